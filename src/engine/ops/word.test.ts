@@ -462,7 +462,8 @@ describe('figures', () => {
     const content = rows.flatMap((row, index) =>
       row.map((text, column) => line(text, [72, 110, 220][column]!, 700 - 14 * index)),
     );
-    expect(rowsOf((await convert([{ content: content.join('') }])).page)).toEqual(rows);
+    const { page } = await convert([{ content: content.join('') }]);
+    expect(rowsOf(blocksOf(page))).toEqual([rows]);
   });
 
   test('stand under their own headings, and long notes beside their own labels', async () => {
@@ -1420,6 +1421,20 @@ function rowsOf(blocks: WordBlock[]): string[][][] {
     ...cells.flatMap(cell => rowsOf(cell.blocks)),
   ]);
 }
+
+test('figures stay in their columns where cells stand as close as words, or are empty', async () => {
+  const places = [72, 112, 176, 210, 246];
+  const rows = [
+    ['Date', 'Text', 'Debit', 'Credit', 'Sum'],
+    ['01.03.', 'Opening', '', '', '1,200'],
+    ['02.03.', 'Rent March', '900', '', '300'],
+    ['05.03.', 'Salary', '', '2,450', '2,750'],
+    ['07.03.', 'Books', '75', '', '2,675'],
+  ];
+  const content = rows.flatMap((row, at) => row.map((text, column) => (text ? line(text, places[column]!, 700 - 14 * at) : '')));
+  const { page } = await convert([{ content: content.join('') }]);
+  expect(rowsOf(blocksOf(page))).toEqual([rows]);
+});
 
 test('the table of an invoice begins with its coloured head, not at the line under the name of the firm', async () => {
   const rows = ['Drawings', 'Visits', 'Postage'].map(

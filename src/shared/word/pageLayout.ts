@@ -49,6 +49,8 @@ export interface WordLine {
   rtl: boolean;
   /** It ended only because it was full, and its words go on in the next line. */
   softEnd?: true;
+  /** Tells a table's cells apart: when it was drawn, as lower numbers came first, and where its blanks are, but for mere gaps. */
+  drawn?: { z: number; blanks: number[] };
 }
 
 export type NumberFormat = 'decimal' | 'lowerLetter' | 'upperLetter' | 'lowerRoman' | 'upperRoman';

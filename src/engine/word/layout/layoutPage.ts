@@ -50,7 +50,8 @@ import { segments } from './tables/grid';
 import { levelRuledTables } from './tables/levelRuledTables';
 import { ruledTables } from './tables/ruledTables';
 import { splitColumnsOfCells } from './tables/splitColumnsOfCells';
-import { unruledTables } from './tables/unruledTables';
+import { textTables } from './tables/textTables';
+import { takeTextTables, unruledTables } from './tables/unruledTables';
 
 const SHORTEST_SEPARATOR = 30;
 /** In letters: more than a page holds. */
@@ -109,7 +110,9 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const backgrounds = pictures.filter(picture => content.backgrounds.includes(picture));
 
   const fields = primitives.fields.filter(field => !isOverlong(field));
-  const printed = shapeParagraphs(content.paragraphs, rules, nextId);
+  const { tables, rest } = textTables(content.paragraphs, rules, nextId);
+  const cells = tables.flatMap(({ rows }) => rows.flat().map(({ paragraph }) => paragraph));
+  const printed = [...shapeParagraphs(rest, rules, nextId), ...cells];
   const paragraphs = [...printed, ...fillBlanks(fields, printed)];
   const work: PageWork = {
     ...tools,
@@ -133,12 +136,13 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const formulas = numberedFormulas(work);
   const diagramPictures = diagrams(work);
   const frame = best(ruledTables(work), ({ rect }) => area(rect));
-  levelRuledTables(work);
+  levelRuledTables(work, tables);
   const tableBullets = bulletsInTables(work);
   const found = drawings(work);
   const drawn = { ...found, pictures: [...diagramPictures, ...found.pictures] };
   const turned = renderTurnedText(work, primitives.watermarks);
   work.pictures = [...work.pictures, ...drawn.pictures];
+  takeTextTables(tables, work);
   filledBoxes(work);
   const flow = flowOf(work, panels, new Map([...tableBullets, ...drawn.bullets]));
 

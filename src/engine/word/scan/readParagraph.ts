@@ -1,4 +1,5 @@
 // Turns a detected paragraph into lines of runs, in the look that Word will give them.
+import { isAccent } from '../../../mupdf/accents';
 import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
 import { isSetOff } from '../../../shared/text/wordGaps';
 import type { Box, Colour, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
@@ -8,7 +9,7 @@ import { colourGap, fontStyle, INVISIBLE_MODE, USUAL_LEADING, type PageLine, typ
 import { isMarkText, MARK_SIZE } from '../../paragraphs/rows';
 import { RIGHT_TO_LEFT } from '../../base/scripts';
 import { runsBetween } from '../layout/paragraphs/runCuts';
-import { boxAround, holds, holdsCentre } from '../measures/boxes';
+import { boxAround, holds, holdsCentre, middleX } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
 import { stretches } from '../measures/groups';
 import { largest, smallest } from '../measures/numbers';
@@ -125,7 +126,12 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
   if (!rtl) putLoweredFirst(runs);
   const [left, top, right, bottom] = detected.layoutBBox;
   const [x0, x1] = isCut ? [smallest(runs.map(run => run.x0)), largest(runs.map(run => run.x1))] : [left, right];
-  const line: WordLine = { bbox: [x0, top, x1, bottom], baseline, runs, rtl };
+  const blanks = rtl ? [] : detected.runs.flatMap(({ glyphs }) => glyphs.filter(({ unicode }) => !unicode.trim()));
+  const drawn = {
+    z: largest(detected.runs.map(run => run.z)),
+    blanks: blanks.map(({ bbox }) => middleX(transformRect(bbox, setting.userToLayout))),
+  };
+  const line: WordLine = { bbox: [x0, top, x1, bottom], baseline, runs, rtl, drawn };
   return rtl ? line : withoutOuterSpaces(line);
 }
 
@@ -211,7 +217,9 @@ function place(text: string, source: TextRun, mayPair: boolean, { userToLayout, 
 /** A box for each UTF-16 unit. The letters of a ligature share its width, and a gap read as a space has none. */
 function letterBoxes(text: string, { glyphs }: TextRun, userToLayout: Matrix): { letter: string; bbox: Box }[] | undefined {
   if (/[\ud800-\udfff]/.test(text)) return undefined;
-  const drawn = glyphs.flatMap(({ unicode, bbox }) => {
+  // Older files draw an accent as a glyph of its own.
+  const ofLetters = glyphs.filter(({ unicode }) => !isAccent(unicode) || text.includes(unicode));
+  const drawn = ofLetters.flatMap(({ unicode, bbox }) => {
     const [x0, y0, x1, y1] = transformRect(bbox, userToLayout);
     const letters = /[\ufb00-\ufb06]/.test(unicode) && !text.includes(unicode) ? unicode.normalize('NFKC') : unicode;
     const at = (index: number) => x0 + ((x1 - x0) * index) / letters.length;

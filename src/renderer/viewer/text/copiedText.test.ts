@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { TextLine } from '../../../shared/operations/core';
 import { copiedText } from './copiedText';
-import { rowPlace } from './tableCells';
+import { rowPlace } from '../../../shared/text/tableCells';
 import { wholeLines } from './textLines';
 
 /** Each letter is 6 wide, and each blank too. "_" is a blank that nobody drew. */

@@ -1,6 +1,6 @@
 // A page's lines as they are copied: with a tab between the cells of a table's row, and one for each cell before them that is
 // empty, so that a spreadsheet gets each under its head.
-import { rowsOfCells, type Cell, type RowPlace } from './tableCells';
+import { FIGURE, tablesOfCells, type Cell, type RowPlace } from '../../../shared/text/tableCells';
 import type { LineRange } from './textLines';
 
 /** `lines` are all of the page, of which the ranges are copied. */
@@ -29,8 +29,14 @@ export function copiedText(lines: readonly (RowPlace | undefined)[], ranges: rea
     return cells.map(own => ({ text: textOf(own), column: own.column })).filter(({ text }) => text);
   }
 
-  const rows = rowsOfCells(lines)
-    .map(textsOf)
+  /** Beside a label or a bullet, text runs on below itself. */
+  const runsOn = (cells: { text: string }[], columns: number) =>
+    cells.length === 1 && columns === 2 && !FIGURE.test(cells[0]!.text);
+
+  const rows = tablesOfCells(lines)
+    .flatMap(({ rows, columns }) =>
+      rows.map(textsOf).map(cells => (runsOn(cells, columns) ? [{ ...cells[0]!, column: 0 }] : cells)),
+    )
     .filter(cells => cells.length);
   const firstColumn = rows.length > 1 ? 0 : (rows[0]?.[0]!.column ?? 0);
   const tabsBefore = (cells: { column: number }[], at: number) =>

@@ -2,7 +2,7 @@
 import type { CSSProperties } from 'react';
 import type { TextLine } from '../../../shared/operations/core';
 import type { Point } from '../../../shared/pageSpaces';
-import { rowPlace, type RowPlace } from './tableCells';
+import { rowPlace, type RowPlace } from '../../../shared/text/tableCells';
 
 /** A line in its own frame: "along" runs with its text from `corner`, "across" from its letters' tops to their feet. */
 export interface PlacedLine {

@@ -7,7 +7,7 @@ import { tabFor } from '../../state/store';
 import { toast } from '../../state/ui';
 import { copiedText } from './copiedText';
 import { copyInEvent } from './copyInEvent';
-import { rowPlace } from './tableCells';
+import { rowPlace } from '../../../shared/text/tableCells';
 import { wholeLines } from './textLines';
 
 /** While one answer travels, the engine reads on; and whoever needs it waits for no more than these. */

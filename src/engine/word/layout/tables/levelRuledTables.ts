@@ -13,6 +13,8 @@ import { isPlainText } from '../paragraphs/lineMeasures';
 import { cutAt, runsBetween } from '../paragraphs/runCuts';
 import { asEntry, fillCells, freeLinesIn } from './fillCells';
 import { segments, type Segment } from './grid';
+import type { TextTable } from './textTables';
+import { takeTextTables } from './unruledTables';
 
 interface Word extends Boxed {
   baseline: number;
@@ -38,7 +40,7 @@ const ROOM_ABOVE_HEADING = 2;
 const SAME_EDGE = 3;
 
 /** The tables join those that are taken. */
-export function levelRuledTables(work: PageWork): void {
+export function levelRuledTables(work: PageWork, known: TextTable[]): void {
   const level = segments(
     freeRules(work).filter(({ color }) => !isWhite(color)),
     false,
@@ -51,11 +53,11 @@ export function levelRuledTables(work: PageWork): void {
     );
     for (const rule of alike) left.delete(rule);
     const isClose = ({ position }: Segment, above: Segment[]) => position - above.at(-1)!.position <= TALLEST_STRIP * work.body;
-    for (const rules of stretches(alike, isClose)) if (rules.length >= FEWEST_RULES) takeTable(rules, work);
+    for (const rules of stretches(alike, isClose)) if (rules.length >= FEWEST_RULES) takeTable(rules, work, known);
   }
 }
 
-function takeTable(found: Segment[], work: PageWork): void {
+function takeTable(found: Segment[], work: PageWork, known: TextTable[]): void {
   const [left, right] = [smallest(found.map(({ start }) => start)), largest(found.map(({ end }) => end))];
   const wordsIn = (box: Box) => freeLinesIn(box, work).flatMap(({ line }) => line.runs.flatMap(run => wordsOf(run, line)));
   // The lines under a letter's head and above a page's foot may be as long as those of the table.
@@ -67,6 +69,9 @@ function takeTable(found: Segment[], work: PageWork): void {
   const edges = withOuterRows(rules, [left, right], wordsIn, work);
   const bbox: Box = [left, edges[0]!, right, edges.at(-1)!];
   const inside = freeLinesIn(bbox, work);
+  const lines = new Set(inside.map(({ line }) => line));
+  const ofText = known.filter(({ rows }) => rows.flat().some(({ paragraph }) => paragraph.lines.some(line => lines.has(line))));
+  if (ofText.length) return takeTextTables(ofText, work);
   if (inside.some(({ paragraph }) => !isPlainText(paragraph) || paragraph.rtl)) return;
   const words = wordsIn(bbox);
   const places = columnEdges(words, work.body);

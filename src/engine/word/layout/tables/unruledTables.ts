@@ -10,9 +10,10 @@ import { best, isNear, largest, mean, median, spread, sum } from '../../measures
 import { standLevel } from '../../measures/rows';
 import { FIGURES, paragraphText, wordsIn } from '../../measures/texts';
 import type { Rule } from '../../scan/primitives';
-import { freeFills, freeRules, isWhole, takeLines, type PageWork } from '../pageWork';
+import { freeFills, freeLines, freeRules, isWhole, takeLines, type PageWork } from '../pageWork';
 import { startAligned } from '../paragraphs/lineMeasures';
 import { asEntry } from './fillCells';
+import type { TextTable } from './textTables';
 
 /** Paragraphs that stand side by side. The first is among the highest. */
 interface Row {
@@ -43,6 +44,25 @@ const isCellLike = (paragraph: WordParagraph) => paragraph.lines.length <= 6 && 
 /** With the sign that stands before it. */
 const withSign = (paragraph: WordParagraph) => ({ bbox: leastBox(paragraph) });
 const paragraphsOf = (rows: Row[]) => rows.flatMap(row => row.paragraphs);
+
+/** Those that nothing else has taken meanwhile. They join those that are taken. */
+export function takeTextTables(tables: TextTable[], work: PageWork): void {
+  const free = new Set(freeLines(work).map(({ line }) => line));
+  for (const { rows, columns } of tables) {
+    const cells = rows.flat();
+    if (!cells.every(({ paragraph }) => paragraph.lines.every(line => free.has(line)))) continue;
+    const spans = new Map(cells.map(({ paragraph, span }) => [paragraph, span]));
+    const described = Array.from({ length: columns }, (_, column) =>
+      describeColumn(
+        rows.map(row => row.filter(cell => cell.column === column).map(({ paragraph }) => paragraph)),
+        spans,
+      ),
+    );
+    const whole = rows.map(row => levelRow(row.map(({ paragraph }) => paragraph)));
+    work.taken.tables.push(tableOf(whole, described, work, spans));
+    takeLines(paragraphsOf(whole), work);
+  }
+}
 
 /** The tables join those that are taken. */
 export function unruledTables(flow: WordParagraph[], work: PageWork): void {
@@ -136,8 +156,11 @@ function columnsOf(rows: Row[]): Column[] {
   );
 }
 
-function describeColumn(entries: WordParagraph[][]): Column {
-  const all = entries.flat();
+/** How many columns an entry covers, where it is more than one. */
+type Spans = ReadonlyMap<WordParagraph, number>;
+
+function describeColumn(entries: WordParagraph[][], spans?: Spans): Column {
+  const all = entries.flat().filter(entry => (spans?.get(entry) ?? 1) === 1);
   const linesUp = (place: (box: Box) => number) => spread(all.map(({ bbox }) => place(bbox))) <= 1.5;
   const [lefts, rights] = [linesUp(box => box[0]), linesUp(box => box[2])];
   const rtl = 2 * all.filter(paragraph => paragraph.rtl).length > all.length;
@@ -179,7 +202,7 @@ function edgeBelow({ bbox: above }: Row, { bbox: below }: Row, work: PageWork): 
   return freeRules(work).findLast(partsThem)?.y0 ?? Math.max(above[3], below[1] - 2);
 }
 
-function tableOf(rows: Row[], columns: Column[], work: PageWork): WordTable {
+function tableOf(rows: Row[], columns: Column[], work: PageWork, spans?: Spans): WordTable {
   const [left, right] = [columns[0]!.bbox[0], columns.at(-1)!.bbox[2] + Math.max(6, 0.6 * work.body)];
   const [top, bottom] = [rows[0]!.bbox[1] - 2, rows.at(-1)!.bbox[3] + 2];
   const xs = [left, ...neighbours(columns).map(pair => edgeBetween(...pair)), right];
@@ -191,21 +214,25 @@ function tableOf(rows: Row[], columns: Column[], work: PageWork): WordTable {
   const borders = rules.map(own => own.map(rule => rule && { width: rule.width, color: rule.color }));
 
   const fills = freeFills(work);
+  const spanOf = (row: number, col: number) =>
+    Math.min(largest([1, ...columns[col]!.entries[row]!.map(entry => spans?.get(entry) ?? 1)]), columns.length - col);
+  const isCovered = (row: number, col: number) => columns.slice(0, col).some((_, before) => before + spanOf(row, before) > col);
   function cellAt(row: number, col: number): WordCell {
     const { entries, align } = columns[col]!;
-    const box: Box = [xs[col]!, ys[row]!, xs[col + 1]!, ys[row + 1]!];
+    const colSpan = spanOf(row, col);
+    const box: Box = [xs[col]!, ys[row]!, xs[col + colSpan]!, ys[row + 1]!];
     return {
       row,
       col,
       rowSpan: 1,
-      colSpan: 1,
+      colSpan,
       bbox: box,
       borders: { top: borders[col]![row], bottom: borders[col]![row + 1] },
       fill: fills.find(({ rect }) => area(box) > 0 && sharedArea(rect, box) >= 0.6 * area(box))?.color,
       blocks: entries[row]!.map(entry => ({ ...asEntry(entry, align), id: work.nextId() })),
     };
   }
-  const cells = rows.flatMap((_, row) => columns.map((_, col) => cellAt(row, col)));
+  const cells = rows.flatMap((_, row) => columns.flatMap((_, col) => (isCovered(row, col) ? [] : cellAt(row, col))));
   const all = paragraphsOf(rows);
   const rtl = 2 * all.filter(paragraph => paragraph.rtl).length >= all.length;
   return { type: 'table', id: work.nextId(), bbox, xs, ys, cells, ruled: false, rtl };

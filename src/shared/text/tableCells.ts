@@ -1,10 +1,10 @@
 // The tables among a page's lines: which words stand in one row, and in which column. What divides cells is a gap that no blank
 // explains; in which column a cell stands, all rows of its table tell together.
-import type { TextLine } from '../../../shared/operations/core';
-import type { Point } from '../../../shared/pageSpaces';
+import type { TextLine } from '../operations/core';
+import type { Point } from '../pageSpaces';
 
 /** Along the line's direction. */
-interface Span {
+export interface Span {
   start: number;
   end: number;
 }
@@ -40,9 +40,18 @@ export interface Cell extends Span {
   words: PlacedWord[];
   /** Counted from 0, in reading order. */
   column: number;
+  /** How many columns it covers. */
+  span: number;
 }
 
-type Segment = Omit<Cell, 'column'>;
+type Segment = Omit<Cell, 'column' | 'span'>;
+
+export interface CellTable {
+  rows: Cell[][];
+  columns: number;
+  /** What is no table has rows of one cell, or lines that only stand side by side. */
+  hasColumns: boolean;
+}
 
 interface Row {
   /** From the left to the right. */
@@ -65,13 +74,13 @@ const BLANKS_OF_TEXT = 5;
 /** Of a page's lines. */
 const SOME = 0.1;
 
-const FIGURE = /^[^\p{L}]*\p{N}[^\p{L}]*$/u;
+export const FIGURE = /^[^\p{L}]*\p{N}[^\p{L}]*$/u;
 /** Accountants set it at the cell's left edge. */
 const CURRENCY = /^\p{Sc}$/u;
 const AFTER_FIGURE = /^[%)]+$/;
 /** Not a date such as "01.03." */
 const ENDS_CLAUSE = /\p{L}["'”’)]*[.,:;!?]["'”’)]*$/u;
-const MARKER = /^(\p{P}|\p{S}|\(?([\p{L}\p{N}]{1,4}[.)])+\p{N}*)$/u;
+const MARKER = /^([^\p{L}\p{N}]+|\(?([\p{L}\p{N}]{1,4}[.)])+\p{N}*)$/u;
 
 export function rowPlace({ chars, direction, text }: TextLine): RowPlace | undefined {
   const first = chars[0];
@@ -110,17 +119,19 @@ const spanAround = (spans: readonly Span[]): Span => ({
   end: Math.max(...spans.map(({ end }) => end)),
 });
 
-/** The cells of each row of a page, from all of its lines. What is no table has rows of one cell. */
-export function rowsOfCells(lines: readonly (RowPlace | undefined)[]): Cell[][] {
+/** From all of a page's lines. */
+export function tablesOfCells(lines: readonly (RowPlace | undefined)[]): CellTable[] {
   const blanks = blanksOf(lines);
   const rows = linesInRows(lines).flatMap((own): Row[] => {
     const line = lines[own[0]!];
+    // Browsers draw what floats, such as a currency sign, before the text around it.
+    if (line && own.every(at => !lines[at]!.letters.left)) own.sort((a, b) => lines[a]!.start - lines[b]!.start);
     const segments = line ? segmentsOf(own.flatMap(at => wordsOf(lines[at]!, at, blanks))) : [];
     return line && segments.length ? [{ line, segments }] : [];
   });
   return tablesOf(rows)
     .flatMap(table => (isOfCells(table) ? table : tablesOf(table.rows.map(withWholeLines))))
-    .flatMap(table => cellsOf(table, blanks));
+    .map(table => ({ ...cellsOf(table, blanks), hasColumns: isOfCells(table) }));
 }
 
 // Rows
@@ -340,20 +351,21 @@ function isOfCells({ edges, rows }: Table): boolean {
   return plain.length > 1 && 2 * plain.length >= several.length && !isList;
 }
 
-function cellsOf(table: Table, blanks: Blanks): Cell[][] {
+function cellsOf(table: Table, blanks: Blanks): Pick<CellTable, 'rows' | 'columns'> {
   const rows = table.rows.map((row): Row => {
     return { ...row, segments: row.segments.flatMap(segment => partedByColumns(segment, table.edges, row.line, blanks)) };
   });
   const edges = edgesOf(rows);
   const isReversed = rows.reduce((lean, { line: { letters } }) => lean + letters.left - letters.right, 0) > 0;
-  return rows.map(({ segments }) => {
-    // Beside a label or a bullet, text runs on below itself.
-    if (segments.length === 1 && edges.length === 1 && !FIGURE.test(textOf(segments[0]!)))
-      return [{ ...segments[0]!, column: 0 }];
-    if (!isReversed)
-      return segments.map(segment => ({ ...segment, column: edges.filter(edge => isLeftOf(edge, segment)).length }));
-    return segments.toReversed().map(segment => ({ ...segment, column: edges.filter(edge => isRightOf(edge, segment)).length }));
+  const cells = rows.map(({ segments }): Cell[] => {
+    const isBefore = isReversed ? isRightOf : isLeftOf;
+    return (isReversed ? segments.toReversed() : segments).map(segment => ({
+      ...segment,
+      column: edges.filter(edge => isBefore(edge, segment)).length,
+      span: 1 + edges.filter(edge => holds(segment, edge)).length,
+    }));
   });
+  return { rows: cells, columns: edges.length + 1 };
 }
 
 /** The room between columns is that between most of their cells. Others reach into it, and a narrow head may lie within. */
