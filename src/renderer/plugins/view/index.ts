@@ -57,7 +57,10 @@ export default definePlugin({
   name: 'View',
   version: '1.0.0',
   activate({ modes, commands, keybindings, toolbar }) {
-    for (const mode of MODES) modes.register({ id: mode, label: mode });
+    for (const mode of MODES) {
+      modes.register({ id: mode, label: mode });
+      commands.register({ id: `view.mode.${mode}`, title: `${mode} mode`, run: () => useApp.setState({ mode }) });
+    }
     for (const { action, ...command } of COMMANDS) {
       const id = `view.${action}`;
       commands.register({ id, ...command, run: () => actions[action]?.() });
