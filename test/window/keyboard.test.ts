@@ -146,5 +146,5 @@ test("who doesn't see the page hears what was found, places a note beside it, an
   await page.locator('.annot-hit').waitFor({ state: 'detached' });
   await button(page, 'Bookmarks').focus();
   await page.keyboard.press('Escape');
-  await focused(page, '.viewer');
+  await focused(page, '.text-layer > span');
 });

@@ -46,7 +46,7 @@ export function leadKeysToViewer(): void {
     if (key !== 'Escape' || defaultPrevented || isComposing || !(target instanceof Element)) return;
     // The focus may not leave what is typed in a panel: it would go into the document.
     const isTyping = isTextField(target) && target.closest('.sidebar, .inspector') !== null;
-    if (target.closest('.window') && !target.closest('.viewer-container') && !isTyping) focusViewer();
+    if (target.closest('.window') && !target.closest('.viewer-container') && !isTyping) focusLineToRead();
   });
   let tool = host.activeTool;
   host.subscribe(() => {

@@ -75,10 +75,11 @@ export function CommandPalette() {
   );
 }
 
-/** Who types "Save" or "Line" in full means that, and not the first command that has the word in it. */
+/** Who types "Save" or "Line" in full means that, and "Word" means none with "password", though they stand before it. */
 function bestMatch(commands: { title: string }[], query: string): number {
   const named = commands.findIndex(({ title }) => title.toLowerCase() === query.toLowerCase());
-  return Math.max(0, named);
+  const begun = commands.findIndex(({ title }) => ` ${title.toLowerCase()}`.includes(` ${query.toLowerCase()}`));
+  return Math.max(0, named < 0 ? begun : named);
 }
 
 function close(): void {
