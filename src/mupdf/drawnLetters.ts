@@ -7,6 +7,8 @@ import { RIGHT_TO_LEFT } from './readFromSight';
 /** It only stretches a word, and a file may well say that it isn't read. */
 const STRETCH = '\u0640';
 const MARK = /^\p{M}/u;
+/** Such as the half-space of Persian. It is drawn as a blank. */
+const JOINER = /^[\u200c\u200d]$/;
 const UNKNOWN = /[\ufffd\p{Co}\p{Cc}]/u;
 /** Of the letters' size: marks may be drawn above or below their line. */
 const SAME_HEIGHT = 0.2;
@@ -113,13 +115,12 @@ function placesOfGlyphs(lines: TextLine[], drawn: TextLine[]): Map<TextChar, Pla
 function asDrawn(read: TextChar[], glyphs: TextChar[]): TextChar[] {
   if (read.length > glyphs.length) return read;
   const others = [...read];
-  const isKnown = glyphs.map(({ c }) => {
-    const at = others.findIndex(char => char.c === c);
-    if (at >= 0) others.splice(at, 1);
-    return at >= 0;
+  const stated = glyphs.map(({ c }) => {
+    const at = others.findIndex(char => char.c === c || (!c.trim() && JOINER.test(char.c)));
+    return at >= 0 ? others.splice(at, 1)[0]!.c : undefined;
   });
   const letters = glyphs.flatMap((glyph, at) => {
-    const c = isKnown[at] ? glyph.c : others.shift()?.c;
+    const c = stated[at] ?? others.shift()?.c;
     return c ? { ...glyph, c } : isLetter(glyph) ? glyph : [];
   });
   // Fonts draw the marks of one letter in an order of their own.
