@@ -7,6 +7,8 @@ import { RIGHT_TO_LEFT } from './readFromSight';
 /** It only stretches a word, and a file may well say that it isn't read. */
 const STRETCH = '\u0640';
 const MARK = /^\p{M}/u;
+/** Such as the half-space of Persian. It is drawn as a blank. */
+const JOINER = /^[\u200c\u200d]$/;
 const UNKNOWN = /[\ufffd\p{Co}\p{Cc}]/u;
 /** Of the letters' size: marks may be drawn above or below their line. */
 const SAME_HEIGHT = 0.2;
@@ -67,9 +69,10 @@ function sharesBaseline(a: TextLine, b: TextLine): boolean {
   return Math.abs(y * dx - x * dy) < SAME_HEIGHT * first.size;
 }
 
-/** Whether `drawn` has all letters of `read` and more, and none that is unknown. */
+/** Whether `drawn` has all letters of `read` and more, vowel signs aside, and none that is unknown. */
 function namesMore(drawn: TextLine[], read: TextLine[]): boolean {
-  const lettersOf = (lines: TextLine[]) => lines.flatMap(({ chars }) => chars.flatMap(({ c }) => (c.trim() ? c : [])));
+  const lettersOf = (lines: TextLine[]) =>
+    lines.flatMap(({ chars }) => chars.flatMap(({ c }) => (c.trim() && !MARK.test(c) ? c : [])));
   const named = lettersOf(drawn);
   if (named.some(c => UNKNOWN.test(c))) return false;
   const left = new Map<string, number>();
@@ -112,13 +115,12 @@ function placesOfGlyphs(lines: TextLine[], drawn: TextLine[]): Map<TextChar, Pla
 function asDrawn(read: TextChar[], glyphs: TextChar[]): TextChar[] {
   if (read.length > glyphs.length) return read;
   const others = [...read];
-  const isKnown = glyphs.map(({ c }) => {
-    const at = others.findIndex(char => char.c === c);
-    if (at >= 0) others.splice(at, 1);
-    return at >= 0;
+  const stated = glyphs.map(({ c }) => {
+    const at = others.findIndex(char => char.c === c || (!c.trim() && JOINER.test(char.c)));
+    return at >= 0 ? others.splice(at, 1)[0]!.c : undefined;
   });
   const letters = glyphs.flatMap((glyph, at) => {
-    const c = isKnown[at] ? glyph.c : others.shift()?.c;
+    const c = stated[at] ?? others.shift()?.c;
     return c ? { ...glyph, c } : isLetter(glyph) ? glyph : [];
   });
   // Fonts draw the marks of one letter in an order of their own.
@@ -130,7 +132,8 @@ function asDrawn(read: TextChar[], glyphs: TextChar[]): TextChar[] {
   return letters;
 }
 
-const isLetter = ({ c }: TextChar) => RIGHT_TO_LEFT.test(c) && c !== STRETCH && c.normalize('NFKC') === c;
+/** A font may name a letter with the vowel sign that it has elsewhere. */
+const isLetter = ({ c }: TextChar) => RIGHT_TO_LEFT.test(c) && !MARK.test(c) && c !== STRETCH && c.normalize('NFKC') === c;
 
 function changed(line: TextLine, changes: Change[] = []): TextLine {
   if (!changes.length) return line;

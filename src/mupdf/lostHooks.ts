@@ -26,7 +26,9 @@ export function withHooks(line: TextLine, drawn: TextLine[]): TextLine {
       const { from, to } = spanOf(hook.quad, other.direction);
       if (hook.c !== UNKNOWN || to - from > SAME_PLACE || !at || placeOf(hook) >= 0) return;
       let first = placeOf(other.chars[at - 1]!);
-      if (first < 0 || !INDIC.test(chars[first]!.c)) return;
+      // Else the sign is told, but elsewhere.
+      const isLost = chars[first - 1]?.c === other.chars[at - 2]?.c && chars[first + 1]?.c === other.chars[at + 1]?.c;
+      if (first < 0 || !isLost || !INDIC.test(chars[first]!.c)) return;
       while (first > 0 && (MARK.test(chars[first]!.c) || isVirama(chars[first - 1]!.c))) first--;
       if (MARK.test(chars[first]!.c)) return;
       const block = chars[first]!.c.codePointAt(0)! & ~(BLOCK - 1);

@@ -22,9 +22,12 @@ const LETTERS = {
   '}': 'ا',
   '^': 'ˆ',
   '!': 'ı',
+  $: '甲',
+  '=': '乙',
   '*': '\uf0b7',
   '%': 'ी',
   _: '"',
+  '#': 'أُ',
 };
 const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(LETTERS).length} beginbfchar
 ${Object.entries(LETTERS)
@@ -76,6 +79,8 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'a line stretched to its column', pieces: [[0, 'down the road'], [0, 'I', 1], [4, 'went', 1], [11, 'on', 1], [0, 'to the west.', 2]], text: 'down the road|I went on|to the west.' },
   { why: 'a wide blank between sentences', pieces: [[0, 'down the road.'], [0, 'Yes.', 1], [7, 'It was.', 1]], text: 'down the road.|Yes. It was.' },
   { why: 'a table under its title', pieces: [[0, 'Rent and heat'], [0, 'Rent', 1], [7, 'Heat', 1], [0, 'due', 2], [7, 'paid', 2]], text: 'Rent and heat|Rent|Heat|due|paid' },
+  { why: 'Chinese from the top down, with upright digits', pieces: [[0, '$'], [0, '=', 0.9], [-0.5, 'ab', 1.8], [0, '$', 2.7]], text: '甲乙ab甲' },
+  { why: 'single Chinese letters in the rows of a table', pieces: [[0, '$'], [0, '=', 1.5], [0, '$', 3]], text: '甲|乙|甲' },
   { why: 'the bullet of a symbol font', pieces: [[0, '* ab*']], text: '• ab\uf0b7' },
 ])('$why', ({ pieces, text }) => expect(textOf(pieces)).toBe(text));
 
@@ -85,6 +90,11 @@ test('a vowel sign within the text that the file states is told once', () => {
 
 test('a vowel sign that is told twice, first on a line of its own, is told once', () => {
   expect(textOfContent('/Span<</ActualText<feff091d0940>>>BDC 50 90 Td (#) Tj 10.1 0 Td (%) Tj EMC')).toBe('झी');
+});
+
+test('a letter that the file states gets no vowel sign from its font, which names it with one', () => {
+  const text = textOfContent('50 90 Td (S#M) Tj /Span<</ActualText<feff0623>>>BDC 15 0 Td (#) Tj EMC');
+  expect(text.match(/\u064f/g)).toHaveLength(1);
 });
 
 test('a letter whose text the file states has the place of its glyph', () => {
@@ -143,4 +153,9 @@ describe('fonts that draw their letters', () => {
     expect([line!.text, others]).toEqual(['importance of 1998', []]);
     expect(line!.chars[0]!.quad.map(Math.round)).toEqual([50, 792, 55, 792, 50, 799, 55, 799]);
   });
+});
+
+test('thousands of lines in one place, as a field holds that is too low for its text, are read in a moment', () => {
+  const lines = Array.from({ length: 2500 }, (_, at): [place: number, codes: string] => [(at * 7) % 11, 'word by word']);
+  expect(textOf(lines).length).toBeGreaterThan(2500 * 12);
 });

@@ -53,15 +53,19 @@ function rowWithGapsFilled(row: Piece[]): Piece[] {
   const isInOrder = row.every((piece, at) => !at || piece.ends!.start.start >= row[at - 1]!.ends!.start.start);
   const isWhole = row.every((piece, at) => !at || piece.ends!.start.start >= row[at - 1]!.ends!.end.end);
   if (isInOrder && isWhole) return row;
+  const spansIn = ({ lines: [line] }: Piece) => line!.chars.map(({ quad }) => spanOf(quad, line!.direction));
+  const inRow = new Map(row.map(piece => [piece, spansIn(piece)]));
   let placed = row;
   for (const piece of row.toSorted((a, b) => b.ends!.start.start - a.ends!.start.start)) {
-    const others = placed.filter(other => other !== piece);
     const { start, end } = piece.ends!;
     const near = TOUCHING * start.size;
-    const spans = others.map(({ lines: [line] }) => line!.chars.map(({ quad }) => spanOf(quad, line!.direction)));
+    const isBeside = ({ from, to }: Span) => to < start.start + near || from > end.end - near;
+    // Most lie over others: a field's long value may have thousands of pieces.
+    if (row.some(other => other !== piece && !inRow.get(other)!.every(isBeside))) continue;
+    const others = placed.filter(other => other !== piece);
+    const spans = others.map(spansIn);
     const all = spans.flat();
-    const isFree = all.every(({ from, to }) => to < start.start + near || from > end.end - near);
-    if (!isFree || !all.some(({ to }) => Math.abs(to - start.start) < near)) continue;
+    if (!all.every(isBeside) || !all.some(({ to }) => Math.abs(to - start.start) < near)) continue;
     const host = spans.findIndex(letters => letters.some(({ from }) => Math.abs(from - end.end) < near));
     if (host < 0) continue;
     const at = spans[host]!.findIndex(({ from }) => Math.abs(from - end.end) < near);

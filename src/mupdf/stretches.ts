@@ -9,9 +9,9 @@ import { extractedLines } from './lines';
 const STRETCH = '\u0640';
 /** Unlike dashes and dots, these are never flat. */
 const NO_BAR = /^[A-Za-z\d"'()]$/;
-/** A single one beside an Arabic letter, in whichever order they are listed; others than letters only within a word. */
+/** A single one beside an Arabic letter, in whichever order they are listed; others than letters within a word, or a stretch. */
 const MAY_BE_STRETCH =
-  /(?<=\p{Script=Arabic})([A-Za-z](?![A-Za-z])|[\d"'()](?=\p{Script=Arabic}))|(?<![A-Za-z])[A-Za-z](?=\p{Script=Arabic})/u;
+  /(?<=\p{Script=Arabic})([A-Za-z](?![A-Za-z])|[\d"'()](?=\p{Script=Arabic}))|(?<![A-Za-z])[A-Za-z](?=\p{Script=Arabic})|\u0640[\d"'()]|[\d"'()]\u0640/u;
 /** Of the letters' size. */
 const LOWEST_LETTER = 0.2;
 /** In points. */
@@ -25,11 +25,12 @@ export function stretchesNamed(texts: string[], extract: (options: string) => St
   const drawn = destroyAfter(extract('preserve-whitespace,inhibit-spaces,accurate-bboxes'), lines =>
     extractedLines(lines),
   ).flat();
-  const places = drawn.flatMap(line =>
-    line.chars.filter(char => NO_BAR.test(char.c) && isBar(char, line)).map(({ origin }) => origin),
-  );
-  if (!places.length) return undefined;
-  const isPlace = ([x, y]: TextChar['origin']) => places.some(([left, top]) => Math.hypot(left - x, top - y) < SAME_PLACE);
+  const bars = drawn.flatMap(line => line.chars.filter(char => NO_BAR.test(char.c) && isBar(char, line)));
+  if (!bars.length) return undefined;
+  // Where a long stretch is drawn as several bars that overlap, the library lists the first.
+  const isOnBar = ([x, y]: TextChar['origin'], { origin: [left, top], quad }: TextChar) =>
+    Math.hypot(left - x, top - y) < Math.hypot(quad[6] - quad[4], quad[7] - quad[5]) - SAME_PLACE;
+  const isPlace = (place: TextChar['origin']) => bars.some(bar => isOnBar(place, bar));
   return (letter, place) => (NO_BAR.test(letter) && isPlace(place) ? STRETCH : letter);
 }
 

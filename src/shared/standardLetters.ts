@@ -31,6 +31,9 @@ const BUNDLED_COVERAGE = `
   2665-2666 2669-266c 266f 2c60-2c6d 2c71-2c77 2e17 2e41 a717-a721 a788-a78c fb01-fb02 fb1d-fb36 fb38-fb3c fb3e fb40-fb41
   fb43-fb44 fb46-fbc1 fbd3-fd3f fd50-fd8f fd92-fdc7 fdf0-fdfd fe20-fe23 fe70-fe74 fe76-fefc feff fffc`;
 
+/** Noto Sans Devanagari, for fields alone: in a text box, such letters become a picture. */
+const DEVANAGARI_COVERAGE = ' 900-97f 1cd0-1cf6 1cf8-1cf9 20b9 a830-a839 a8e0-a8ff';
+
 /** Signs, kana, ideographs, Hangul and wide forms, for which readers bring fonts along. */
 const EAST_ASIAN_COVERAGE = ' 3000-30ff 3131-318e 3400-9fff ac00-d7a3 f900-faff ff01-ff9f ffe0-ffe6';
 
@@ -41,7 +44,7 @@ export const OUTSIDE_OUR_FONTS = new RegExp(`[^\\t\\n\\r${rangesOf(HELVETICA_COV
 
 /** The same for a form field, which may name a font of the reader's. */
 export const OUTSIDE_FIELD_FONTS = new RegExp(
-  `[^\\t\\n\\r${rangesOf(HELVETICA_COVERAGE + BUNDLED_COVERAGE + EAST_ASIAN_COVERAGE)}]`,
+  `[^\\t\\n\\r${rangesOf(HELVETICA_COVERAGE + BUNDLED_COVERAGE + DEVANAGARI_COVERAGE + EAST_ASIAN_COVERAGE)}]`,
   'u',
 );
 

@@ -2,6 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import type { ObjectDetail } from '../content/pageDetails';
 import { understood } from '../content/syntax/vocabulary';
+import { isThickened } from '../paragraphs/runs';
 import { UnsupportedEditError } from './errors';
 import { isInOwnBox, spansAround } from './markedContent';
 import { EditSession, type ContentEditOptions } from './session/EditSession';
@@ -66,5 +67,5 @@ function isPlainText({ source, object, before, textBlock }: ObjectDetail): boole
   if (object.kind !== 'text' || !textBlock || before.maskBBox || object.editability.reason !== FONT_REFUSAL) return false;
   const block = source.parsed.operations.slice(...textBlock);
   const clips = block.some(({ operator, operands }) => operator === 'Tr' && Number(operands[0]) >= 4);
-  return !clips && (object.renderMode === 0 || object.renderMode === 3);
+  return !clips && (object.renderMode === 0 || object.renderMode === 3 || isThickened(object));
 }

@@ -7,6 +7,7 @@ import { firstPagePixels } from '../../../test/support/window/placedItems';
 import { mupdf } from '../../mupdf/library';
 import type { SetFieldValueRequest } from '../../shared/operations/forms';
 import { EAST_ASIAN_LETTER, OUTSIDE_FIELD_FONTS, OUTSIDE_OUR_FONTS } from '../../shared/standardLetters';
+import { DEVANAGARI_FAMILY } from '../../shared/text/fontNames';
 import type { Rect } from '../base/geometry';
 import { formOf } from '../forms/fieldTree';
 import { sortByTabs } from '../forms/listWidgets';
@@ -233,6 +234,26 @@ test('a form from LaTeX keeps its ticks, its choice and its underlined fields wh
   expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual(['3']);
 });
 
+test('a box that LibreOffice has ticked under another name than that of its drawing is ticked, and stays so in other readers', async () => {
+  const [box, name, blot] = [0, 1, 2].map(number => pageObject(1) + number);
+  const all = `[${box} 0 R ${name} 0 R]`;
+  const { docId, pages } = await engine.open(
+    pdfOfPages([{ entries: `/Annots${all}` }], {
+      catalog: `/AcroForm<</NeedAppearances true/Fields${all}>>`,
+      objects: [
+        `<</Subtype/Widget/FT/Btn/T(paid)/V/Yes/AS/Yes/Rect[20 20 40 40]/AP<</N<</paid ${blot} 0 R/Off ${blot} 0 R>>>>>>`,
+        '<</Subtype/Widget/FT/Tx/T(name)/Rect[20 60 90 80]>>',
+        stream('0 0 9 9 re f', '/Subtype/Form/BBox[0 0 10 10]'),
+      ],
+    }),
+  );
+  expect((await engine.call('forms.list', { docId })).widgets[0]).toMatchObject({ checked: true });
+  await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: name!, value: 'Łódź' });
+  const { bytes } = await engine.call('core.save', { docId });
+  const values = await withSecondReader(bytes, async document => (await document.getPage(1)).getAnnotations());
+  expect(values.map(({ fieldValue }) => fieldValue)).toEqual(['paid', 'Łódź']);
+});
+
 test('letters that we lack are left to readers: with all fields, unless that would spoil another', async () => {
   const form = await open();
   const state = () => [form.formEntry('NeedAppearances'), form.entry(FIELD.name, 'AP') !== null];
@@ -241,7 +262,7 @@ test('letters that we lack are left to readers: with all fields, unless that wou
   expect(state()).toEqual([true, true]);
   await form.fill(FIELD.amount, { value: 'Łódź' });
   expect(state()).toEqual([null, false]);
-  await form.fill(FIELD.name, { value: 'हिन्दी' });
+  await form.fill(FIELD.name, { value: 'ಕನ್ನಡ' });
   expect(state()).toEqual([null, false]);
   expect(form.entry(FIELD.total, 'AP')).toHaveProperty('N');
   expect(await form.widget(FIELD.box)).toMatchObject({ checked: false });
@@ -365,12 +386,23 @@ test('the order of the tags is read from the structure tree', async () => {
   expect((await engine.call('forms.list', { docId })).widgets.map(({ name }) => name)).toEqual(['name', 'birth']);
 });
 
+test('Hindi is drawn in a field, and reads as it was typed once the form is flattened', async () => {
+  const form = await open();
+  const value = 'पूर्ति ₹5';
+  await form.fill(FIELD.name, { value });
+  expect(form.formEntry('NeedAppearances')).toBeNull();
+  await engine.call('forms.flatten', { docId: form.docId });
+  expect((await engine.pageTexts(form.docId)).join()).toContain(value);
+});
+
 test('the letters of text boxes and fields are those of their fonts', async () => {
-  const programs = await Promise.all(['Liberation Sans', 'Noto Naskh Arabic'].map(family => bundledProgram(family)));
+  const families = ['Liberation Sans', 'Noto Naskh Arabic', DEVANAGARI_FAMILY];
+  const programs = await Promise.all(families.map(family => bundledProgram(family)));
   const fonts = [new mupdf.Font('Helvetica'), ...programs.map(program => new mupdf.Font('Bundled', program))];
+  const hindi = fonts.pop()!;
   const letters = Array.from({ length: 0x10000 - 32 }, (_, index) => String.fromCharCode(index + 32));
   const isOurs = (letter: string) => fonts.some(font => font.encodeCharacter(letter) > 0);
   expect(letters.filter(letter => OUTSIDE_OUR_FONTS.test(letter) === isOurs(letter))).toEqual([]);
-  const isDrawn = (letter: string) => EAST_ASIAN_LETTER.test(letter) || isOurs(letter);
+  const isDrawn = (letter: string) => EAST_ASIAN_LETTER.test(letter) || isOurs(letter) || hindi.encodeCharacter(letter) > 0;
   expect(letters.filter(letter => OUTSIDE_FIELD_FONTS.test(letter) === isDrawn(letter))).toEqual([]);
 });

@@ -567,12 +567,24 @@ describe('a correction in a paragraph of several lines', () => {
     ]);
   });
 
-  test('keeps also a paragraph of two lines flush, as those around it are', async () => {
+  test.each([
+    ['around it', 35],
+    ['between other headings', 90],
+  ])('keeps also a paragraph of two lines flush, as those %s are', async (_, step) => {
     const pair = (down: number) => linesAt(50, down, 'eight nine ten eleven)-900(twelve and', 'end of what it says here');
-    const page = await open(textPage(pair(100) + pair(135) + pair(170)));
+    const page = await open(textPage([0, 1, 2].map(row => pair(100 + step * row)).join('')));
     const before = await edgesOf(page);
     await page.retype(soft(['eight nine ten eleven twelve an', 'end of what it says here']));
     expect((await edgesOf(page))[0]).toBe(before[0]);
+  });
+
+  test('leaves text ragged of which two lines end at one place by chance, where no others end', async () => {
+    const others = linesAt(50, 200, ...RAGGED) + linesAt(50, 260, BLOCK[0]!, ...RAGGED.slice(1));
+    const lines = ['one two three four five six seven', 'one two three four five sixes, ten', 'end of it'];
+    const page = await open(textPage(linesAt(50, 100, ...lines) + others));
+    const [before] = await edgesOf(page);
+    await page.retype(soft(lines).replace('four', 'for'));
+    expect((await edgesOf(page))[0]).toBeLessThan(before! - 3);
   });
 
   // prettier-ignore
@@ -668,6 +680,15 @@ describe('a correction of text that runs from right to left', () => {
     expect((await linesOf(page))[0]!.text).toBe('بدٍ بد');
     await page.retype('بدٍ بدد');
     expect((await engine.call('core.text', page.page)).text.trim()).toBe('بدٍ بدد');
+  });
+
+  test('finds the alef that is drawn over its lam behind it, also where that has a vowel sign', async () => {
+    const widths = Array(95).fill(600).with(65, 0).with(86, 0).join(' ');
+    const fonts = `/F2<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode 10 0 R>>`;
+    const objects = [stream('4 beginbfchar <61> <0627> <6c> <0644> <76> <064b> <64> <062f> endbfchar')];
+    const told = '/Span<</ActualText<feff0644064b>>>BDC 2 0 Td (v) Tj -2 0 Td (l) Tj EMC';
+    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td (a) Tj ${told} 6 0 Td (d) Tj ET`, { fonts, objects }));
+    expect((await linesOf(page))[0]!.text).toBe('دلًا');
   });
 
   test('loses no letter of a text that is stored beside several glyphs, each drawn by itself', async () => {
@@ -810,6 +831,13 @@ test('signs of a font that names no letters are copied, also where no other font
   expect(readOnly).toBe(false);
   expect((await page.retype(text.replace('cat', 'cart'))).tier).toBe(1);
   expect(textRuns(modelOf(page)).flatMap(run => run.glyphs.map(glyph => glyph.code))).toContain(0o245);
+});
+
+test('a ligature that says how it reads may go also where it has moved before', async () => {
+  const content = linesAt(50, 100, 'a day').replace('[(a day)] TJ', `(a ) Tj ${saying('fi', '(x) Tj')} (ne day) Tj`);
+  const page = await open(textPage(content));
+  for (const text of ['such a fine day', 'such a day']) expect(await page.retype(text)).toMatchObject({ tier: 1 });
+  expect((await page.paragraphs())[0]!.text).toBe('such a day');
 });
 
 test('text that is struck twice reads once, and both strikes are corrected', async () => {
@@ -1042,6 +1070,12 @@ describe('a paragraph that is set anew', () => {
       `q 40 695 ${width} 20 re W n ${saying('first line', linesAt(50, 100, 'first line'))} Q ${linesAt(50, 112, 'second')}`;
     expect((await (await open(textPage(clipped(200)))).retype('Ж')).tier).toBe(2);
     await expect((await open(textPage(clipped(20)))).retype('Ж')).rejects.toThrow('drawn in different ways');
+  });
+
+  test('may have had letters that a line of their own colour makes bold', async () => {
+    const page = await open(textPage(`/Span<</ActualText(a a)>>BDC 2 Tr ${linesAt(50, 100, 'a')} EMC`));
+    await page.retype('Жук');
+    expect(runsOf(page)[0]).toMatchObject({ actualText: 'Жук', renderMode: 0 });
   });
 
   test('is as large as the Type 3 letters that it replaces, whatever size those were set at', async () => {

@@ -91,7 +91,9 @@ export function singleLineAligner(lines: readonly Line[], pageWidth: number) {
     }
     if (sharing(box, start, 2) !== 'none') return start;
     const sharedEnd = sharing(box, end, 1);
-    if (sharedEnd === 'sure' || (sharedEnd === 'some' && liesAt(end, EDGES[end](allText)))) return end;
+    // As the date of a letter does, whose ragged lines end short of their margin.
+    const isInFarHalf = boxes.length > 1 && (start === 'left' ? box[0] > pageWidth / 2 : box[2] < pageWidth / 2);
+    if (sharedEnd === 'sure' || ((sharedEnd === 'some' || isInFarHalf) && liesAt(end, EDGES[end](allText)))) return end;
     const isCentredOnText = boxes.length > 1 && liesAt('centre', EDGES.centre(allText));
     return sharing(box, 'centre', 1) === 'sure' || liesAt('centre', pageWidth / 2) || isCentredOnText ? 'centre' : start;
   };

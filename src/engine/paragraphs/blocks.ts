@@ -231,6 +231,10 @@ export function hangsAtStop({ numberStop }: Line, next: Line): boolean {
 
 const BEGINS_SMALL = /^\s*\p{Ll}{2}/u;
 
+/** As in "on 27 / February 2026": no page's number, and no new sentence. */
+const isDateDivided = (above: Line, below: Line) =>
+  /\p{L}\s+\d{1,2}\s*$/u.test(above.text) && /^\s*\p{Lu}\p{L}{2,}\.?,?\s+(19|20)\d\d\b/u.test(below.text);
+
 /** A sentence goes on below a line that a correction has left a little short. */
 function runsOn(above: Line, below: Line): boolean {
   return isRunningText(above) && !ENDS_SENTENCE.test(above.text) && BEGINS_SMALL.test(below.text);
@@ -253,7 +257,7 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
     return false;
   if (isListStart(next.text)) return false;
   // A sentence goes on in whatever font. Without one, a line that stands further in may begin a paragraph of its own.
-  const goesOn = isRunningText(first) && BEGINS_SMALL.test(next.text);
+  const goesOn = (isRunningText(first) && BEGINS_SMALL.test(next.text)) || isDateDivided(first, next);
   const areCentred = Math.abs(first.box[0] + first.box[2] - next.box[0] - next.box[2]) <= size;
   if (indent < 0 || areCentred) return goesOn;
   if (first.role || isListStart(first.text) || !BEGINS_SENTENCE.test(first.text)) return false;

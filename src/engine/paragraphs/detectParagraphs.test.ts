@@ -12,13 +12,17 @@ beforeAll(startMuPDFInNode);
 
 /**
  * F2 is Courier, 6 points a letter at size 10. F3 is bold. In F4, the letters a to c read as Hebrew, d as a
- * joiner and e as a vowel sign. F6 has the large signs of
+ * joiner, e as a vowel sign, f and g as a Hindi letter and its vowel sign, h as a Chinese letter. F6 has the large signs of
  * formulas, which hang from the point where they are drawn.
  */
 const FONTS: ContentSketch = {
   fonts:
     '/F2<</Subtype/Type1/BaseFont/Courier>>/F3<</Subtype/Type1/BaseFont/Courier-Bold>>/F4<</Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>/F5<</Subtype/Type1/BaseFont/Courier/Encoding<</Differences[160/uni00A0]>>>>/F6<</Subtype/Type1/BaseFont/Courier/FontDescriptor<</Ascent 40/Descent -600>>>>',
-  objects: [stream('1 beginbfrange <61> <63> <05d0> endbfrange 2 beginbfchar <64> <200c> <65> <05b8> endbfchar')],
+  objects: [
+    stream(
+      '1 beginbfrange <61> <63> <05d0> endbfrange 5 beginbfchar <64> <200c> <65> <05b8> <66> <091c> <67> <0942> <68> <5e74> endbfchar',
+    ),
+  ],
 };
 /** `down` is measured from the top of the page. */
 const at = (x: number, down: number, text: string, font = '/F2 10') => `BT ${font} Tf ${x} ${800 - down} Td [(${text})] TJ ET\n`;
@@ -56,6 +60,8 @@ test.each([
   ['so does a line that happens to stand level with the other column', at(50, 100, 'aaaaaaaaaaa') + [-1, 0, 1].map(row => at(130, 100 + 12 * row, 'bbbbbbbbbbb')).join(''), ['bbbbbbbbbbb '.repeat(3).trim(), 'aaaaaaaaaaa']],
   ['ragged columns part at a narrow gutter', [0, 1, 2].map(row => at(50 + 3 * row, 100 + 12 * row, 'aaaaaaaaaaa') + at(135, 100 + 12 * row, 'bbbbbbbbbbb')).join(''), ['aaaaaaaaaaa '.repeat(3).trim(), 'bbbbbbbbbbb '.repeat(3).trim()]],
   ['columns of figures part where they end', ['10', '9', '8'].map((hours, row) => at(50, 100 + 24 * row, 'Work') + at(130 - 6 * hours.length, 100 + 24 * row, hours) + at(138, 100 + 24 * row, `1${row}.50`)).join(''), ['Work', '10', '10.50', 'Work', '9', '11.50', 'Work', '8', '12.50']],
+  ['a Hindi vowel sign belongs to the letter drawn before it, also where it stands over the next', at(50, 100, 'f', '/F4 10') + at(58, 100, 'g', '/F4 10') + at(56, 100, ', a'), ['\u091c\u0942, a']],
+  ['room beside a Chinese letter is no blank', at(50, 100, '26') + at(64, 100, 'h', '/F4 10') + at(72, 100, '9'), ['26\u5e749']],
   ['close cells stay one line', at(50, 100, 'a1') + at(66, 100, 'b1'), ['a1 b1']],
   ['unless a rule stands between them', at(50, 100, 'a1') + at(66, 100, 'b1') + '64 690 m 64 712 l S', ['a1', 'b1']],
   ['also a filled one, which needn\u2019t stand in the middle', at(50, 100, 'a1') + at(76, 100, 'b1') + '64 690 0.5 22 re f', ['a1', 'b1']],
@@ -68,6 +74,7 @@ test.each([
   ['lines that dots lead to a number stand alone', [0, 1, 2].map(row => at(50, 100 + 12 * row, `Some ${'. '.repeat(9)}${row}`)).join(''), [0, 1, 2].map(row => `Some ${'. '.repeat(9)}${row}`)],
   ['a centred title goes on in its short last line', at(76, 100, 'All We Know of Birds') + at(70, 112, 'And of Every Other One') + at(121, 124, 'Today') + at(151, 120, '*', '/F2 7'), ['All We Know of Birds And of Every Other One Today*']],
   ['letters of another font, drawn after those beside them', at(50, 100, 'M) -600 (ller) -600 (S) -600 (hne') + at(56, 100, 'u) -3600 (o', '/F3 10'), ['Muller Sohne']],
+  ['and those that one run draws at both ends of a line, around the words of others', at(50, 100, 'in ) -10800 (here') + at(68, 100, 'old ', '/F3 10') + at(92, 100, 'towns ') + at(128, 100, 'and ', '/F3 10'), ['in old towns and here']],
   ['a line that begins with a name reads as those around it', at(50, 100, 'cbacba', '/F4 10') + at(50, 112, 'ba', '/F4 10') + at(68, 112, 'xyz'), ['אבגאבג xyz אב']],
   ['a joiner behind the letter at whose edge it begins', at(50, 100, 'ba', '/F4 10') + at(50.2, 100, 'd', '/F4 10'), ['אב\u200c']],
   ['a vowel sign between two letters', at(50, 100, 'b', '/F4 10') + at(55.9, 100, 'e', '/F4 10') + at(56, 100, 'a', '/F4 10'), ['א\u05b8ב']],
@@ -75,6 +82,7 @@ test.each([
   ['an accent that is drawn by itself is read with its letter', at(50, 100, 'Z') + at(56, 100.4, '^') + at(56, 100, 'ahler'), ['Z\u00e2hler']],
   ['a raised and a lowered letter of a logo stay in their word', at(50, 100, 'L') + at(52, 97.9, 'A', '/F2 7') + at(55, 100, 'T') + at(59, 102.2, 'E') + at(64, 100, 'X is'), ['LATEX is']],
   ['a year that ends a bracket is no number of an item', at(65, 100, 'He lived in the old town \\(1719-') + at(50, 112, '1794\\) and travelled to many places'), ['He lived in the old town (1719- 1794) and travelled to many places']],
+  ['a date goes on below an indented first line', at(65, 100, 'This agreement was signed on 27') + at(50, 112, 'February 2026 in Leeds, and is'), ['This agreement was signed on 27 February 2026 in Leeds, and is']],
   ['a sentence goes on below its indented first line in another font', at(65, 100, 'Here some words are of weight:') + at(50, 112, 'this must be done before the rest', '/F3 10'), ['Here some words are of weight: this must be done before the rest']],
   ['and further in than its first line, as in a list of references', at(50, 100, 'Some One. 2010. A long list of the') + at(65, 112, 'things that were never written.'), ['Some One. 2010. A long list of the things that were never written.']],
   ['and below an indented first line that a correction has left short', at(74, 100, 'Here are some words of it') + at(50, 112, 'that go on below and reach much further to the right'), ['Here are some words of it that go on below and reach much further to the right']],
@@ -149,6 +157,17 @@ test.each([
     at(50, 200, 'what is due and') + at(200, 200, '3 May') + at(50, 214, 'when it is') + at(200, 214, '2025'),
     ['one two three', 'what is due and when it is', '3 May 2025'],
   ],
+  [
+    'also where the month has a line of its own',
+    [
+      ['what is due and', '27'],
+      ['when it is,', 'February'],
+      ['with costs', '2025'],
+    ]
+      .map(([left, right], row) => at(50, 200 + 14 * row, left!) + at(200, 200 + 14 * row, right!))
+      .join(''),
+    ['one two three', 'what is due and when it is, with costs', '27 February 2025'],
+  ],
   ['and a bullet that is drawn as a shape', '40 687 4 4 re f', ['one two', 'three']],
   ['but not a chart\u2019s bar before it', '34 680 10 12 re f', ['one two three']],
   ['an underline does not', '50 696 42 0.5 re f', ['one two three']],
@@ -203,6 +222,7 @@ test.each([
   ['figures in a column', at(50, 100, '1000') + at(68, 122, '5'), { alignment: 'right' }],
   ['a figure below one of its length, in a column of others', at(50, 100, '1000') + at(50, 122, '2000') + at(68, 144, '5'), { alignment: 'right' }],
   ['a name in a column that is held at its end', at(300, 100, 'Long Garden') + at(318, 116, 'Its Road') + at(300, 700, 'Other text'), { alignment: 'right' }],
+  ['the date of a letter, at the end of its page', at(440, 100, 'Bern, 3 May') + at(50, 200, 'The lines of the text below it are ragged and end before that,') + at(50, 212, 'as they do in most letters.'), { alignment: 'right' }],
   ['a cell below its centred head', at(306, 122, '6400') + at(300, 100, 'Places') + at(315, 144, '-') + at(306, 166, '1200'), { alignment: 'centre' }],
   ['a numbered item', at(50, 100, '1.') + at(68, 100, 'First') + at(68, 112, 'on'), { numberStop: 18, hangingIndent: 18 }],
   ['a cut-out', `7 Tr ${at(50, 100, 'a')}`, { readOnly: true, reason: expect.stringContaining('cut out') }],

@@ -25,6 +25,9 @@ const OVERHANG = 1;
 /** With a full stop behind it, it ends a sentence. */
 export const ONE_FIGURE = /^[\p{Sc}\s(+\u2212-]*\p{N}[\p{N}\s.,:/'\u2019%\p{Sc})]*(?<!\.\s*)$/u;
 
+/** In a narrow cell the year stands below the month, and that may stand below the day: "27 July 2026", "3 de mayo de 2026". */
+const DATE = /^\s*(\d{1,2}(\.|\p{Ll}{2}|\u00ba)?\s+(de\s+)?\p{L}+\.?(\s+de)?|\p{L}+\.?\s+\d{1,2},)\s+\d{4}\s*$/u;
+
 /** In text sizes: a bullet that is drawn as a shape is larger than a full stop and smaller than a tick box. */
 const [SMALLEST_BULLET, LARGEST_BULLET] = [0.15, 0.8];
 /** In text sizes: how far before its item a drawn bullet or a box to tick may stand. */
@@ -82,6 +85,11 @@ function figureRows(lines: readonly Line[]): AreDivided {
   );
   const rowOf = ({ baseline, mainRun }: Line, near: RowIndex) => [...near(baseline, SAME_BASELINE * mainRun.userSize)];
   const startsNear = indexBy(lines, line => line.box[0]);
+  const isDate = (above: Line, figure: Line) => {
+    const { userSize } = above.mainRun;
+    const first = [...linesNear(above.baseline - 1.3 * userSize, 0.5 * userSize)].find(line => standInColumn(line, above));
+    return [above.text, `${first?.text} ${above.text}`].some(text => DATE.test(`${text} ${figure.text}`));
+  };
   // Beside running text, a table may stand that has nothing to do with it.
   const isRunningText = ({ box: [left], baseline, mainRun: { userSize } }: Line) => {
     const isNear = (line: Line) => Math.abs(line.baseline - baseline) <= COLUMN_REACH * userSize;
@@ -98,10 +106,6 @@ function figureRows(lines: readonly Line[]): AreDivided {
     );
   return (above, below) => standInRows(above, below) && !isRunningText(above) && !(ONE_FIGURE.test(below.text) && runsOn(above));
 }
-
-/** In a narrow cell the year stands below the day and the month. */
-const isDate = (above: Line, below: Line) =>
-  /^\s*(\d{1,2}\.?\s+\p{L}+\.?|\p{L}+\.?\s+\d{1,2},)\s*$/u.test(above.text) && /^\s*\d{4}\s*$/.test(below.text);
 
 /** A figure alone on its line may still end a sentence that began above. */
 const runsOn = ({ text }: Line) => !ONE_FIGURE.test(text) && (text.trim().split(/\s+/).length > 2 || /\p{Pd}\s*$/u.test(text));

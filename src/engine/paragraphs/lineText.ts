@@ -1,9 +1,11 @@
 // Reads a line's text in logical order. Many programs draw no spaces and only leave gaps: those read as spaces.
 import { readFromSight } from '../../mupdf/readFromSight';
 import { boxTagOf } from '../../shared/text/ownBoxes';
+import { INDIC } from '../../shared/text/indic';
 import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
 import { accented, isAccent } from '../../mupdf/accents';
 import { IDEOGRAPH } from '../../shared/text/softEnds';
+import { isSetOff } from '../../shared/text/wordGaps';
 import type { Glyph, TextRun } from '../content/model';
 import { RIGHT_TO_LEFT } from '../base/scripts';
 import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
@@ -25,6 +27,7 @@ const isJoiner = ({ text }: Cluster) => /^[\u200c\u200d]$/.test(text);
 const isMark = ({ text }: Cluster) => /^\p{M}+$/u.test(text);
 /** With its marks. Some fonts draw it over its lam as a glyph of its own. */
 const LOOSE_ALEF = /^[اأإآ]\p{M}*$/u;
+const LAM = /^ل\p{M}*$/u;
 /** In text sizes: the strikes of one letter, which make it bold, lie closer to each other; the letters of "ll" don't. */
 export const STRIKE_REACH = 0.1;
 
@@ -78,7 +81,7 @@ export function linePieces(runs: readonly TextRun[], direction: TextDirection, s
 /** In logical order, with the gaps that read as spaces. */
 export function clustersAsRead(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): Cluster[] {
   if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return clustersOf(runs.toSorted((a, b) => a.z - b.z));
-  const clusters = clustersOf(runs);
+  const clusters = clustersOf(withIndicMarksInPlace(runs));
   if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text)))
     return withSpaces(withGapsFilled(withSignsInPlace(clusters)), spaceAfter);
   const fromTheLeft = withMarksJoined(withMarksBetweenLettersJoined(clusters))
@@ -180,6 +183,21 @@ function isStrikeOf(a: Cluster, b: Cluster): boolean {
   return a.end > a.start && Math.abs(one[0] - other[0]) <= reach && Math.abs(one[1] - other[1]) <= reach;
 }
 
+/** Office programs draw some vowel signs by themselves, behind their letter, but the sign may stand over the next one. */
+function withIndicMarksInPlace(runs: readonly TextRun[]): readonly TextRun[] {
+  const isLoose = (run: TextRun) => INDIC.test(run.text) && /^\p{M}+$/u.test(run.actualText ?? run.text);
+  const marks = runs.filter(isLoose);
+  if (!marks.length) return runs;
+  const placed = runs.filter(run => !isLoose(run));
+  for (const mark of marks.sort((a, b) => a.z - b.z)) {
+    const drawnBefore = placed
+      .filter(({ z }) => z < mark.z)
+      .reduce<TextRun | undefined>((a, b) => (a && a.z > b.z ? a : b), undefined);
+    placed.splice(drawnBefore ? placed.indexOf(drawnBefore) + 1 : 0, 0, mark);
+  }
+  return placed;
+}
+
 /** Where another font has a line's blanks and full stops, some programs draw them all in one run, between the words of others. */
 function withSignsInPlace(clusters: readonly Cluster[]): readonly Cluster[] {
   const isSign = ({ run }: Cluster) => run.glyphs.length > 1 && !LETTER_OR_NUMBER.test(run.text);
@@ -196,16 +214,21 @@ function withSignsInPlace(clusters: readonly Cluster[]): readonly Cluster[] {
   return placed;
 }
 
-/** Where another font has some letters of a word, such as an umlaut, some programs draw them after the others. */
+/**
+ * Where another font has some letters of a word, such as an umlaut, some programs draw them after the others. Or one run draws
+ * letters at both ends of a line, and others those between them.
+ */
 function withGapsFilled(clusters: readonly Cluster[]): readonly Cluster[] {
-  const goesBack = (cluster: Cluster, at: number) => {
-    const last = clusters[at - 1];
-    return last !== undefined && last.run !== cluster.run && cluster.start < last.start;
+  const tried = new Set<TextRun>();
+  const goesBack = (cluster: Cluster, at: number, all: readonly Cluster[]) => {
+    const last = all[at - 1];
+    return last !== undefined && last.run !== cluster.run && cluster.start < last.start && !tried.has(cluster.run);
   };
-  const late = new Set(clusters.filter(goesBack).map(({ run }) => run));
   let placed = clusters;
-  for (const run of late) {
-    const own = clusters.filter(cluster => cluster.run === run);
+  for (let late = placed.find(goesBack); late; late = placed.find(goesBack)) {
+    const { run } = late;
+    tried.add(run);
+    const own = placed.filter(cluster => cluster.run === run);
     const others = placed.filter(cluster => cluster.run !== run);
     const near = WORD_GAP * run.userSize;
     const isFree = ({ start, end }: Cluster) => others.every(other => other.end < start + near || other.start > end - near);
@@ -237,10 +260,12 @@ function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster
 }
 
 function isWordGap(gap: number, before: Cluster, after: Cluster): boolean {
+  if (isMark(after) && INDIC.test(after.text)) return false;
   // A Type 3 font's size says little, so the narrower of the two glyphs is a second measure.
   const narrower = Math.min(before.end - before.start, after.end - after.start);
   const size = Math.max(before.run.userSize, after.run.userSize, before.run.actualTextSpan ? 0 : narrower);
-  return gap > WORD_GAP * size && !(IDEOGRAPH.test(before.text.slice(-1)) && IDEOGRAPH.test(after.text[0]!));
+  const [end, start] = [before.text.slice(-1), after.text[0]!];
+  return gap > WORD_GAP * size && !(IDEOGRAPH.test(end) && IDEOGRAPH.test(start)) && !isSetOff(end, start, gap / size);
 }
 
 /**
@@ -292,7 +317,7 @@ function withMarksJoined(clusters: readonly Cluster[]): Cluster[] {
     const next = clusters[index + 1];
     const last = joined.at(-1);
     const isOfNext = next && standsStill(cluster) && isAt(cluster, next);
-    if (isOfNext && LOOSE_ALEF.test(cluster.text) && next.text === 'ل') joined.push(joinedTo(clusters[++index]!, cluster));
+    if (isOfNext && LOOSE_ALEF.test(cluster.text) && LAM.test(next.text)) joined.push(joinedTo(clusters[++index]!, cluster));
     else if (last && standsStill(cluster) && isAt(cluster, last)) joined[joined.length - 1] = joinedTo(last, cluster);
     else joined.push(cluster);
   }

@@ -130,13 +130,19 @@ export function fontStyle({ bold, italic, baseName }: FontInfo): { bold: boolean
   return { bold: bold || BOLD_NAME.test(baseName), italic: italic || ITALIC_NAME.test(baseName) };
 }
 
+const FILL_AND_STROKE_MODE = 2;
+
+/** Office programs draw a line in their own colour around the letters of a font that has no bold ones. */
+export const isThickened = ({ renderMode, fill, stroke }: TextRun) =>
+  renderMode === FILL_AND_STROKE_MODE && colourKey(fill) === colourKey(stroke);
+
 export function styleOf(model: PageModel, run: TextRun): TextStyle {
   const { bold, italic } = fontStyle(model.fonts.get(run.fontKey)!);
   return {
     fontKey: run.fontKey,
     size: run.userSize,
     color: [...run.fill],
-    bold,
+    bold: bold || isThickened(run),
     italic: italic || hasSimulatedItalic(run),
     charSpacing: letterSpacing(run),
   };

@@ -62,11 +62,25 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
     (edge: number) =>
     ({ layoutBBox: [left, , right] }: PageLine) =>
       edge - (direction === 'rtl' ? -right : left);
-  // A few lines show only with those around them whether they were stretched: one of them may have been too full.
-  const around = () => neighbours(paragraph, all).flatMap(other => other.lines.slice(0, -1).map(endOf));
-  const flush =
-    (own.length > 1 && flushEnd(own, own, size)) || (own.length <= FEW_LINES && flushEnd([...own, ...around()], own, size));
-  if (flush) return { widthOf: widthFrom(flush.edge), isBlock: true, runsOn: flush.holds(endOf(lines.at(-1)!)) };
+  // A few lines show only with those around them whether they were stretched: one of them may have been too full, and two may end
+  // at one place by chance. Between headings, none stand near.
+  const longLines = (reach: number) =>
+    neighbours(paragraph, all, 'start', reach)
+      .flatMap(other => other.lines.slice(0, -1))
+      .filter(line => widthOf(line) >= LEAST_FILLED * widthOf(lines[0]!))
+      .map(endOf);
+  const withThose = (others: LineReach[]) => others.length > 0 && flushEnd([...own, ...others], own, size);
+  const alone = own.length > 1 && flushEnd(own, own, size);
+  const flushAmongOthers = () => {
+    const inColumn = longLines(Infinity);
+    const endsElsewhere = (line: LineReach) => !(alone && alone.holds(line));
+    const isLikeThem = inColumn.filter(endsElsewhere).length <= Math.max(1, inColumn.length / 2);
+    return alone && isLikeThem ? alone : withThose(longLines(NEIGHBOUR_REACH)) || withThose(inColumn);
+  };
+  const flush = (own.length > 2 && alone) || (own.length <= FEW_LINES && flushAmongOthers());
+  // Numbers above longer lines, as in the cells of a table, also end at one place.
+  const isOverrun = flush && own.length === 1 && reachOf(lines[1]!) > flush.edge + SAME_END + FURTHEST_OUT * size;
+  if (flush && !isOverrun) return { widthOf: widthFrom(flush.edge), isBlock: true, runsOn: flush.holds(endOf(lines.at(-1)!)) };
   const longest = Math.max(...lines.map(reachOf));
   const inColumn = Math.max(...neighbours(paragraph, all).flatMap(other => other.lines.map(reachOf)));
   if (inColumn <= longest + SAME_END) return { widthOf: widthFrom(longest), isBlock: false, runsOn: false };
@@ -103,9 +117,13 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   const room = lineRoom(model, paragraph, all);
   const texts = lines.map(({ text }) => text);
   if (isShortList(model, paragraph, all) || isAddress(texts) || areSentences(texts)) return texts.slice(1).map(() => false);
+  // Of two lines without others around, the longer one only looks full.
+  const isAlone =
+    lines.length === 2 && !CJK.test(paragraph.text) && isHeldAtStart(paragraph) && !neighbours(paragraph, all).length;
   const runsOn = lines.slice(0, -1).map((line, index) => {
     const next = lines[index + 1]!;
-    const [width, most] = [widthOf(line), room.widthOf(line)];
+    const mayEndHere = isAlone && !isUnfinished(line, WORDS_OF_PROSE) && BEGINS_SENTENCE.test(next.text);
+    const [width, most] = [widthOf(line), mayEndHere ? freeWidth(model, paragraph, all) : room.widthOf(line)];
     const isFull = ENDS_IN_WORD.test(line.text) || most - width < NARROWEST_SPACE * dominantStyle.size + firstWordWidth(next);
     return isFull || (width >= LEAST_FILLED * most && isAmidSentence(line, next));
   });
@@ -149,6 +167,12 @@ function isShortList(model: PageModel, paragraph: PageParagraph, all: readonly P
   return free > FREE_SHARE * (layoutBBox[2] - layoutBBox[0]);
 }
 
+/** From where the paragraph's lines begin to what is around them. */
+function freeWidth(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[]): number {
+  const { left, right, from, to } = growthFrame(model, all, paragraph);
+  return paragraph.direction === 'rtl' ? to - left : right - from;
+}
+
 /** An own box keeps its text as it was typed. */
 function typedEnds({ lines, text }: PageParagraph): boolean[] {
   const gaps = text.match(/\s*\S/g) ?? [];
@@ -174,6 +198,7 @@ function neighbours(
   paragraph: PageParagraph,
   all: readonly PageParagraph[],
   heldAt: 'start' | 'middle' | 'end' = 'start',
+  reach = NEIGHBOUR_REACH,
 ): PageParagraph[] {
   const { layoutBBox: box, leading, dominantStyle, direction } = paragraph;
   const [start, end] = direction === 'rtl' ? ([2, 0] as const) : ([0, 2] as const);
@@ -183,7 +208,7 @@ function neighbours(
     if (other === paragraph || turned || other.direction !== direction) return false;
     const distance = Math.max(layoutBBox[1] - box[3], box[1] - layoutBBox[3]);
     const isAlike = Math.abs(own.size - dominantStyle.size) <= 0.06 * own.size;
-    return isAlike && distance <= NEIGHBOUR_REACH * leading && Math.abs(placeOf(layoutBBox) - placeOf(box)) <= 1;
+    return isAlike && distance <= reach * leading && Math.abs(placeOf(layoutBBox) - placeOf(box)) <= 1;
   });
 }
 

@@ -14,6 +14,8 @@ export interface BundledFont extends FontName {
 }
 
 export const ARABIC_FAMILY = 'Noto Naskh Arabic';
+/** For fields of forms. */
+export const DEVANAGARI_FAMILY = 'Noto Sans Devanagari';
 export const LATIN_FAMILIES = ['Carlito', 'Caladea', 'Liberation Sans', 'Liberation Serif', 'Liberation Mono'];
 
 function bundledFamily(family: string, styles: BundledStyle[]): BundledFont[] {
@@ -29,6 +31,7 @@ function bundledFamily(family: string, styles: BundledStyle[]): BundledFont[] {
 export const bundledFonts: readonly BundledFont[] = [
   ...LATIN_FAMILIES.flatMap(family => bundledFamily(family, ['Regular', 'Bold', 'Italic', 'BoldItalic'])),
   ...bundledFamily(ARABIC_FAMILY, ['Regular', 'Bold']),
+  ...bundledFamily(DEVANAGARI_FAMILY, ['Regular']),
 ];
 
 const STYLE_WORD = /[- ]?(bolditalic|boldoblique|semibold|demibold|bold|regular|roman|italic|oblique|black|medium)(MT)?$/i;

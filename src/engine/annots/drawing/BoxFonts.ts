@@ -3,7 +3,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { mupdf } from '../../../mupdf/library';
 import { BEYOND_STANDARD_FONTS, EAST_ASIAN_LETTER } from '../../../shared/standardLetters';
-import { ARABIC_FAMILY } from '../../../shared/text/fontNames';
+import { INDIC } from '../../../shared/text/indic';
+import { ARABIC_FAMILY, DEVANAGARI_FAMILY } from '../../../shared/text/fontNames';
 import { standardFor } from '../../resources/standardFonts';
 import { addFontSafe, addSimpleFontSafe, grafted, resourceFingerprint } from '../../resources/undoSafe';
 import { bundledProgram } from '../../text/fonts/catalogue';
@@ -12,9 +13,10 @@ import { shapedFont, type FontUse, type LineFonts } from '../../text/shaping/lay
 import { loadShaper } from '../../text/shaping/shape';
 
 /** In the order in which they are tried. The window shows text that is being typed in the same ones. */
-const BUNDLED_FAMILIES = ['Liberation Sans', ARABIC_FAMILY];
+const BUNDLED_FAMILIES = ['Liberation Sans', ARABIC_FAMILY, DEVANAGARI_FAMILY];
 /** Letters that change with their neighbours, or stand on them. Others are written in one piece, which every reader can search. */
 const NEEDS_SHAPING = /[\p{M}\p{Script=Arabic}\p{Script=Hebrew}]/u;
+const JOINER = /[\u200c\u200d]/;
 type EastAsianLanguage = 'ko' | 'ja' | 'zh-Hans';
 
 interface BundledFont {
@@ -46,7 +48,9 @@ export class BoxFonts {
       bidi: this.bidi,
       fontFor: character => {
         if (EAST_ASIAN_LETTER.test(character)) return this.builtInFont(languageOf(character, text), 'unicode');
-        const found = candidates.find(({ font }) => font.encodeCharacter(character.codePointAt(0)!) > 0);
+        // Between Hindi letters a joiner shapes them.
+        const ordered = JOINER.test(character) && INDIC.test(text) ? candidates.toReversed() : candidates;
+        const found = ordered.find(({ font }) => font.encodeCharacter(character.codePointAt(0)!) > 0);
         return found ?? this.builtInFont(name, isStandard ? 'simple' : 'cid');
       },
     };

@@ -1,7 +1,7 @@
 // Writes the lines of a box as content, and their fonts into the resources of its appearance.
 import type { PDFObject } from 'mupdf';
 import { nameGlyphs } from '../../resources/nameGlyphs';
-import { drawLine } from '../../text/shaping/drawLine';
+import { drawLine, isIndic } from '../../text/shaping/drawLine';
 import type { FontUse, LineLayout } from '../../text/shaping/layoutLine';
 import type { BoxFonts } from './BoxFonts';
 
@@ -31,6 +31,8 @@ export class LineWriter {
 
   private lettersOf(font: FontUse): Map<number, string> {
     const runs = this.lines.flatMap(line => line.runs).filter(run => run.font === font);
-    return new Map(runs.flatMap(run => run.glyphs).flatMap(({ code, text }) => (text ? [[code, text]] : [])));
+    return new Map(
+      runs.flatMap(run => run.glyphs).flatMap(glyph => (glyph.text && !isIndic(glyph) ? [[glyph.code, glyph.text]] : [])),
+    );
   }
 }

@@ -3,6 +3,7 @@ import type { PDFObject } from 'mupdf';
 import { get, isPresent, nameOf } from '../../base/pdfObjects';
 import type { PageModel } from '../../content/model';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
+import { isThickened } from '../../paragraphs/runs';
 import { ContentEditError } from '../errors';
 import { layersAround } from '../markedContent';
 
@@ -35,7 +36,8 @@ export function getTextReflowState(
 
 function reflowStateOf(detail: ObjectDetail | undefined, waived: ReadonlySet<string>): TextReflowState {
   if (detail?.object.kind !== 'text') throw new ContentEditError('Expected text for paragraph reflow');
-  const { renderMode, maskBBox, fillAlpha, strokeAlpha, extStates, clips } = detail.before;
+  const { maskBBox, fillAlpha, strokeAlpha, extStates, clips } = detail.before;
+  const renderMode = isThickened(detail.object) ? 0 : detail.before.renderMode;
   if (renderMode !== 0 && renderMode !== 3) throw new ContentEditError('Stroked and clipping text cannot be reflowed');
   if (maskBBox || fillAlpha !== 1 || strokeAlpha !== 1)
     throw new ContentEditError('Transparent or masked text cannot be reflowed');

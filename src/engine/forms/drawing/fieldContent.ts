@@ -3,6 +3,7 @@ import { DESCENT, FIELD_ROW_HEIGHT, fittingSize, LARGEST_FITTED, linesOf } from 
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import type { LineWriter } from '../../annots/drawing/LineWriter';
 import { alignOf, layoutsFor, lettersOf, rowsOf } from '../../annots/drawing/setText';
+import { INDIC } from '../../../shared/text/indic';
 import { nums } from '../../edit/contentText';
 import type { LineLayout } from '../../text/shaping/layoutLine';
 import type { WidgetFacts } from '../describeWidget';
@@ -21,8 +22,10 @@ export interface FieldFrame {
 
 /** In font sizes. */
 const ASCENT = 0.8;
+/** Vowel signs stand below the letters. */
+const INDIC_DESCENT = 0.36;
 const CHOSEN_ROW_COLOUR = '.6 .76 .86';
-const TALL_LETTER = /[\p{Lu}\p{Script=Arabic}]\p{M}/u;
+const TALL_LETTER = /[\p{Lu}\p{Script=Arabic}\p{Script=Devanagari}]\p{M}/u;
 const STACKED_ACCENTS = /\p{L}\p{M}\p{M}/u;
 
 export function lineContent(text: string, { fontSize, textColor, align, comb, maxLen }: WidgetFacts, frame: FieldFrame): string {
@@ -47,9 +50,10 @@ export function lineContent(text: string, { fontSize, textColor, align, comb, ma
 /** In a low field, a line moves down as far as its accents need, and is set smaller when there is no room for it. */
 function standingIn({ height, edge }: FieldFrame, wanted: number, text: string): { size: number; baseline: number } {
   const above = heightAbove(text);
-  const size = Math.min(wanted, (height - 2 * edge) / (above + DESCENT));
+  const below = INDIC.test(text) ? INDIC_DESCENT : DESCENT;
+  const size = Math.min(wanted, (height - 2 * edge) / (above + below));
   const middle = (height + size) / 2 - ASCENT * size;
-  return { size, baseline: Math.max(edge + DESCENT * size, Math.min(middle, height - edge - above * size)) };
+  return { size, baseline: Math.max(edge + below * size, Math.min(middle, height - edge - above * size)) };
 }
 
 /** How far the text's highest letters reach above the baseline, in font sizes. */

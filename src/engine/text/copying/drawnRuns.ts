@@ -85,6 +85,7 @@ export function drawnRuns({
   const { fromUser, toUser, isTurned } = space;
   const own = paragraphRuns(paragraph);
   const runs = new Map<TextRun, CopiedLetter[]>(own.map(run => [run, []]));
+  const order = new Map(own.map((run, index) => [run, index]));
   const clips = new FramingClips(model);
   const grounds = new LaterGrounds(model, own, transformRect(areaOf(flow, paragraph.dominantStyle.size), toUser));
   const liftedClips = new Set<string>();
@@ -101,7 +102,13 @@ export function drawnRuns({
     const middle = places[1];
     const isCovered = (other: TextRun) => places.some(place => grounds.hide(other, place));
     const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0 && !isCovered(other);
-    const freeWith = (isAlike: typeof haveSameFace) => own.find(other => isAlike(run, other) && isFree(other));
+    const distanceTo = (other: TextRun) => Math.abs(order.get(other)! - order.get(run)!);
+    // Many readers go by the order of the runs. The nearest one leaves the words in theirs.
+    const freeWith = (isAlike: typeof haveSameFace) =>
+      own
+        .filter(other => isAlike(run, other))
+        .sort((a, b) => distanceTo(a) - distanceTo(b))
+        .find(isFree);
     const { objNum, subtype } = fontOf(run);
     const mayBeLent = objNum !== null && subtype !== 'Type3';
     // In highlighted text, only a word in bold may be drawn late enough.
@@ -172,7 +179,8 @@ export function drawnRuns({
   }
   if (hiddenFrom < Infinity) return hiddenFrom;
 
-  const spans = textRuns(model).map(run => run.actualTextSpan);
+  // A run that an earlier correction has emptied shares nothing.
+  const spans = textRuns(model).flatMap(run => (run.glyphs.length > 0 ? [run.actualTextSpan] : []));
   const sharedSpans = new Set(spans.filter((span, index) => span !== undefined && span === spans[index - 1]));
   for (const [run, letters] of runs) {
     const keepsGlyphs = letters.length === run.glyphs.length && letters.every(({ glyph }) => glyph && run.glyphs.includes(glyph));

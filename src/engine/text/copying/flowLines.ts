@@ -64,6 +64,8 @@ interface Way {
 const UNSEEN = 0.02;
 /** In text sizes: between words that stand closer, many readers see no space. */
 const NARROWEST_SPACE = 0.2;
+/** In points: further than the ends of stretched lines lie apart. */
+const SHORT_OF_EDGE = 1.5;
 /** Of its room: a line that is less full is never chosen while a fuller one can be had. */
 const LEAST_FILLED = 0.5;
 
@@ -77,7 +79,10 @@ const TOO_LONG = 1000;
 const SHORT = 0.25;
 /** How many times as much wide spaces cost in a line that had room for the next word. */
 const EARLY = 3;
-/** To leave the last line short of a text that goes on in the next column. */
+/**
+ * To leave the last line short of a text that goes on in the next column; or a ragged one that has room for a word with a capital,
+ * which the next correction would take for an end that is meant.
+ */
 const ENDS_EARLY = 1;
 /** To close the spaces altogether. */
 const TIGHT = 1;
@@ -213,8 +218,11 @@ class Flowing {
     const costOf = (index: number) => {
       const { end, extent } = ends[index]!;
       if (end === letters.length && !runsOn) return this.costOfLast(extent, room);
-      const cost = this.costOf(extent, ends[index + 1]?.extent, room);
-      return end === letters.length ? Math.min(cost, ENDS_EARLY) : cost;
+      const next = ends[index + 1]?.extent;
+      const cost = this.costOf(extent, next, room);
+      if (end === letters.length) return Math.min(cost, ENDS_EARLY);
+      const looksMeant = !this.column.isBlock && this.hasRoomFor(next, room) && /^\p{Lu}/u.test(letters[end]!.text);
+      return cost + (looksMeant ? ENDS_EARLY : 0);
     };
     if (oldEnd !== undefined) {
       const next = letters[oldEnd]?.old;
@@ -331,7 +339,9 @@ class Flowing {
     let stretch = 1;
     const spare = room - natural.width;
     const mayFill = isBlock && goesOn && natural.spaces > 0;
-    if (spare < 0 || mayFill) spaces = natural.spaces > 0 ? Math.max(1 + spare / natural.spaces, this.tightestOf(line)) : 1;
+    // Ragged lines that all ended at the edge would be read as stretched to it.
+    const wanted = isBlock ? spare : spare - SHORT_OF_EDGE;
+    if (spare < 0 || mayFill) spaces = natural.spaces > 0 ? Math.max(1 + wanted / natural.spaces, this.tightestOf(line)) : 1;
     const narrowed = this.spacing.measure(letters, line, { spaces, letters: 1 });
     if (narrowed.width > room + 0.01)
       stretch = Math.max(strain.letters, 1 - (narrowed.width - room) / (narrowed.width - narrowed.spaces - narrowed.fixed));

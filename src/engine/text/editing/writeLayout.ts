@@ -21,9 +21,13 @@ const BORROWS_GLYPH = /[^\S ]|[\u00ad\u2010\u2011]/;
 
 export function runsToWrite({ lines }: ParagraphLayout, { layoutToUser, textToUser }: LayoutBasis): InsertTextSpec[] {
   return lines.flatMap(({ baseline, runs }) => {
-    const chunks = runs.flatMap(run => logicalChunks(run).map(chunk => ({ ...chunk, run, x: run.x + chunk.offset })));
+    const turned = runs.filter(run => run.direction === 'rtl');
+    const tellsItself = turned.length > 0 && turned.every(isTold);
+    const chunks = runs.flatMap(run =>
+      logicalChunks(run, tellsItself).map(chunk => ({ ...chunk, run, x: run.x + chunk.offset })),
+    );
     // Readers look for the blanks between words that they turn themselves from left to right.
-    if (chunks.some(({ text }) => text === undefined)) chunks.sort((a, b) => a.x - b.x);
+    if (tellsItself) chunks.sort((a, b) => a.x - b.x);
     return chunks.map(({ text, glyphs, x, run: { font, style, direction, widthScale } }) => {
       const slant = style.italic && !font.italic ? simulatedItalicShear : 0;
       return {
@@ -42,6 +46,10 @@ export function runsToWrite({ lines }: ParagraphLayout, { layoutToUser, textToUs
   });
 }
 
+/** Whether its glyphs tell all its letters. Of a half-space, for which some fonts have no glyph, a text beside it may do so. */
+const isTold = ({ text, glyphs }: LaidRun) =>
+  glyphs.every(({ reads, cluster }) => reads || /[\u200c\u200d]/.test(text[cluster]!));
+
 /** By the program's own style: the name serves all text in that program, also where italic is only simulated. */
 export function nameOf({ family, bold, italic }: FontChoice): string {
   const style = (bold ? 'Bold' : '') + (italic ? 'Italic' : '');
@@ -52,7 +60,7 @@ export function nameOf({ family, bold, italic }: FontChoice): string {
  * Cuts a run so that readers can tell which glyph is which letter: a ligature, or a letter of several glyphs, stands alone.
  * The chunks come in logical order.
  */
-function logicalChunks({ text, glyphs, direction }: LaidRun): Chunk[] {
+function logicalChunks({ text, glyphs, direction }: LaidRun, tellsItself: boolean): Chunk[] {
   const clusters = new Map<number, Omit<Chunk, 'text'>>();
   let offset = 0;
   for (const glyph of glyphs) {
@@ -66,7 +74,7 @@ function logicalChunks({ text, glyphs, direction }: LaidRun): Chunk[] {
   let open: Chunk | undefined;
   starts.forEach((start, index) => {
     const cluster = { ...clusters.get(start)!, text: text.slice(start, starts[index + 1]) };
-    if (direction === 'rtl' && !BORROWS_GLYPH.test(cluster.text) && cluster.glyphs.every(({ reads }) => reads)) {
+    if (tellsItself && direction === 'rtl' && !BORROWS_GLYPH.test(cluster.text) && cluster.glyphs.every(({ reads }) => reads)) {
       // Readers turn such letters themselves, when they are drawn from left to right.
       if (open) Object.assign(open, { glyphs: [...cluster.glyphs, ...open.glyphs], offset: cluster.offset });
       else chunks.push((open = { glyphs: cluster.glyphs, offset: cluster.offset }));

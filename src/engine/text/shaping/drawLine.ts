@@ -1,4 +1,5 @@
 // Writes a line that has been laid out as content.
+import { INDIC } from '../../../shared/text/indic';
 import { fmt } from '../../content/syntax/numberText';
 import type { FontUse, GlyphRun, LineLayout, PlacedGlyph } from './layoutLine';
 
@@ -18,12 +19,22 @@ export function drawLine(
   return actualText === null ? text : `/Span <</ActualText ${unicodeString(actualText)}>> BDC\n${text}EMC\n`;
 }
 
+/** Its glyph may draw parts of other letters too, so that the font can't tell them: each syllable says how it reads. */
+export const isIndic = ({ text }: PlacedGlyph) => text !== undefined && INDIC.test(text);
+
 function showRun({ font, rtl, glyphs }: GlyphRun, x: number, y: number, inReadingOrder: boolean): string {
   const show = (glyph: PlacedGlyph, codes: string) => `1 0 0 1 ${fmt(x + glyph.x)} ${fmt(y + glyph.y)} Tm ${codes} Tj\n`;
   const isSimple = font.kind === 'simple';
   const codesOf = (shown: PlacedGlyph[]) =>
     isSimple ? literalString(shown) : `<${shown.map(({ code }) => fourDigits(code)).join('')}>`;
   if (font.kind !== 'unicode' && !font.shape && !rtl) return show(glyphs[0]!, codesOf(glyphs));
+  if (glyphs.some(isIndic)) {
+    const shown = glyphs.map((glyph, at) => {
+      const start = glyph.text ? `${at ? 'EMC\n' : ''}/Span <</ActualText ${unicodeString(glyph.text)}>> BDC\n` : '';
+      return start + show(glyph, codesOf([glyph]));
+    });
+    return `${shown.join('')}EMC\n`;
+  }
   const ordered = rtl && inReadingOrder ? glyphs.toReversed() : glyphs;
   return ordered.map(glyph => show(glyph, codesOf([glyph]))).join('');
 }

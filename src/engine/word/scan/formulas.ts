@@ -125,8 +125,10 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
       ...pieces.map(piece => limitsAt(piece, piecesIn) ?? choiceAt(piece, piecesIn) ?? wideSignAt(piece, piecesIn, isMath)),
     ].filter(seed => seed !== undefined),
   );
-  const relations = pieces.filter(({ text }) => RELATION.test(text)).map(({ bbox }) => bbox);
-  if (!seeds.length && !relations.length && !drawing.rules.length) return [];
+  // An "=" among words and figures makes no formula.
+  const relations = runs.some(isMath) ? pieces.filter(({ text }) => RELATION.test(text)).map(({ bbox }) => bbox) : [];
+  const bare = drawing.rules.map(rule => fractionAt(rule, piecesIn, () => true)).filter(seed => seed !== undefined);
+  if (!seeds.length && !relations.length && !bare.length) return [];
 
   const lines = linesOfPage(model, new Map());
   const columnAt = columnsOf(lines, layoutBasis(model).width);
@@ -142,7 +144,6 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
     ...seeds.flatMap(around),
     ...relations.flatMap(around).filter(one => one.isSetIn && one.members.some(({ run }) => isMath(run)) && !isPlain(one)),
   ];
-  const bare = drawing.rules.map(rule => fractionAt(rule, piecesIn, () => true)).filter(seed => seed !== undefined);
   const apart = joined([...found, ...bare.flatMap(around).filter(one => isBareFraction(one, piecesIn))]);
   const isLeft = (box: Box) => !apart.some(formula => meet(formula.bbox, box));
   const inText = formulasInText(seeds.filter(isLeft), brackets, piecesIn).sort(byTop);

@@ -1,5 +1,6 @@
 // Turns a detected paragraph into lines of runs, in the look that Word will give them.
 import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
+import { isSetOff } from '../../../shared/text/wordGaps';
 import type { Box, Colour, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { point, transformRect, type Matrix } from '../../base/geometry';
 import type { PageModel, TextRun } from '../../content/model';
@@ -112,8 +113,10 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
       rtl: RIGHT_TO_LEFT.test(placed.text) || (rtl && !LETTER_OR_DIGIT.test(placed.text)),
     };
     if (!rtl && before && before.source !== source) {
-      const isGap = run.x0 - before.x1 > UNDRAWN_SPACE * Math.min(source.userSize, before.source.userSize);
-      if (isGap && !/\s$/.test(runs.at(-1)!.text) && !/^\s/.test(run.text)) runs.push(withSpaceBehind(runs.pop()!));
+      const gap = (run.x0 - before.x1) / Math.min(source.userSize, before.source.userSize);
+      const { text } = runs.at(-1)!;
+      const isSpace = gap > UNDRAWN_SPACE && !isSetOff(text.slice(-1), run.text.slice(0, 1), gap);
+      if (isSpace && !/\s$/.test(text) && !/^[\s\p{M}]/u.test(run.text)) runs.push(withSpaceBehind(runs.pop()!));
     }
     append(runs, run, rtl || before?.source === source);
     before = { source, x1: run.x1, rise: script ? rise : 0 };

@@ -35,15 +35,13 @@ const AMOUNT = /^[-(+]?\d[\d.,\u2019]*[.,]\d{2,3}[)%]?$/;
 export function partColumns(paragraphs: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
   const upright = segments(rules, true);
   const allLines = paragraphs.flatMap(({ lines }) => lines);
-  const wallsOf = (line: WordLine) =>
-    gapsOf(line).flatMap(
-      gap =>
-        ruleIn(gap, line, upright) ??
-        (isStretched(line)
-          ? undefined
-          : (gutterIn(gap, line, allLines) ?? channelIn(gap, line, allLines) ?? edgeOfFigures(gap, line, allLines))) ??
-        [],
-    );
+  const wallsOf = (line: WordLine) => {
+    const gaps = gapsOf(line);
+    const shownByLines = (gap: Gap) =>
+      gutterIn(gap, line, allLines) ?? channelIn(gap, line, allLines) ?? edgeOfFigures(gap, line, allLines);
+    const stretched = isStretched(line, gaps);
+    return gaps.flatMap(gap => ruleIn(gap, line, upright) ?? (stretched ? undefined : shownByLines(gap)) ?? []);
+  };
   return paragraphs.flatMap(paragraph =>
     paragraph.rtl || !isPlainText(paragraph)
       ? paragraph
@@ -52,8 +50,8 @@ export function partColumns(paragraphs: WordParagraph[], rules: Rule[], nextId: 
 }
 
 /** A full line was stretched: its wide gaps are spaces, unless a figure stands behind them. */
-const isStretched = (line: WordLine) =>
-  line.softEnd && !gapsOf(line).some(({ from, to, after }) => to - from > WIDEST_STRETCHED * lineSize(line) && isFigure(after));
+const isStretched = (line: WordLine, gaps: Gap[]) =>
+  line.softEnd && !gaps.some(({ from, to, after }) => to - from > WIDEST_STRETCHED * lineSize(line) && isFigure(after));
 
 function byColumn(paragraph: WordParagraph, wallsOf: (line: WordLine) => number[], nextId: NextId): WordParagraph[] {
   const walls = paragraph.lines.map(wallsOf);
@@ -73,9 +71,12 @@ function byColumn(paragraph: WordParagraph, wallsOf: (line: WordLine) => number[
 
 /** A line with cells begins a paragraph for each. The lines below go on in the one under which they stand, if it is only one. */
 function byCell(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
-  const cellStarts = (line: WordLine) =>
-    gapsOf(line).flatMap(({ from, to, widest }) => (to - from >= widest * lineSize(line) ? to : []));
-  const rows = paragraph.lines.map(line => piecesOf(line, isStretched(line) ? [] : cellStarts(line)));
+  const cellStarts = (line: WordLine) => {
+    const gaps = gapsOf(line);
+    if (isStretched(line, gaps)) return [];
+    return gaps.flatMap(({ from, to, widest }) => (to - from >= widest * lineSize(line) ? to : []));
+  };
+  const rows = paragraph.lines.map(line => piecesOf(line, cellStarts(line)));
   if (rows.every(row => row.length === 1)) return [paragraph];
 
   return stretches(rows, row => row.length === 1).flatMap(([first = [], ...later]) => {
