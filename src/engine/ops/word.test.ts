@@ -225,6 +225,14 @@ describe('what is seen stays in', () => {
     expect((await convert([{ content }])).texts.slice(0, 3)).toEqual(['☐ Single', '☒ Married', 'Code']);
   });
 
+  test('lines to write on within a text, but neither underlines nor the sides of cells', async () => {
+    const rules = ['130 698 m 230 698 l', '72 666 m 340 666 l', '110 636 m 200 636 l 200 656 l 110 656 l h'].join(' S ');
+    const content = `0.5 w ${rules} S ${line('I, born on', 72, 700)}${line('in Ashby, agree.', 235, 700)}${line(SENTENCE, 72, 668)}${line('Office', 72, 638)}`;
+    const [text, ...others] = (await convert([{ content }])).texts;
+    expect(text).toMatch(/^I, born on _{10,} in Ashby, agree\.$/);
+    expect(others.join()).not.toContain('_');
+  });
+
   test('those that a browser printed, and which of two circles was chosen', async () => {
     const circle = (y: number, r: number) =>
       [1, -1]
@@ -822,6 +830,13 @@ test.each([
   expect(part('document').match(/<w:pageBreakBefore/g) ?? []).toHaveLength(breaks);
   expect(texts).toHaveLength(breaks + 1);
   expect(texts.join(' ')).toMatch(/runs on\.? until the evening\.$/);
+});
+
+test('the two lines of a subject stay apart, though none around them tells how wide the column is', async () => {
+  const subject = ['Grant of an allowance for your flat under the Housing Act (HA)', 'Your letter of 2 May, and our call'];
+  const lines = [...subject, ...Array<string>(5).fill(''), `${SENTENCE} and on, and on, and on again`];
+  const { texts } = await convert([{ content: lines.map((text, index) => line(text, 72, 700 - 13 * index)).join('') }]);
+  expect(texts.slice(0, 2)).toEqual(subject);
 });
 
 test('the first page gets no more of a header than it has', async () => {

@@ -78,7 +78,9 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
     return alone && isLikeThem ? alone : withThose(longLines(NEIGHBOUR_REACH)) || withThose(inColumn);
   };
   const flush = (own.length > 2 && alone) || (own.length <= FEW_LINES && flushAmongOthers());
-  if (flush) return { widthOf: widthFrom(flush.edge), isBlock: true, runsOn: flush.holds(endOf(lines.at(-1)!)) };
+  // Numbers above longer lines, as in the cells of a table, also end at one place.
+  const isOverrun = flush && own.length === 1 && reachOf(lines[1]!) > flush.edge + SAME_END + FURTHEST_OUT * size;
+  if (flush && !isOverrun) return { widthOf: widthFrom(flush.edge), isBlock: true, runsOn: flush.holds(endOf(lines.at(-1)!)) };
   const longest = Math.max(...lines.map(reachOf));
   const inColumn = Math.max(...neighbours(paragraph, all).flatMap(other => other.lines.map(reachOf)));
   if (inColumn <= longest + SAME_END) return { widthOf: widthFrom(longest), isBlock: false, runsOn: false };
@@ -115,9 +117,13 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   const room = lineRoom(model, paragraph, all);
   const texts = lines.map(({ text }) => text);
   if (isShortList(model, paragraph, all) || isAddress(texts) || areSentences(texts)) return texts.slice(1).map(() => false);
+  // Of two lines without others around, the longer one only looks full.
+  const isAlone =
+    lines.length === 2 && !CJK.test(paragraph.text) && isHeldAtStart(paragraph) && !neighbours(paragraph, all).length;
   const runsOn = lines.slice(0, -1).map((line, index) => {
     const next = lines[index + 1]!;
-    const [width, most] = [widthOf(line), room.widthOf(line)];
+    const mayEndHere = isAlone && !isUnfinished(line, WORDS_OF_PROSE) && BEGINS_SENTENCE.test(next.text);
+    const [width, most] = [widthOf(line), mayEndHere ? freeWidth(model, paragraph, all) : room.widthOf(line)];
     const isFull = ENDS_IN_WORD.test(line.text) || most - width < NARROWEST_SPACE * dominantStyle.size + firstWordWidth(next);
     return isFull || (width >= LEAST_FILLED * most && isAmidSentence(line, next));
   });
@@ -159,6 +165,12 @@ function isShortList(model: PageModel, paragraph: PageParagraph, all: readonly P
   const isHeldAtRight = alignment === 'right' || (alignment !== 'left' && direction === 'rtl');
   const free = isHeldAtRight ? layoutBBox[0] - left : right - layoutBBox[2];
   return free > FREE_SHARE * (layoutBBox[2] - layoutBBox[0]);
+}
+
+/** From where the paragraph's lines begin to what is around them. */
+function freeWidth(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[]): number {
+  const { left, right, from, to } = growthFrame(model, all, paragraph);
+  return paragraph.direction === 'rtl' ? to - left : right - from;
 }
 
 /** An own box keeps its text as it was typed. */

@@ -16,6 +16,7 @@ import { softEnds } from '../../paragraphs/softEnds';
 import { trueTextColours } from '../../paragraphs/trueTextColours';
 import { trueType3Sizes } from '../../paragraphs/trueType3Sizes';
 import { readDrawnStyles } from '../../text/shaping/drawnStyles';
+import { blanksToText } from './blanks';
 import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
 import { takeFormulas, type Formula } from './formulas';
@@ -59,11 +60,9 @@ export function scanPage<Result>(
     const drawing = scanDrawing(pdf, page, { pageToLayout, visible, images, nextId });
     const watermarks = takeWatermarks(page, model, pageToLayout);
     const fields = readFields(pdf, page, pageToLayout, nextId, visible);
-    tickBoxesToText(
-      model,
-      drawing,
-      fields.map(({ bbox }) => bbox),
-    );
+    const filled = fields.map(({ bbox }) => bbox);
+    tickBoxesToText(model, drawing, filled);
+    blanksToText(model, drawing, filled);
     const fills = blackoutsToText(model, drawing.fills);
     const formulas = isUnread ? [] : takeFormulas(page, model, drawing, pageToLayout);
     const inText: PagePrimitives['formulasInText'] = new Map();

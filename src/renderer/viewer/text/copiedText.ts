@@ -33,6 +33,7 @@ export function copiedText(lines: readonly (RowPlace | undefined)[], ranges: rea
     .map(textsOf)
     .filter(cells => cells.length);
   const firstColumn = rows.length > 1 ? 0 : (rows[0]?.[0]!.column ?? 0);
-  const tabsBefore = (cells: { column: number }[], at: number) => cells[at]!.column - (cells[at - 1]?.column ?? firstColumn);
+  const tabsBefore = (cells: { column: number }[], at: number) =>
+    at ? Math.max(1, cells[at]!.column - cells[at - 1]!.column) : cells[0]!.column - firstColumn;
   return rows.map(cells => cells.map(({ text }, at) => '\t'.repeat(tabsBefore(cells, at)) + text).join('')).join('\n');
 }

@@ -1,0 +1,75 @@
+// Turns the lines that a form has for writing on, drawn within its text, into underscores of that text. As lines they would part
+// the words before and behind them.
+import type { PageModel } from '../../content/model';
+import type { Box } from '../../../shared/word/pageLayout';
+import { transformRect } from '../../base/geometry';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
+import { isLetter, letterCount } from '../../paragraphs/runs';
+import { indexBy } from '../../paragraphs/sortedLists';
+import { holdsCentre, meet, middleX } from '../measures/boxes';
+import { best, isNear, largest, smallest } from '../measures/numbers';
+import { letteredRuns, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
+import type { Drawing, Rule } from './primitives';
+
+// In text sizes.
+/** How wide an underscore is in most fonts. */
+const UNDERSCORE_WIDTH = 0.55;
+/** Shorter lines belong to a sign. */
+const SHORTEST = 2;
+/** To the text before or behind it: a space. */
+const REACH = 0.6;
+/** How far above and below the baseline of that text they are drawn. */
+const [HIGHEST, LOWEST] = [0.05, 0.35];
+const THICKEST = 0.12;
+
+/** Adds the underscores to the model, whose forms must be dissolved, and takes the lines out of the drawing. */
+export function blanksToText(model: PageModel, drawing: Drawing, fields: Box[]): void {
+  const level = drawing.rules.filter(rule => !rule.vertical && !fields.some(field => meet(field, boxOfRule(rule), 3)));
+  if (!level.length) return;
+  const { userToLayout } = layoutBasis(model);
+  const runs = letteredRuns(model).map(run => {
+    const letters = run.run.glyphs.filter(isLetter).map(glyph => transformRect(glyph.bbox, userToLayout));
+    return { run, letters, from: smallest(letters.map(([left]) => left)), to: largest(letters.map(box => box[2])) };
+  });
+
+  const runsNear = indexBy(runs, ({ run }) => run.baseline);
+  const largestSize = largest(runs.map(({ run }) => run.size));
+
+  const blanks = new Map<Rule, DrawnLetters>();
+  for (const rule of level) {
+    const { x0, x1, y0, width } = rule;
+    const inLine = [...runsNear(y0, LOWEST * largestSize)].filter(({ run: { size, baseline } }) => {
+      const below = (y0 - baseline) / size;
+      return below >= -HIGHEST && below <= LOWEST && x1 - x0 >= SHORTEST * size && width <= THICKEST * size;
+    });
+    const distance = ({ from, to }: (typeof runs)[number]) => Math.max(x0 - to, from - x1);
+    const beside = inLine.filter(one => distance(one) > -0.1 * one.run.size && distance(one) <= REACH * one.run.size);
+    const next = best(beside, one => -distance(one));
+    if (!next) continue;
+    const { run } = next;
+    const room: Box = [x0, run.baseline - run.size, x1, run.baseline + 0.2 * run.size];
+    if (inLine.some(({ letters }) => letters.some(letter => holdsCentre(room, letter))) || isSide(rule, drawing.rules)) continue;
+    const text = '_'.repeat(Math.max(3, Math.floor((x1 - x0) / (UNDERSCORE_WIDTH * run.size))));
+    blanks.set(rule, { rect: [x0, y0 - 1, x1, y0 + 1], text, baseline: run.baseline, neighbour: run });
+  }
+  if (!blanks.size) return;
+
+  drawing.rules = drawing.rules.filter(rule => !blanks.has(rule));
+  // Office programs underline spaces.
+  const isFilled = (box: Box) =>
+    [...blanks.keys()].some(({ x0, x1, y0 }) => middleX(box) > x0 && middleX(box) < x1 && box[1] < y0 && box[3] > y0 - 1);
+  model.objects = model.objects.filter(
+    object => object.kind !== 'text' || letterCount(object) > 0 || !isFilled(transformRect(object.bbox, userToLayout)),
+  );
+  writeDrawnLetters(model, [...blanks.values()]);
+}
+
+const boxOfRule = ({ x0, y0, x1, y1 }: Rule): Box => [x0, y0, x1, y1];
+
+/** Of a cell or a frame, or of the line below a table's row, which is drawn piece by piece. */
+const isSide = ({ x0, x1, y0: y }: Rule, rules: Rule[]) =>
+  rules.some(rule =>
+    rule.vertical
+      ? rule.y1 - rule.y0 >= 3 && y >= rule.y0 - 2.5 && y <= rule.y1 + 2.5 && rule.x0 >= x0 - 2.5 && rule.x0 <= x1 + 2.5
+      : isNear(rule.y0, y, 0.5) && (isNear(rule.x1, x0, 1) || isNear(rule.x0, x1, 1)),
+  );
