@@ -161,7 +161,7 @@ test('no letter is lost to printing, a switch of tabs or closing, Escape gives t
   await typeInto('address', 'Mine');
   // Without a press, which would take the focus from the field first.
   await page.getByRole('tab', { name: 'twin.pdf' }).dispatchEvent('click');
-  await page.getByRole('document', { name: 'twin.pdf' }).locator('[data-field-name="address"]').waitFor();
+  await page.getByRole('region', { name: 'twin.pdf' }).locator('[data-field-name="address"]').waitFor();
   await pressAll(page, 'Control+w');
   await expect.poll(() => tabNames(page)).toHaveLength(1);
 
