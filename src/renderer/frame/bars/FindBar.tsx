@@ -10,7 +10,7 @@ import { Check } from '../../kit/forms';
 import { Toolbar } from '../../kit/groups';
 import { useApp } from '../../state/store';
 import './FindBar.css';
-import { focusPageInView } from '../focusViewer';
+import { focusLineToRead } from '../focusViewer';
 
 export function FindBar() {
   const caseSensitive = useApp(state => state.caseSensitive);
@@ -95,5 +95,5 @@ function closeOnEscape(event: KeyboardEvent): void {
 
 function close(): void {
   closeFind();
-  focusPageInView();
+  focusLineToRead();
 }
