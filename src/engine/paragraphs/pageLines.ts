@@ -45,7 +45,7 @@ export function withSignsAsWritten(lines: TextLine[], texts: string[]): TextLine
       return a > 0 !== b > 0 ? a > 0 : Math.abs(a) > Math.abs(b);
     };
     const start =
-      places.includes(reached) && missing(reached) <= 0
+      places.includes(reached) && missing(reached) === 0
         ? reached
         : places.reduce((best, place) => (best < 0 || isWorse(best, place) ? place : best), -1);
     if (start >= 0) reached = start + own.length;
@@ -54,7 +54,7 @@ export function withSignsAsWritten(lines: TextLine[], texts: string[]): TextLine
 
   return lines.map(line => {
     const whole = find(line.chars);
-    if (!hasVowelSigns(line)) return line;
+    if (!whole && !hasVowelSigns(line)) return line;
     const parts = whole ? [withSigns(line.chars, whole)] : wordsOf(line.chars).map(word => withSigns(word, find(word)));
     const chars = parts.flat();
     return { ...line, text: textOf(chars), chars };
@@ -85,7 +85,8 @@ function placesOf(sought: string, text: string): number[] {
 function lettersOf(text: string): WrittenLetter[] {
   const letters: WrittenLetter[] = [];
   let beginsWord = true;
-  for (const c of text.normalize('NFKD')) {
+  // One by one: together, the signs of a letter would change their order.
+  for (const c of [...text].flatMap(char => [...char.normalize('NFKD')])) {
     if (UNREAD.test(c)) continue;
     if (MARK.test(c)) letters.at(-1)?.signs.push(c);
     else if (LETTER.test(c)) {
