@@ -27,7 +27,7 @@ import { noteAsked } from './filesAsked';
 import { takeFirstFile } from './firstRequests';
 import { askPassword } from './questions';
 import { switchToTab } from './tabs';
-import { lettersTyped } from './typing';
+import { signsOfWork } from './typing';
 import { withDefaultZoom } from './zoom';
 
 export const PLAIN_VIEW: ViewState = { page: 0, zoom: 1, rotation: 0, layout: 'continuous' };
@@ -95,9 +95,9 @@ async function isWhole(handle: FileHandle, shown: DocumentInfo): Promise<boolean
 async function openInTurn(file: FileDescriptor): Promise<void> {
   let reading: Promise<ArrayBuffer> | undefined;
   let isLate = false;
-  const typedBefore = lettersTyped();
+  const signsBefore = signsOfWork();
   /** By now the user may be at work in another document. Typing would go on in the new one, and Ctrl+S save that. */
-  const comesBehind = () => activeTab() !== undefined && (isLate || lettersTyped() > typedBefore);
+  const comesBehind = () => activeTab() !== undefined && (isLate || signsOfWork() > signsBefore);
   async function open(): Promise<boolean> {
     const tab = tabOfFile(file.handle);
     if (tab) {

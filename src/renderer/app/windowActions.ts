@@ -13,6 +13,7 @@ import { useFrame } from './frameStore';
 import { chooseAndOpenFiles } from './openDocuments';
 import { printTab } from './print/printTab';
 import { saveTab } from './saving/saveTab';
+import { stepTab } from './tabs';
 import { setZoom, zoomByStep } from './zoom';
 
 const NEXT_LAYOUT: Record<ViewState['layout'], ViewState['layout']> = {
@@ -35,6 +36,8 @@ export const windowActions: Record<ActionName, () => unknown> = {
   ),
   find: onActiveTab(openFind),
   print: onActiveTab(printTab),
+  nextTab: () => stepTab(1),
+  previousTab: () => stepTab(-1),
   zoomIn: () => zoomByStep(1),
   zoomOut: () => zoomByStep(-1),
   rotateView: onActiveTab(({ info, rotation }) => setView(info.docId, { rotation: NEXT_ROTATION[rotation] })),

@@ -9,7 +9,7 @@ import { Check } from '../../kit/forms';
 import { Toolbar } from '../../kit/groups';
 import { useApp } from '../../state/store';
 import './FindBar.css';
-import { focusPageInView } from '../focusViewer';
+import { focusLineToRead } from '../focusViewer';
 
 export function FindBar() {
   const caseSensitive = useApp(state => state.caseSensitive);
@@ -93,5 +93,5 @@ function closeOnEscape(event: KeyboardEvent): void {
 
 function close(): void {
   closeFind();
-  focusPageInView();
+  focusLineToRead();
 }
