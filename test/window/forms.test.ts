@@ -90,13 +90,15 @@ test('a form is filled in by keyboard, reset, brought back and flattened', async
   await button(page, 'Continue').click();
   await expect.poll(() => field(page, 'total').inputValue()).toBe('119');
   await field(page, 'tax').focus();
-  // Around to the first page, and back.
-  await pressAll(page, 'Tab', 'Shift+Tab');
+  // Around to the first page, where the address goes on, and back.
+  await pressAll(page, 'Tab', 'Tab');
+  await page.keyboard.type(' LS1');
+  await pressAll(page, 'Shift+Tab', 'Shift+Tab');
   await page.keyboard.type('20');
 
   const filled = {
     name: 'Łódź Dvořák',
-    address: '1 High Street\nLeeds',
+    address: '1 High Street\nLeeds LS1',
     secret: 'swordfish',
     agreed: 'Yes',
     size: 'large',
@@ -124,7 +126,7 @@ test('a form is filled in by keyboard, reset, brought back and flattened', async
   const flattened = await window.save();
   const texts = await textsInSecondReader(flattened);
   expect(await valuesIn(flattened)).toEqual({});
-  expect(texts[0]).toMatch(/Łódź Dvořák\s*1 High Street\s+Leeds\s*\*{9}\s*Yukon\s*Prof\s*red\s*green/);
+  expect(texts[0]).toMatch(/Łódź Dvořák\s*1 High Street\s+Leeds LS1\s*\*{9}\s*Yukon\s*Prof\s*red\s*green/);
   expect(texts.at(-1)).toMatch(/^100\s*20\s*120$/);
 });
 

@@ -15,8 +15,10 @@ import { host } from '../state/host';
 import { activeTab, updateInfo, updateTab, useApp } from '../state/store';
 import { request, useUI } from '../state/ui';
 import { onWindowDrop } from './fileDrops';
+import { useFrame } from './frameStore';
 import { openBytes, openFiles } from './openDocuments';
 import { countSignsOfWork } from './typing';
+import { windowActions } from './windowActions';
 
 vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
 vi.mock('../engine-client/windowWorkers', () => ({ prepareWorker() {} }));
@@ -69,6 +71,19 @@ test('a file that comes while someone types or chooses a tab stays behind the do
     await opening;
     expect(activeTab()?.file.name).toBe(front);
   }
+});
+
+test('what is asked for while the first file opens is done in that', async () => {
+  useFrame.setState({ starting: true });
+  const reading = holdNextCall(main.readFile);
+  const opening = openFiles([a]);
+  const finding = windowActions.find();
+  useFrame.setState({ starting: false });
+  await reading.reached;
+  expect(useApp.getState().findOpen).toBe(false);
+  reading.release();
+  await Promise.all([opening, finding]);
+  expect(useApp.getState().findOpen).toBe(true);
 });
 
 const TOLD_OF_NEWER = 'Another program has changed a.pdf since it was opened here. This tab shows it as it was then.';

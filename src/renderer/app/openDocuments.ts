@@ -25,6 +25,7 @@ import { isUnsaved } from '../state/unsavedWork';
 import { closeTab } from './closeTab';
 import { noteAsked } from './filesAsked';
 import { takeFirstFile } from './firstRequests';
+import { useFrame } from './frameStore';
 import { askPassword } from './questions';
 import { switchToTab } from './tabs';
 import { signsOfWork } from './typing';
@@ -46,6 +47,19 @@ export async function openFiles(files: FileDescriptor[]): Promise<void> {
     toast(failures.join(' ')); // a toast takes the place of the one before
   }
   await Promise.all(files.map(file => openOrShow(file).catch(error => tell(file, error))));
+}
+
+/** Settles when the files that the window has been asked for so far are shown, or can't be. */
+export async function filesShown(): Promise<void> {
+  while (useFrame.getState().starting) {
+    await new Promise<void>(resolve => {
+      const stop = useFrame.subscribe(() => {
+        stop();
+        resolve();
+      });
+    });
+  }
+  await openings.run(() => {});
 }
 
 export async function chooseAndOpenFiles(): Promise<void> {

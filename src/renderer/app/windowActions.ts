@@ -10,7 +10,7 @@ import { speak, toast } from '../state/ui';
 import { armMarquee } from '../viewer/viewerHandle';
 import { openFind } from './find';
 import { useFrame } from './frameStore';
-import { chooseAndOpenFiles } from './openDocuments';
+import { chooseAndOpenFiles, filesShown } from './openDocuments';
 import { printTab } from './print/printTab';
 import { saveTab } from './saving/saveTab';
 import { stepTab } from './tabs';
@@ -60,9 +60,10 @@ async function travel(method: 'core.undo' | 'core.redo', docId: string): Promise
   else speak(isUndo ? 'There is nothing to undo.' : 'There is nothing to redo.');
 }
 
-function onActiveTab(action: (tab: DocumentTab) => unknown): () => unknown {
-  return () => {
-    const tab = activeTab();
+/** Who has just opened the first file means that. */
+function onActiveTab(action: (tab: DocumentTab) => unknown): () => Promise<unknown> {
+  return async () => {
+    const tab = activeTab() ?? (await filesShown(), activeTab());
     return tab && action(tab);
   };
 }

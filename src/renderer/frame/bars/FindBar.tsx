@@ -5,6 +5,7 @@ import { brokenPagesText, pageCountText, picturePagesText } from '../../../share
 import { closeFind, stepHit } from '../../app/find';
 import { useFrame } from '../../app/frameStore';
 import { IconButton } from '../../kit/Button';
+import { typeHeldKeys } from '../../kit/dialogs/keysForDialog';
 import { Check } from '../../kit/forms';
 import { Toolbar } from '../../kit/groups';
 import { useApp } from '../../state/store';
@@ -66,6 +67,7 @@ function FindField() {
   useLayoutEffect(() => {
     field.current!.focus();
     field.current!.select();
+    queueMicrotask(typeHeldKeys);
   }, [findRequests]);
   return (
     <input
