@@ -50,7 +50,8 @@ function joinAroundFigures(blocks: WordBlock[]): void {
   blocks.forEach((above, index) => {
     // A single line may be a table's title.
     if (!isText(above) || above.lines.length < 2) return;
-    const isNext = (block: WordBlock) => isText(block) && BEGINS_SMALL.test(lineText(block.lines[0]!)) && goesOn(above, block, 0);
+    const isNext = (block: WordBlock) =>
+      isText(block) && wordsIn(block) >= LEAST_WORDS && BEGINS_SMALL.test(lineText(block.lines[0]!)) && goesOn(above, block, 0);
     const next = blocks.slice(index + 1, index + 2 + MOST_BETWEEN).findIndex(isNext);
     const between = blocks.slice(index + 1, index + 1 + next);
     const mayMove = (block: WordBlock) => (isParagraph(block) ? !block.side : !block.float && !holdsFormula(block));
