@@ -1254,6 +1254,14 @@ test.each([
   expect(texts.map(found => found.replace(/\s/g, ''))).toEqual([text]);
 });
 
+test('a table of contents in bitmap fonts can be read, however many dots it has', async () => {
+  const letters = [...'deti.'].map(letter => [letter.charCodeAt(0), '500 0 d0 60 0 360 450 re f']);
+  const { resources, objects } = muteFont(Object.fromEntries(letters));
+  const content = `BT /T 11 Tf 72 700 Td (edit${'.'.repeat(40)}) Tj ET`;
+  const { page } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect(page.scanned).toBeUndefined();
+});
+
 test("a ligature in a word of TeX's bitmap fonts is no Greek letter", async () => {
   const letters = [...'deti'].map(letter => [letter.charCodeAt(0), '500 0 d0 60 0 360 450 re f']);
   const { resources, objects } = muteFont({
