@@ -77,8 +77,10 @@ export function statesOf(widget: PDFObject): PDFObject[] {
   return names.filter(name => !states.get(name).isNull());
 }
 
+/** Of one without a drawing, only the state that it is in tells the name. */
 export function onStateOf(widget: PDFObject): PDFObject {
-  return statesOf(widget).find(state => state.asName() !== OFF) ?? widget._doc.newName('Yes');
+  const isOn = (state: PDFObject) => ![OFF, ''].includes(nameOf(state));
+  return [...statesOf(widget), get(widget, 'AS')].find(isOn) ?? widget._doc.newName('Yes');
 }
 
 /** By how many degrees its text is turned counter-clockwise on the unturned page. Some makers say so only in the appearance. */

@@ -622,6 +622,13 @@ describe('of two forms, readers draw the fields of one', () => {
       expect(pdf.getTrailer().get('Root', 'AcroForm', 'NeedAppearances').isNull()).toBe(true);
     }
   });
+
+  test('a chosen button that has no drawing stays chosen', async () => {
+    const { docId } = await engine.open(form('/NeedAppearances true', '/FT/Btn/Ff 32768/T(pay)/V/cash/AS/cash'));
+    await engine.call('pages.insertFrom', { docId, at: 1, sources: [{ bytes: drawn.slice() }] });
+    const button = engine.context.get(docId).pdf.findPage(0).get('Annots', 0);
+    expect([button.get('AS').asName(), button.get('AP', 'N', 'cash').isStream()]).toEqual(['cash', true]);
+  });
 });
 
 test('a page whose content breaks off keeps its fonts, for readers that unpack more of it', async () => {
