@@ -1,9 +1,11 @@
 // The real desktop runtime: Chromium for the window, and the system's own programs for everything around it.
 import { accessSync, constants, mkdirSync } from 'node:fs';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type { Switch } from './chromium/browserSwitches';
 import { ChromiumWindow, type WindowRules } from './chromium/ChromiumWindow';
 import { launchBrowser, type Browser } from './chromium/launchBrowser';
+import { lockOf } from './chromium/prepareProfile';
 import { createKeyring } from './keyring';
 import { Lifetime } from './Lifetime';
 import { createDialogs } from './linux/createDialogs';
@@ -110,11 +112,15 @@ export function createDesktop({ name, version, userData, packaged, suggestions, 
       userData,
       engineVersion: async () => (await launched)?.version ?? '',
       preferredLanguages: () => preferredLanguages(process.env),
-      async requestSingleInstance(argv) {
+      async requestSingleInstance(argv, mayTakeFrom) {
         makeDataFolder(userData);
-        const lock = await lockInstance(userData, argv, later => {
+        function takeLater(later: string[]): boolean {
           if (!lifetime.isEnding) lifetime.emit('second-instance', later);
           return !lifetime.isEnding;
+        }
+        const lock = await lockInstance(userData, argv, takeLater, async () => {
+          const { computer = hostname() } = lockOf(profile) ?? {};
+          return computer === hostname() || mayTakeFrom(computer);
         });
         if (typeof lock === 'string') return lock;
         unlock = lock;

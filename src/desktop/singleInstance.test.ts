@@ -40,3 +40,17 @@ test.each([
   });
   unlock(await lockInstance(folder, [], () => true));
 });
+
+test('a socket that belongs to another computer stays', async () => {
+  const folder = temporaryFolder();
+  leaveDeadSocket(folder);
+  expect(
+    await lockInstance(
+      folder,
+      [],
+      () => true,
+      async () => false,
+    ),
+  ).toBe('second');
+  expect(readdirSync(folder)).toEqual(['instance']);
+});

@@ -12,12 +12,14 @@ const ANSWER_LIMIT_MS = 20_000;
 
 /**
  * Answers the function that gives the lock back, or what this instance is when another one has taken `argv`. One that is ending
- * answers false to `onSecond`, and the later start then takes its place.
+ * answers false to `onSecond`, and the later start then takes its place. A socket at which nobody listens is left over from a
+ * killed run, or belongs to another computer that shares the folder: `isLeftOver` tells.
  */
 export async function lockInstance(
   folder: string,
   argv: string[],
   onSecond: (argv: string[]) => boolean,
+  isLeftOver: () => Promise<boolean> = async () => true,
 ): Promise<Dispose | Exclude<Instance, 'first'>> {
   // A socket's path holds about 100 bytes. Through the open folder it is short, however deep that lies.
   const descriptor = openSync(folder, 'r');
@@ -32,7 +34,7 @@ export async function lockInstance(
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
     }
-    const takenOn = await handOver(path, argv);
+    const takenOn = await handOver(path, argv, isLeftOver);
     if (takenOn === undefined) continue;
     closeSync(descriptor);
     return [screen, ''].includes(takenOn) ? 'second' : 'second, on another screen';
@@ -50,8 +52,8 @@ async function takeOver(connection: Socket, screen: string, onSecond: (argv: str
   }
 }
 
-/** The screen of the instance that has taken it; nothing when nobody listens any more. The socket of a killed run is then removed. */
-async function handOver(path: string, argv: string[]): Promise<string | undefined> {
+/** The screen of the instance that has taken it, if it tells; undefined when there is none. The socket of a killed run is then removed. */
+async function handOver(path: string, argv: string[], isLeftOver: () => Promise<boolean>): Promise<string | undefined> {
   const before = identity(path);
   const connection = createConnection({ path, timeout: ANSWER_LIMIT_MS });
   connection.on('timeout', () => connection.destroy(new Error('The program is already running, but does not answer.')));
@@ -61,8 +63,10 @@ async function handOver(path: string, argv: string[]): Promise<string | undefine
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
     if (!code) throw error;
+    if (code !== 'ECONNREFUSED') return undefined;
+    if (!(await isLeftOver())) return '';
     // Of several starts at once, another may already have put its own socket there.
-    if (code === 'ECONNREFUSED' && identity(path) === before) rmSync(path, { force: true });
+    if (identity(path) === before) rmSync(path, { force: true });
     return undefined;
   }
 }

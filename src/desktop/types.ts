@@ -45,7 +45,8 @@ export interface Application {
   /** Empty before `ready`. */
   engineVersion(): Promise<string>;
   preferredLanguages(): string[];
-  requestSingleInstance(argv: string[]): Promise<Instance>;
+  /** `mayTakeFrom` is asked when another computer seems to run the program on the same data folder. */
+  requestSingleInstance(argv: string[], mayTakeFrom: (computer: string) => Promise<boolean>): Promise<Instance>;
   /** Starts the browser, which brings its first window with it. Switches and the profile's files must be in place before. */
   ready(firstWindow: WindowOptions): Promise<void>;
   on<E extends keyof ApplicationEvents>(event: E, listener: ApplicationEvents[E]): Dispose;

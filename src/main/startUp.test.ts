@@ -70,6 +70,19 @@ describe('the start', () => {
     expect(desktop.dialogs.shown.message).toMatchObject([{ message: 'Pellix PDF is already open on another screen.' }]);
   });
 
+  test('a data folder that another computer uses is taken from it only by who says so', async () => {
+    const prepare = (answer: string) => (fake: FakeDesktop) => {
+      fake.app.requestSingleInstance = async (_, mayTakeFrom) => ((await mayTakeFrom('office-3')) ? 'first' : 'second');
+      fake.dialogs.answers.message.push(answer);
+    };
+    const { desktop } = await startShell({ prepare: prepare('Cancel') });
+    expect([await desktop.app.ended, desktop.seen.isReady]).toEqual([0, false]);
+    expect(desktop.dialogs.shown.message).toMatchObject([
+      { message: 'Pellix PDF seems to be open on the computer "office-3".', defaultId: 1 },
+    ]);
+    expect((await startShell({ prepare: prepare('Start here') })).desktop.seen.isReady).toBe(true);
+  });
+
   test('a page that does not load ends the program with 1', async () => {
     const errors = quietErrors();
     const { desktop } = await startShell({

@@ -22,7 +22,7 @@ export async function startUp(desktop: Desktop, argv: string[]): Promise<Shell |
   if (!smoke) void complaintsAbout(argv).then(lines => lines.forEach(line => console.error(line)));
 
   try {
-    const instance = await app.requestSingleInstance(argv);
+    const instance = await app.requestSingleInstance(argv, computer => mayTakeFrom(computer, desktop));
     if (instance === 'second, on another screen') await tellOfOtherScreen(desktop);
     if (instance !== 'first') return void app.exit(0);
     // Only from here on is the browser's profile ours to change, and only until `ready`.
@@ -45,6 +45,18 @@ async function tellOfOtherScreen({ dialogs }: Desktop): Promise<void> {
   const message = `${APP_NAME} is already open on another screen.`;
   const detail = 'It runs once for each user, and opens your files there. Close it there to use it on this screen.';
   await dialogs.message({ type: 'info', message, detail, buttons: ['OK'] }).catch(() => {});
+}
+
+/** Each of two computers would take the other's open documents for what a crash has left. */
+async function mayTakeFrom(computer: string, { dialogs }: Desktop): Promise<boolean> {
+  const answer = await dialogs.message({
+    type: 'warning',
+    message: `${APP_NAME} seems to be open on the computer "${computer}".`,
+    detail: 'It uses the same data folder. Close it there before you start it here, or unsaved work there may be lost.',
+    buttons: ['Start here', 'Cancel'],
+    defaultId: 1,
+  });
+  return answer === 0;
 }
 
 /** Who starts the program from a menu sees no terminal. */

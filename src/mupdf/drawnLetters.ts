@@ -113,7 +113,7 @@ function placesOfGlyphs(lines: TextLine[], drawn: TextLine[]): Map<TextChar, Pla
 
 /** The letters of `read` at the places of `glyphs`, with those that were dropped. One glyph may stand for several letters. */
 function asDrawn(read: TextChar[], glyphs: TextChar[]): TextChar[] {
-  if (read.length > glyphs.length) return read;
+  if (read.length > glyphs.length) return withPlacesOfGlyphs(read, glyphs);
   const others = [...read];
   const stated = glyphs.map(({ c }) => {
     const at = others.findIndex(char => char.c === c || (!c.trim() && JOINER.test(char.c)));
@@ -130,6 +130,26 @@ function asDrawn(read: TextChar[], glyphs: TextChar[]): TextChar[] {
       letters.splice(at - 1, 2, letter, last);
   });
   return letters;
+}
+
+/** One glyph may be drawn for several vowel signs, which are listed before their letter. Each is put at the left edge of that. */
+function withPlacesOfGlyphs(read: TextChar[], glyphs: TextChar[]): TextChar[] {
+  const letters = read.filter(({ c }) => !MARK.test(c));
+  const own = glyphs.filter(({ c }) => !MARK.test(c) && !UNKNOWN.test(c));
+  if (!letters.length || MARK.test(read.at(-1)!.c) || letters.map(({ c }) => c).join() !== own.map(({ c }) => c).join())
+    return read;
+  let marks: TextChar[] = [];
+  return read.flatMap(char => {
+    if (MARK.test(char.c)) {
+      marks.unshift(char);
+      return [];
+    }
+    const letter = own.shift()!;
+    const [x, y, , , left, bottom] = letter.quad;
+    const onEdge = marks.map(mark => ({ ...mark, quad: [x, y, x, y, left, bottom, left, bottom] as TextChar['quad'] }));
+    marks = [];
+    return [letter, ...onEdge];
+  });
 }
 
 /** A font may name a letter with the vowel sign that it has elsewhere. */

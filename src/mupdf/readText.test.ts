@@ -22,6 +22,8 @@ const LETTERS = {
   '}': 'ا',
   '^': 'ˆ',
   '!': 'ı',
+  $: '甲',
+  '=': '乙',
   '*': '\uf0b7',
   '%': 'ी',
   _: '"',
@@ -77,6 +79,8 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'a line stretched to its column', pieces: [[0, 'down the road'], [0, 'I', 1], [4, 'went', 1], [11, 'on', 1], [0, 'to the west.', 2]], text: 'down the road|I went on|to the west.' },
   { why: 'a wide blank between sentences', pieces: [[0, 'down the road.'], [0, 'Yes.', 1], [7, 'It was.', 1]], text: 'down the road.|Yes. It was.' },
   { why: 'a table under its title', pieces: [[0, 'Rent and heat'], [0, 'Rent', 1], [7, 'Heat', 1], [0, 'due', 2], [7, 'paid', 2]], text: 'Rent and heat|Rent|Heat|due|paid' },
+  { why: 'Chinese from the top down, with upright digits', pieces: [[0, '$'], [0, '=', 0.9], [-0.5, 'ab', 1.8], [0, '$', 2.7]], text: '甲乙ab甲' },
+  { why: 'single Chinese letters in the rows of a table', pieces: [[0, '$'], [0, '=', 1.5], [0, '$', 3]], text: '甲|乙|甲' },
   { why: 'the bullet of a symbol font', pieces: [[0, '* ab*']], text: '• ab\uf0b7' },
 ])('$why', ({ pieces, text }) => expect(textOf(pieces)).toBe(text));
 

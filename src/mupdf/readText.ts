@@ -17,6 +17,7 @@ import { joinPieces, withSeenBlanks } from './seenLines';
 import { stretchesNamed, withNames } from './stretches';
 import { withLettersOfLigatures } from './texLigatures';
 import { isNoEcho, toldOnce } from './toldTwice';
+import { withVerticalLines } from './verticalLines';
 
 /** MuPDF's own blanks, by the size that a font states, are left out. */
 export const TEXT_OPTIONS = 'preserve-whitespace,inhibit-spaces';
@@ -58,7 +59,7 @@ export function readText(
     const drawn = extract(`${options},ignore-actualtext`).flat();
     blocks = withDrawnLetters(blocks, drawn).map(lines => lines.map(line => withTrueWidths(withHooks(line, drawn), drawn)));
   }
-  return inReadingOrder(joinPieces(blocks, isRightToLeft).map(lines => lines.map(asRead))).map(line =>
+  return inReadingOrder(joinPieces(withVerticalLines(blocks), isRightToLeft).map(lines => lines.map(asRead))).map(line =>
     withShownBullet(isRightToLeft(line) ? line : withSeenBlanks(line)),
   );
 }

@@ -182,12 +182,13 @@ function withStraysJoined(glyphs: Glyph[]): Glyph[] {
   for (const stray of strays) {
     const [{ c, size }] = stray.chars as [TextChar];
     const isNear = ({ from }: Glyph) => Math.abs(from - stray.from) < (MARK.test(c) ? BESIDE_EDGE : SAME_EDGE) * size;
-    const letter = letters
-      .filter(isNear)
-      .reduce<Glyph | undefined>(
-        (best, other) => (best && Math.abs(best.from - stray.from) <= Math.abs(other.from - stray.from) ? best : other),
-        undefined,
-      );
+    const letter =
+      letters
+        .filter(isNear)
+        .reduce<Glyph | undefined>(
+          (best, other) => (best && Math.abs(best.from - stray.from) <= Math.abs(other.from - stray.from) ? best : other),
+          undefined,
+        ) ?? (MARK.test(c) ? letters.find(({ from, to }) => from < stray.from && stray.from < to) : undefined);
     // The font may name a ligature with its vowel sign, and draw that apart.
     letter?.chars.push(...stray.chars.filter(({ c }) => !letter.chars.some(char => char.c === c)));
     if (letter) joined.add(stray);

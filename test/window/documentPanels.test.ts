@@ -120,7 +120,7 @@ test('files are attached, saved and deleted, a layer is hidden, and the descript
   await page.getByLabel('Show Ink').press('Space');
   await expect.poll(redOfPage).toBe(255);
 
-  await page.getByRole('document', { name: 'book.pdf' }).press('Alt+Enter');
+  await page.getByRole('region', { name: 'book.pdf' }).press('Alt+Enter');
   await page.getByText('210 × 297 mm (A4)').waitFor();
   await page.locator('[role="dialog"] input:focus').waitFor();
   await press(page, 'T', 'Tab', 'A', 'Enter');

@@ -26,7 +26,7 @@ function application(further: string[] = []): Uint8Array {
     `/Parent ${radioField} 0 R${states('small')}`,
     `/Parent ${radioField} 0 R${states('large')}`,
     '/FT/Ch/T(region)/Ff 131072/Opt[[(AB)(Alberta)][(YT)(Yukon)]]',
-    '/FT/Ch/T(title)/Ff 393216/Opt[(Dr)(Prof)]',
+    '/FT/Ch/T(title)/Ff 393216/Opt[[(dr)(Dr)][(prof)(Prof)]]',
     '/FT/Ch/T(colours)/Ff 2097152/Opt[(red)(green)(blue)]',
   ];
   const last = [
@@ -80,7 +80,7 @@ test('a form is filled in by keyboard, reset, brought back and flattened', async
   await type('swordfish');
   await page.keyboard.insertText('é'); // on the check box, where it means nothing
   await pressAll(page, 'Space', 'Tab', 'ArrowDown', 'Tab', 'y', 'Tab');
-  await type('Dame');
+  await type('Prof');
   await pressAll(page, 'ArrowDown', 'Shift+ArrowDown', 'Tab');
   await type('100');
   await page.getByText('The totals in this form are not worked out').waitFor();
@@ -90,18 +90,20 @@ test('a form is filled in by keyboard, reset, brought back and flattened', async
   await button(page, 'Continue').click();
   await expect.poll(() => field(page, 'total').inputValue()).toBe('119');
   await field(page, 'tax').focus();
-  // Around to the first page, and back.
-  await pressAll(page, 'Tab', 'Shift+Tab');
+  // Around to the first page, where the address goes on, and back.
+  await pressAll(page, 'Tab', 'Tab');
+  await page.keyboard.type(' LS1');
+  await pressAll(page, 'Shift+Tab', 'Shift+Tab');
   await page.keyboard.type('20');
 
   const filled = {
     name: 'Łódź Dvořák',
-    address: '1 High Street\nLeeds',
+    address: '1 High Street\nLeeds LS1',
     secret: 'swordfish',
     agreed: 'Yes',
     size: 'large',
     region: ['YT'],
-    title: ['Dame'],
+    title: ['prof'],
     colours: ['red', 'green'],
     price: '100',
     tax: '20',
@@ -124,7 +126,7 @@ test('a form is filled in by keyboard, reset, brought back and flattened', async
   const flattened = await window.save();
   const texts = await textsInSecondReader(flattened);
   expect(await valuesIn(flattened)).toEqual({});
-  expect(texts[0]).toMatch(/Łódź Dvořák\s*1 High Street\s+Leeds\s*\*{9}\s*Yukon\s*Dame\s*red\s*green/);
+  expect(texts[0]).toMatch(/Łódź Dvořák\s*1 High Street\s+Leeds LS1\s*\*{9}\s*Yukon\s*Prof\s*red\s*green/);
   expect(texts.at(-1)).toMatch(/^100\s*20\s*120$/);
 });
 
@@ -161,7 +163,7 @@ test('no letter is lost to printing, a switch of tabs or closing, Escape gives t
   await typeInto('address', 'Mine');
   // Without a press, which would take the focus from the field first.
   await page.getByRole('tab', { name: 'twin.pdf' }).dispatchEvent('click');
-  await page.getByRole('document', { name: 'twin.pdf' }).locator('[data-field-name="address"]').waitFor();
+  await page.getByRole('region', { name: 'twin.pdf' }).locator('[data-field-name="address"]').waitFor();
   await pressAll(page, 'Control+w');
   await expect.poll(() => tabNames(page)).toHaveLength(1);
 

@@ -56,7 +56,7 @@ class TwinWindow extends ToolWindow {
 
   async showTwin(): Promise<void> {
     await this.press(this.page.getByRole('tab', { name: TWIN }));
-    await this.page.getByRole('document', { name: TWIN }).waitFor();
+    await this.page.getByRole('region', { name: TWIN }).waitFor();
   }
 
   async typeX(value: string): Promise<void> {

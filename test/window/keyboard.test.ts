@@ -114,7 +114,8 @@ test("who doesn't see the page hears what was found, places a note beside it, an
   await page.keyboard.type('Line 7 of page 2');
   await hears('Page 2: Line 7 of page 2: the quick brown fox');
   await page.keyboard.press('Escape');
-  await focused(page, '.page-box[data-page="2"] > .page');
+  // A screen reader reads on from there.
+  await page.locator('.page-box[data-page="2"] .text-layer > :focus').getByText('Line 7 of page 2').waitFor();
 
   // The palette gives the focus back to a field that has a use for Enter, too.
   await page.getByLabel('Page number').focus();
@@ -129,11 +130,21 @@ test("who doesn't see the page hears what was found, places a note beside it, an
   const line = (await page.getByText('Line 7 of page 2').boundingBox())!;
   expect(Math.abs(note.y + note.height / 2 - line.y - line.height / 2)).toBeLessThan(line.height);
 
+  await runCommand(page, 'Highlight text');
+  await hears('Enter marks the words that you have found.');
+  await page.keyboard.press('Enter');
+  await hears('Highlight added on page 2');
+  await page.keyboard.press('Escape'); // back to the tool that selects
+  const mark = (await page.locator('[data-annot-type="Highlight"]').boundingBox())!;
+  expect(Math.abs(mark.y + mark.height / 2 - line.y - line.height / 2)).toBeLessThan(line.height / 2);
+  await page.keyboard.press('Control+z');
+  await hears('Undone: Add highlight');
+
   await page.keyboard.press('Control+z');
   await hears('Undone: Add sticky note');
   // As long as it is shown, Escape is for the note that is selected.
   await page.locator('.annot-hit').waitFor({ state: 'detached' });
   await button(page, 'Bookmarks').focus();
   await page.keyboard.press('Escape');
-  await focused(page, '.viewer');
+  await focused(page, '.text-layer > span');
 });

@@ -90,6 +90,12 @@ test('a file opens also when the browser can keep nothing, as on a full disk', a
   await drawnPage(page, 1).waitFor();
 });
 
+test('the first start from a home folder on a network drive brings the window', async () => {
+  const userData = `/proc/${process.pid}/root${temporaryFolder()}`; // no local drive, as far as the program sees
+  const { page } = await startForTest({ args: [putFile(temporaryFolder(), 'work.pdf', numberedPages(1))], userData });
+  await drawnPage(page, 1).waitFor();
+});
+
 test('when the program is killed, the browser goes too, even while its page hangs', async () => {
   const { page, userData, stop } = await startForTest({});
   const hangs = page.waitForEvent('console', message => message.text() === 'hanging');

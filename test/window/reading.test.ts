@@ -91,7 +91,7 @@ test('of two files one is protected, and both are read by keyboard alone', async
 
   while (!(await page.evaluate(() => document.activeElement?.role === 'tab'))) await page.keyboard.press('Shift+Tab');
   await pressAndArrive(page, [['ArrowLeft', 1]]);
-  await page.getByRole('document', { name: 'plain.pdf' }).waitFor();
+  await page.getByRole('region', { name: 'plain.pdf' }).waitFor();
   await page.keyboard.press('Enter');
   await pressAndArrive(page, [
     ['End', 3],
@@ -110,7 +110,7 @@ test('tabs are dragged into another order, and closed with the middle button', a
   await expect.poll(() => tabNames(page)).toEqual(['b.pdf', 'c.pdf', 'a.pdf']);
   await tab('b.pdf').click({ button: 'middle' });
   await expect.poll(() => tabNames(page)).toEqual(['c.pdf', 'a.pdf']);
-  await page.getByRole('document', { name: 'c.pdf' }).waitFor();
+  await page.getByRole('region', { name: 'c.pdf' }).waitFor();
 });
 
 test('files and tabs are dropped also when they are let go just as they reach their target', async () => {
@@ -126,7 +126,7 @@ test('files and tabs are dropped also when they are let go just as they reach th
   const files = ['a.pdf', 'b.pdf'].map(name => putFile(temporaryFolder(), name, numberedPages(1)));
   await dropOn(page.locator('.viewer'), { items: [], files });
   await expect.poll(() => tabNames(page)).toEqual(['report.pdf', 'a.pdf', 'b.pdf']);
-  const docId = (await page.getByRole('document', { name: 'b.pdf' }).getAttribute('data-doc-id'))!;
+  const docId = (await page.getByRole('region', { name: 'b.pdf' }).getAttribute('data-doc-id'))!;
   await dropOn(page.getByRole('tab').first(), { items: [{ mimeType: 'application/x-pellix-tab', data: docId }] });
   await expect.poll(() => tabNames(page)).toEqual(['b.pdf', 'report.pdf', 'a.pdf']);
 });

@@ -142,7 +142,7 @@ test('a save to a drive that has fallen silent holds up nothing else, and ends u
   const [silent, other] = ['silent.pdf', 'other.pdf'].map(name => putFile(folder, name, numberedPages(2)));
   const rescued = join(folder, 'rescued.pdf');
   const { page, system } = await startForTest({ args: [other!, silent!] });
-  await page.getByRole('document', { name: 'silent.pdf' }).waitFor();
+  await page.getByRole('region', { name: 'silent.pdf' }).waitFor();
   await turnPage(page, 1);
   rmSync(silent!);
   execFileSync('mkfifo', [silent!]); // whoever opens it waits for ever

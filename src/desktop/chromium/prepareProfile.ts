@@ -62,10 +62,19 @@ async function outwaitFormerBrowser(profile: string): Promise<void> {
 
 function isInUse(profile: string): boolean {
   try {
-    const processId = readlinkSync(join(profile, 'SingletonLock')).split('-').at(-1);
-    return readFileSync(`/proc/${processId}/cmdline`, 'utf8').includes(profile);
+    return readFileSync(`/proc/${lockOf(profile)!.processId}/cmdline`, 'utf8').includes(profile);
   } catch {
     return false;
+  }
+}
+
+/** Whose browser has the profile, or had it when it was killed. */
+export function lockOf(profile: string): { computer: string; processId: string } | undefined {
+  try {
+    const [, computer, processId] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock')))!;
+    return { computer: computer!, processId: processId! };
+  } catch {
+    return undefined;
   }
 }
 

@@ -28,7 +28,14 @@ async function listPrinters(): Promise<string[]> {
   const [all, usual] = await Promise.all([runProgram('lpstat', ['-e'], { env }), runProgram('lpstat', ['-d'], { env })]);
   const names = all.output.split('\n').filter(name => name && !name.startsWith('-'));
   const defaultName = /destination: (\S+)/.exec(usual.output)?.[1];
-  if (!names.length) throw new Error('No printer is set up. Add one in the system settings and try again.');
+  if (!names.length) {
+    const { output } = await runProgram('lpstat', ['-r'], { env });
+    throw new Error(
+      output.includes('not running')
+        ? "The system's print service is not running, or its server cannot be reached. Nothing can be printed until it is."
+        : 'No printer is set up. Add one in the system settings and try again.',
+    );
+  }
   return [...names.filter(name => name === defaultName), ...names.filter(name => name !== defaultName)];
 }
 

@@ -108,6 +108,7 @@ describe('the printer', () => {
   test.each<{ scripts: Record<string, string>; message: string | RegExp }>([
     { scripts: {}, message: 'Install the package "cups-client"' },
     { scripts: { lpstat: '' }, message: 'No printer is set up.' },
+    { scripts: { lpstat: '[ "$1" = -r ] && echo "scheduler is not running"' }, message: 'print service is not running' },
     { scripts: { lpstat, lp: 'echo "lp: Error - Not accepting jobs." >&2; exit 1' }, message: /^Not accepting jobs\.$/ },
   ])('fails with $message', async ({ scripts, message }) => {
     install(scripts);

@@ -44,6 +44,8 @@ test.each([
   { text: '김 민수 김민수 독김 민수', query: '김민수', found: ['김 민수', '김민수'] },
   { text: '10월11일', query: '10월 11일', found: ['10월11일'] },
   { text: '독고영재', query: '독고 영재', found: ['독고영재'] },
+  { text: '이 사회의 이사회', query: '이사회', found: ['이사회'] },
+  { text: '업무 위탁', query: '업무위탁', found: [] },
   { text: 'concentra- \ntions', query: 'concentrations', found: ['concentra- |tions'] },
   { text: 'well-\nknown', query: 'well-known', found: ['well-|known'] },
   { text: 'well-\nknown', query: 'well- known', found: ['well-|known'] },

@@ -40,8 +40,14 @@ const SET_OFF = /\p{sc=Hangul}[^\p{sc=Hangul}\s]|[^\p{sc=Hangul}\s]\p{sc=Hangul}
 /** From a unit of the folded text to the unit at which a match may go on instead. */
 type Leaps = Map<number, number>;
 
-/** Korean names are written with and without a blank behind the family name, which is one syllable, or two of four. */
-const [NAME_IN_ONE, NAME_IN_TWO] = [/^(\p{sc=Hangul}{1,2})(\p{sc=Hangul}{2})$/u, /^(\p{sc=Hangul}{1,2}) +(\p{sc=Hangul}{2})$/u];
+/** Nearly every Korean has one of these. */
+const FAMILY_NAME =
+  '남궁|황보|제갈|사공|선우|서문|독고|동방|[김이박최정강조윤장임한오서신권황안송류유전홍고문양손배백허남심노하곽성차주우구민진나지엄채원천방공현함변염여추도소석선설마길연위표명기반왕금옥육인맹제모탁국어은편용예봉경]';
+
+/** Korean names are written with and without a blank behind the family name. But "이 사회" is this society, and "이사회" a board. */
+const [NAME_IN_ONE, NAME_IN_TWO] = ['', ' +'].map(
+  blank => new RegExp(`^(${FAMILY_NAME})${blank}((?!사회)\\p{sc=Hangul}{2})$`, 'u'),
+) as [RegExp, RegExp];
 
 /** Matches never overlap. */
 export function findText(letters: Letter[], query: string, options: FindOptions = {}): Match[] {

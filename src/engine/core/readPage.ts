@@ -5,11 +5,11 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { copyPicture, drawAndTake, drawRecorded, recordPage, type Take } from '../../mupdf/draw';
 import { mupdf } from '../../mupdf/library';
 import { links } from '../../mupdf/navigation';
-import { readText } from '../../mupdf/readText';
 import { messageOf, NOT_SHOWN } from '../../shared/errorCodes';
 import type { LinkInfo, OnPage, PageText, RenderArgs, RenderResult } from '../../shared/operations/core';
 import type { EngineContext } from '../document/context';
 import { withLayersForPaper } from '../document/layerVisibility';
+import { pageLines } from '../paragraphs/pageLines';
 
 const LARGEST_FACTOR = 64;
 const UNDECODABLE_PAGE =
@@ -47,7 +47,8 @@ export function withDrawablePage<Result>(context: EngineContext, args: OnPage, d
 }
 
 export function pageText(context: EngineContext, args: OnPage): PageText {
-  const lines = withPage(context, args, page => readText(page));
+  const content = () => context.pageModel(args.docId, context.pageIndex(args.docId, args.pageId));
+  const lines = withPage(context, args, page => pageLines(page, content));
   return { text: lines.map(({ text }) => `${text}\n`).join(''), lines };
 }
 

@@ -1,7 +1,7 @@
 // MuPDF makes up the appearances that annotations lack whenever a page is loaded. None of that may reach a saved file.
 import type { PDFDocument } from 'mupdf';
 import { expect, test } from 'vitest';
-import { pageObject, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
+import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { recordPage } from '../../mupdf/draw';
@@ -60,9 +60,14 @@ test.each([
   { entries: '/FT/Tx/V<FEFF014100F30064017A>', shown: 'Łódź' },
 ])('a field that is left to readers shows $shown, and the file stays as it is', async ({ entries, shown }) => {
   const stored = '<</Type/XObject/Subtype/Form/BBox[0 0 70 20]/Length 0>>stream\n\nendstream';
-  for (const appearance of ['', `/AP<</N ${first + 1} 0 R>>`]) {
+  const cases = [
+    { need: '/NeedAppearances true', appearance: '' },
+    { need: '/NeedAppearances true', appearance: `/AP<</N ${first + 1} 0 R>>` },
+    { need: '', appearance: '' },
+  ];
+  for (const { need, appearance } of cases) {
     const file = pdfOfPages([{ size: [200, 200], entries: `/Annots[${first} 0 R]` }], {
-      catalog: `/AcroForm<</NeedAppearances true/Fields[${first} 0 R]>>`,
+      catalog: `/AcroForm<<${need}/Fields[${first} 0 R]>>`,
       objects: [`<</Subtype/Widget/T(one)/Rect[20 20 90 40]/DA(/Helv 12 Tf)${appearance}${entries}>>`, stored],
     });
     const seen = (await engine.open(file)).docId;
@@ -82,6 +87,25 @@ test.each([
       expect(Buffer.from(await snapshot(seen)).equals(Buffer.from(await snapshot(unseen)))).toBe(true);
     }
   }
+});
+
+test.each([
+  { what: 'row of a list', entries: '/FT/Ch/Opt[(red)(green)]/V(green)', colour: [153, 193, 219] },
+  {
+    what: 'radio button that names no state',
+    entries: `/FT/Btn/Ff 32768/V/a/AP<</N<</a ${first + 1} 0 R>>>>`,
+    colour: [0, 0, 0],
+  },
+])('the chosen $what is seen when the form is left to readers', async ({ entries, colour }) => {
+  const file = pdfOfPages([{ size: [200, 200], entries: `/Annots[${first} 0 R]` }], {
+    catalog: `/AcroForm<</NeedAppearances true/Fields[${first} 0 R]>>`,
+    objects: [
+      `<</Subtype/Widget/T(one)/Rect[20 20 90 60]/DA(/Helv 12 Tf)${entries}>>`,
+      stream('', '/Subtype/Form/BBox[0 0 9 9]'),
+    ],
+  });
+  const pixels = Buffer.from(await draw((await engine.open(file)).docId));
+  expect(pixels.includes(Buffer.from(colour))).toBe(true);
 });
 
 /** What the fields of the first page show, wherever they are drawn. */

@@ -77,8 +77,10 @@ export function statesOf(widget: PDFObject): PDFObject[] {
   return names.filter(name => !states.get(name).isNull());
 }
 
+/** Of one without a drawing, only the state that it is in tells the name. */
 export function onStateOf(widget: PDFObject): PDFObject {
-  return statesOf(widget).find(state => state.asName() !== OFF) ?? widget._doc.newName('Yes');
+  const isOn = (state: PDFObject) => ![OFF, ''].includes(nameOf(state));
+  return [...statesOf(widget), get(widget, 'AS')].find(isOn) ?? widget._doc.newName('Yes');
 }
 
 /** By how many degrees its text is turned counter-clockwise on the unturned page. Some makers say so only in the appearance. */
@@ -91,8 +93,22 @@ export function turnOf(widget: PDFObject): number {
 function toggleFacts(widget: PDFObject, value: string): Partial<WidgetFacts> {
   const onState = onStateOf(widget).asName();
   const option = /^\d+$/.test(onState) ? elements(inherited(widget, 'Opt'))[Number(onState)] : undefined;
-  const checked = (nameOf(get(widget, 'AS')) || value) === onState;
+  const checked = (nameOf(get(widget, 'AS')) || value) === onState || isTickedByOtherName(widget);
   return { onState, exportValue: option ? text(option) : onState, checked, value: value || OFF };
+}
+
+/** LibreOffice writes that a box is in the state "Yes", and draws that under the export value. */
+function isTickedByOtherName(widget: PDFObject): boolean {
+  const state = nameOf(get(widget, 'AS'));
+  if (!state || state === OFF || state !== nameOf(get(widget, 'V')) || typeOf(widget) !== 'checkbox') return false;
+  const states = statesOf(widget).map(name => name.asName());
+  return states.length > 0 && !states.includes(state);
+}
+
+/** Other readers find a tick only under the name of its drawing. */
+export function nameTickAsDrawn(widget: PDFObject): void {
+  if (!isTickedByOtherName(widget)) return;
+  for (const key of ['AS', 'V']) widget.put(key, onStateOf(widget));
 }
 
 /** Options that share one export value, as prices do, go by their labels instead. Which of them is chosen, only `I` tells. */

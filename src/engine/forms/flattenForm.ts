@@ -9,7 +9,7 @@ import { emptyDictionary } from '../base/dictionaries';
 import { forgetXfa } from '../base/forgetXfa';
 import { catalogOf, get, isPresent } from '../base/pdfObjects';
 import { hiddenLayers } from '../document/layerVisibility';
-import { describeWidget } from './describeWidget';
+import { describeWidget, nameTickAsDrawn, onStateOf } from './describeWidget';
 import { drawWidget, lacksLetters, shownText } from './drawing/drawWidget';
 import { drawMissingStates, leavesDrawingToReaders } from './drawing/takeOverDrawing';
 import { fieldNodes, formOf, isToggle, widgetsOf, type Widget } from './fieldTree';
@@ -45,8 +45,8 @@ function completeAppearance(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): 
     if (isToggle(describeWidget(dictionary).type)) drawMissingStates(pdf, widget, fonts);
     else drawWidget(pdf, widget, fonts);
   }
-  const facts = describeWidget(dictionary);
-  if (facts.checked && !get(dictionary, 'AS').isName()) dictionary.put('AS', pdf.newName(facts.onState!));
+  nameTickAsDrawn(dictionary);
+  if (describeWidget(dictionary).checked && !get(dictionary, 'AS').isName()) dictionary.put('AS', onStateOf(dictionary));
   const appearance = appearanceOf(dictionary);
   const formResources = get(formOf(pdf), 'DR');
   if (appearance && !isPresent(appearance.get('Resources')) && formResources.isDictionary()) {

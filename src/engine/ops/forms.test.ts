@@ -234,6 +234,26 @@ test('a form from LaTeX keeps its ticks, its choice and its underlined fields wh
   expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual(['3']);
 });
 
+test('a box that LibreOffice has ticked under another name than that of its drawing is ticked, and stays so in other readers', async () => {
+  const [box, name, blot] = [0, 1, 2].map(number => pageObject(1) + number);
+  const all = `[${box} 0 R ${name} 0 R]`;
+  const { docId, pages } = await engine.open(
+    pdfOfPages([{ entries: `/Annots${all}` }], {
+      catalog: `/AcroForm<</NeedAppearances true/Fields${all}>>`,
+      objects: [
+        `<</Subtype/Widget/FT/Btn/T(paid)/V/Yes/AS/Yes/Rect[20 20 40 40]/AP<</N<</paid ${blot} 0 R/Off ${blot} 0 R>>>>>>`,
+        '<</Subtype/Widget/FT/Tx/T(name)/Rect[20 60 90 80]>>',
+        stream('0 0 9 9 re f', '/Subtype/Form/BBox[0 0 10 10]'),
+      ],
+    }),
+  );
+  expect((await engine.call('forms.list', { docId })).widgets[0]).toMatchObject({ checked: true });
+  await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: name!, value: 'Łódź' });
+  const { bytes } = await engine.call('core.save', { docId });
+  const values = await withSecondReader(bytes, async document => (await document.getPage(1)).getAnnotations());
+  expect(values.map(({ fieldValue }) => fieldValue)).toEqual(['paid', 'Łódź']);
+});
+
 test('letters that we lack are left to readers: with all fields, unless that would spoil another', async () => {
   const form = await open();
   const state = () => [form.formEntry('NeedAppearances'), form.entry(FIELD.name, 'AP') !== null];

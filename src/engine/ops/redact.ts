@@ -5,6 +5,7 @@ import type { NamedElsewhere, RedactionMark, RedactionResidual } from '../../sha
 import { plural } from '../../shared/plural';
 import { IDENTITY, intersect, transformRect } from '../base/geometry';
 import { annotationsOf } from '../base/pdfObjects';
+import { pageText } from '../core/readPage';
 import { shownLines } from '../core/shownLines';
 import type { EngineContext } from '../document/context';
 import type { HandlerOf, OperationTable } from '../document/operations';
@@ -20,7 +21,7 @@ import { withLeftovers } from '../redaction/page/Leftovers';
 import { removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
 import { reportPage } from '../redaction/reportPage';
-import { isNearTo, pageLines, quadsOfRange } from '../redaction/textLines';
+import { isNearTo, quadsOfRange } from '../redaction/textLines';
 
 function onPage(pdf: PDFDocument, index: number, work: (page: PDFPage) => void): void {
   destroyAfter(pdf.loadPage(index), work);
@@ -55,7 +56,7 @@ const markAreas: HandlerOf<'redact.markAreas'> = (context, { docId, pageId, rect
 
 const markTextRanges: HandlerOf<'redact.markTextRanges'> = (context, { docId, pageId, ranges }) => {
   const index = context.pageIndex(docId, pageId);
-  const lines = pageLines(context.get(docId).pdf, index);
+  const { lines } = pageText(context, { docId, pageId });
   const quads = ranges.flatMap(({ line, start, end }) => (lines[line] ? quadsOfRange(lines[line], start, end) : []));
   if (!quads.length) throw new Error('Select text on the page first.');
   return context.mutate(docId, 'Mark selected text for redaction', [pageId], pdf =>

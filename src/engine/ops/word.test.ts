@@ -382,6 +382,23 @@ describe('what is seen stays in', () => {
     expect(await convert([{ content }])).toMatchObject({ texts: [SENTENCE], pictures: 1, tables: 0 });
   });
 
+  test('a form whose frame joins its shaded headings is no diagram, and keeps its text', async () => {
+    const headings = [700, 560].map((y, index) => `.8 g 72 ${y} 400 16 re f 0 g ${line(`Section ${index + 1}`, 250, y + 4)}`);
+    const frame = `72 500 400 216 re ${[670, 640, 610, 580].map(y => `72 ${y} m 472 ${y} l`).join(' ')} S 72 698 m 472 698 l 472 700 l 72 699 l f`;
+    const labels = [680, 650, 620, 590, 540, 520].map(y => line(SENTENCE, 80, y));
+    const { texts } = await convert([{ content: [...headings, frame, ...labels].join(' ') }]);
+    expect(texts.join(' ').split(SENTENCE)).toHaveLength(7);
+  });
+
+  test('a pie chart keeps its slices, though three lines of labels lie beside them', async () => {
+    const slices = '1 0 0 rg 200 500 m 300 500 l 200 600 l f 0 0 1 rg 200 500 m 100 500 l 200 400 l f 0 g ';
+    const labels = ['Georgia', '5%', '8%'].map((label, row) => line(label, 110, 560 - 13 * row)).join('');
+    expect(await convert([{ content: slices + labels + line(SENTENCE, 72, 300) }])).toMatchObject({
+      texts: [SENTENCE],
+      pictures: 1,
+    });
+  });
+
   test("a framed chart's grid lines and bars make no table", async () => {
     const gridLines = [150, 200, 250, 300, 350].map(x => `${x} 520 m ${x} 680 l`).join(' ');
     const bars = [90, 130, 170].map((length, row) => `150 ${535 + 50 * row} ${length} 25 re B`).join(' ');
@@ -833,6 +850,26 @@ test.each([
   expect(texts.join(' ')).toMatch(/runs on\.? until the evening\.$/);
 });
 
+describe('a sentence stays in one paragraph', () => {
+  const textAt = (x: number, top: number, text: string, count: number) =>
+    Array.from({ length: count }, (_, row) => line(text, x, top - 13 * row)).join('');
+
+  test('where a figure parts it, which then stands below', async () => {
+    const figure = '0 0 1 rg 200 500 m 300 580 l 400 500 l f 0 g ';
+    const content = textAt(72, 700, SENTENCE, 6) + figure + textAt(72, 470, SENTENCE.toLowerCase(), 3);
+    const { texts, part } = await convert([{ content }]);
+    expect(texts.filter(Boolean)).toEqual([[...Array(6).fill(SENTENCE), ...Array(3).fill(SENTENCE.toLowerCase())].join(' ')]);
+    expect(part('document')).toMatch(/the quick.*<w:drawing/s);
+  });
+
+  test('where it goes on in the next column, though the page has room left', async () => {
+    const [left, right] = [SENTENCE.slice(0, 43), SENTENCE.slice(4, 43)];
+    const { texts, part } = await convert([{ content: textAt(72, 700, left, 15) + textAt(316, 700, right, 15) }]);
+    expect(texts.filter(Boolean)).toEqual([[...Array(15).fill(left), ...Array(15).fill(right)].join(' ')]);
+    expect(part('document').match(/<w:br w:type="column"\/>/g)).toHaveLength(1);
+  });
+});
+
 test('the two lines of a subject stay apart, though none around them tells how wide the column is', async () => {
   const subject = ['Grant of an allowance for your flat under the Housing Act (HA)', 'Your letter of 2 May, and our call'];
   const lines = [...subject, ...Array<string>(5).fill(''), `${SENTENCE} and on, and on, and on again`];
@@ -1216,6 +1253,14 @@ test.each([
   const content = line(around[0]!, 72, 700) + sign + line(around[1]!, 83.6, 700);
   const { texts } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
   expect(texts.map(found => found.replace(/\s/g, ''))).toEqual([text]);
+});
+
+test('a table of contents in bitmap fonts can be read, however many dots it has', async () => {
+  const letters = [...'deti.'].map(letter => [letter.charCodeAt(0), '500 0 d0 60 0 360 450 re f']);
+  const { resources, objects } = muteFont(Object.fromEntries(letters));
+  const content = `BT /T 11 Tf 72 700 Td (edit${'.'.repeat(40)}) Tj ET`;
+  const { page } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect(page.scanned).toBeUndefined();
 });
 
 test("a ligature in a word of TeX's bitmap fonts is no Greek letter", async () => {

@@ -1,6 +1,5 @@
 // Tells which lines of a paragraph ended only because they were full. There, words may flow on into the next line.
 import { IDEOGRAPH } from '../../shared/text/softEnds';
-import type { Rect } from '../base/geometry';
 import type { PageModel } from '../content/model';
 import { areEntries, isAddress } from './addresses';
 import { BEGINS_SENTENCE, ENDS_SENTENCE, LEAST_INDENT } from './blocks';
@@ -202,13 +201,16 @@ function neighbours(
 ): PageParagraph[] {
   const { layoutBBox: box, leading, dominantStyle, direction } = paragraph;
   const [start, end] = direction === 'rtl' ? ([2, 0] as const) : ([0, 2] as const);
-  const placeOf = (rect: Rect) => ({ start: rect[start], middle: (rect[0] + rect[2]) / 2, end: rect[end] })[heldAt];
+  // Made once: a map has thousands of labels, and each looks at all others.
+  const [left, right] = { start: [start, start], middle: [0, 2], end: [end, end] }[heldAt] as [number, number];
+  const place = box[left]! + box[right]!;
   return all.filter(other => {
-    const { layoutBBox, dominantStyle: own, turned } = other;
-    if (other === paragraph || turned || other.direction !== direction) return false;
+    const { layoutBBox, dominantStyle: own } = other;
+    if (Math.abs(layoutBBox[left]! + layoutBBox[right]! - place) > 2) return false;
+    if (other === paragraph || other.turned || other.direction !== direction) return false;
     const distance = Math.max(layoutBBox[1] - box[3], box[1] - layoutBBox[3]);
     const isAlike = Math.abs(own.size - dominantStyle.size) <= 0.06 * own.size;
-    return isAlike && distance <= reach * leading && Math.abs(placeOf(layoutBBox) - placeOf(box)) <= 1;
+    return isAlike && distance <= reach * leading;
   });
 }
 

@@ -9,10 +9,6 @@ import { intersects, type Patch } from './areas';
 
 export const isBlank = (text: string) => text.trim() === '';
 
-export function pageLines(pdf: PDFDocument, index: number): TextLine[] {
-  return destroyAfter(pdf.loadPage(index), page => readText(page));
-}
-
 /** Within a point of a patch. */
 export function isNearTo(patches: Patch[]): (bbox: Rect) => boolean {
   return bbox => patches.some(patch => intersects(expand(bbox, 1), patch.box));

@@ -8,7 +8,7 @@ import type { PageState } from './pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { tabStops } from '../paragraphs/lineText';
 import { isItemStart } from '../paragraphs/listMarkers';
-import { fontStyle, letterSpacing, type PageLine, type PageParagraph } from '../paragraphs/runs';
+import { fontStyle, isThickened, letterSpacing, type PageLine, type PageParagraph } from '../paragraphs/runs';
 
 export function describePage({ revision, model, paragraphs }: PageState): PageParagraphs {
   return {
@@ -49,5 +49,5 @@ function describeLine(line: PageLine, isFull: boolean): ParagraphLine {
 function describeRun(run: TextRun): ParagraphRun {
   const { id, fontKey, userSize, userScale, fill, textMatrix, markedContent } = run;
   const charSpacing = letterSpacing(run) === 0 ? 0 : run.charSpacing;
-  return { id, fontKey, userSize, userScale, charSpacing, fill, textMatrix, markedContent };
+  return { id, fontKey, userSize, userScale, charSpacing, fill, textMatrix, markedContent, isThickened: isThickened(run) };
 }

@@ -41,6 +41,14 @@ test('saves that fail one after the other push out no older version', async () =
   expect(texts().sort()).toEqual(['a1', 'a2', 'a3']);
 });
 
+test('versions that were dated by a wrong clock, in years to come, make room for new ones', async () => {
+  for (const text of ['a1', 'a2', 'a3']) await backUp('a.pdf', text);
+  const nextYear = Date.now() / 1000 + 366 * 86_400;
+  for (const name of readdirSync(backups)) utimesSync(join(backups, name), nextYear, nextYear);
+  for (const text of ['a4', 'a5', 'a6']) await backUp('a.pdf', text);
+  expect(texts().sort()).toEqual(['a4', 'a5', 'a6']);
+});
+
 test.each([
   { newest: 200 * MiB - 2, stay: ['old-1.pdf', 'old-2.pdf', 'old-3.pdf'] },
   { newest: 200 * MiB - 1, stay: ['old-2.pdf', 'old-3.pdf'] },

@@ -37,7 +37,7 @@ export class BackupStore {
       if (newest?.size === bytes.length && bytes.equals(await readFile(join(this.folder, newest.name)))) return;
       const name = `${prefix}${Date.now()}-${randomUUID()}.pdf`;
       await saveAtomically(join(this.folder, name), bytes, sameBytesAs(bytes, 'Backup verification failed.'));
-      await this.prune(prefix);
+      await this.prune(prefix, name);
     });
   }
 
@@ -55,11 +55,17 @@ export class BackupStore {
     return this.queue.run(async () => deleteFiles(this.folder, (await namesIn(this.folder)).filter(isUnwanted)));
   }
 
-  private async prune(prefix: string): Promise<void> {
+  private async prune(prefix: string, written: string): Promise<void> {
+    const backups = await this.newestFirst();
+    // What seems newer than the one just written was dated by a clock that was wrong.
+    const misdated = backups.splice(
+      0,
+      backups.findIndex(({ name }) => name === written),
+    );
     const unwanted: string[] = [];
     let versions = 0;
     let total = 0;
-    for (const { name, size } of await this.newestFirst()) {
+    for (const { name, size } of [...backups, ...misdated]) {
       const isOneTooMany = name.startsWith(prefix) && ++versions > VERSIONS_PER_FILE;
       if (!isOneTooMany) total += size;
       if (isOneTooMany || total > BACKUP_CAP) unwanted.push(name);

@@ -15,8 +15,10 @@ import { host } from '../state/host';
 import { activeTab, updateInfo, updateTab, useApp } from '../state/store';
 import { request, useUI } from '../state/ui';
 import { onWindowDrop } from './fileDrops';
+import { useFrame } from './frameStore';
 import { openBytes, openFiles } from './openDocuments';
-import { countLetters } from './typing';
+import { countSignsOfWork } from './typing';
+import { windowActions } from './windowActions';
 
 vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
 vi.mock('../engine-client/windowWorkers', () => ({ prepareWorker() {} }));
@@ -50,21 +52,38 @@ test('a file on a slow drive holds up no other, and comes behind the document th
   expect([openNames(), activeTab()?.file.name]).toEqual([['b.pdf', 'c.pdf', 'a.pdf'], 'c.pdf']);
 });
 
-test('a file that comes while someone types stays behind the document that is typed in', async () => {
-  countLetters();
+test('a file that comes while someone types or chooses a tab stays behind the document that is in front', async () => {
+  countSignsOfWork();
   await openFiles([a]);
-  for (const [file, key, front] of [
-    [b, 'Shift', 'b.pdf'],
-    [c, 'x', 'b.pdf'],
+  const tab = document.body.appendChild(Object.assign(document.createElement('div'), { role: 'tab' }));
+  onTestFinished(() => tab.remove());
+  const press = (key: string) => new KeyboardEvent('keydown', { key, bubbles: true });
+  for (const [file, event, front] of [
+    [b, press('Shift'), 'b.pdf'],
+    [c, press('x'), 'b.pdf'],
+    [fakeFile('d.pdf'), new MouseEvent('click', { bubbles: true }), 'b.pdf'],
   ] as const) {
     const reading = holdNextCall(main.readFile);
     const opening = openFiles([file]);
     await reading.reached;
-    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    tab.dispatchEvent(event);
     reading.release();
     await opening;
     expect(activeTab()?.file.name).toBe(front);
   }
+});
+
+test('what is asked for while the first file opens is done in that', async () => {
+  useFrame.setState({ starting: true });
+  const reading = holdNextCall(main.readFile);
+  const opening = openFiles([a]);
+  const finding = windowActions.find();
+  useFrame.setState({ starting: false });
+  await reading.reached;
+  expect(useApp.getState().findOpen).toBe(false);
+  reading.release();
+  await Promise.all([opening, finding]);
+  expect(useApp.getState().findOpen).toBe(true);
 });
 
 const TOLD_OF_NEWER = 'Another program has changed a.pdf since it was opened here. This tab shows it as it was then.';

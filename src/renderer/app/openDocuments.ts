@@ -25,9 +25,10 @@ import { isUnsaved } from '../state/unsavedWork';
 import { closeTab } from './closeTab';
 import { noteAsked } from './filesAsked';
 import { takeFirstFile } from './firstRequests';
+import { useFrame } from './frameStore';
 import { askPassword } from './questions';
 import { switchToTab } from './tabs';
-import { lettersTyped } from './typing';
+import { signsOfWork } from './typing';
 import { withDefaultZoom } from './zoom';
 
 export const PLAIN_VIEW: ViewState = { page: 0, zoom: 1, rotation: 0, layout: 'continuous' };
@@ -46,6 +47,19 @@ export async function openFiles(files: FileDescriptor[]): Promise<void> {
     toast(failures.join(' ')); // a toast takes the place of the one before
   }
   await Promise.all(files.map(file => openOrShow(file).catch(error => tell(file, error))));
+}
+
+/** Settles when the files that the window has been asked for so far are shown, or can't be. */
+export async function filesShown(): Promise<void> {
+  while (useFrame.getState().starting) {
+    await new Promise<void>(resolve => {
+      const stop = useFrame.subscribe(() => {
+        stop();
+        resolve();
+      });
+    });
+  }
+  await openings.run(() => {});
 }
 
 export async function chooseAndOpenFiles(): Promise<void> {
@@ -95,9 +109,9 @@ async function isWhole(handle: FileHandle, shown: DocumentInfo): Promise<boolean
 async function openInTurn(file: FileDescriptor): Promise<void> {
   let reading: Promise<ArrayBuffer> | undefined;
   let isLate = false;
-  const typedBefore = lettersTyped();
+  const signsBefore = signsOfWork();
   /** By now the user may be at work in another document. Typing would go on in the new one, and Ctrl+S save that. */
-  const comesBehind = () => activeTab() !== undefined && (isLate || lettersTyped() > typedBefore);
+  const comesBehind = () => activeTab() !== undefined && (isLate || signsOfWork() > signsBefore);
   async function open(): Promise<boolean> {
     const tab = tabOfFile(file.handle);
     if (tab) {

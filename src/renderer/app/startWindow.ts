@@ -29,7 +29,7 @@ import { runMenuCommand, type MenuTargets } from './runMenuCommand';
 import { earlierWork } from './saving/earlierWork';
 import { copyOneLastTime, startRecoveryCopies } from './saving/recoveryCopies';
 import { smoke } from './smoke';
-import { countLetters } from './typing';
+import { countSignsOfWork } from './typing';
 import { endPresentation, windowActions } from './windowActions';
 import { setZoom } from './zoom';
 
@@ -71,7 +71,7 @@ function listen(): void {
   bridge.menu.onCommand(command => runMenuCommand(command, menuTargets).catch(reportFailure));
   bridge.window.onFullScreen(fullscreen => useFrame.setState({ fullscreen }));
   window.addEventListener('keydown', onWindowKey);
-  countLetters();
+  countSignsOfWork();
   window.addEventListener('dragenter', onWindowDragOver);
   window.addEventListener('dragover', onWindowDragOver);
   window.addEventListener('drop', onWindowDrop);

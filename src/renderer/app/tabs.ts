@@ -12,6 +12,14 @@ export function switchToTab(docId: string): void {
   activateTab(docId);
 }
 
+/** From the last one on to the first, and back. */
+export function stepTab(direction: 1 | -1): void {
+  const { tabs, activeId } = useApp.getState();
+  const at = tabs.findIndex(tab => tab.info.docId === activeId);
+  const next = tabs.at((at + direction) % tabs.length);
+  if (next && next !== tabs[at]) switchToTab(next.info.docId);
+}
+
 /** The tab takes the place that the target had before the move. */
 export function moveTab(docId: string, targetId: string): void {
   const { tabs } = useApp.getState();

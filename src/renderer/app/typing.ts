@@ -1,14 +1,21 @@
-// Tells what comes late, such as a file that took long to open, whether someone has begun to type meanwhile.
+// Tells what comes late, such as a file that took long to open, whether someone is at work in a document meanwhile.
 
-let letters = 0;
+let signs = 0;
 
-/** Counts the letters typed in the window so far. What is typed in a dialog is an answer to that. */
-export const lettersTyped = () => letters;
+/** Counts the letters typed in the window so far, and the tabs chosen. What is done in a dialog is an answer to that. */
+export const signsOfWork = () => signs;
 
-export function countLetters(): void {
+export function countSignsOfWork(): void {
   window.addEventListener('keydown', countLetter, { capture: true });
+  window.addEventListener('click', countTab, { capture: true });
 }
 
 function countLetter({ key, ctrlKey, metaKey, target }: KeyboardEvent): void {
-  if (key.length === 1 && !ctrlKey && !metaKey && !(target as Element).closest?.('[role="dialog"]')) letters++;
+  if (key.length === 1 && !ctrlKey && !metaKey && !isInDialog(target)) signs++;
 }
+
+function countTab({ target }: MouseEvent): void {
+  if ((target as Element).closest?.('[role="tab"]') && !isInDialog(target)) signs++;
+}
+
+const isInDialog = (target: EventTarget | null) => Boolean((target as Element).closest?.('[role="dialog"]'));

@@ -10,9 +10,10 @@ import { speak, toast } from '../state/ui';
 import { armMarquee } from '../viewer/viewerHandle';
 import { openFind } from './find';
 import { useFrame } from './frameStore';
-import { chooseAndOpenFiles } from './openDocuments';
+import { chooseAndOpenFiles, filesShown } from './openDocuments';
 import { printTab } from './print/printTab';
 import { saveTab } from './saving/saveTab';
+import { stepTab } from './tabs';
 import { setZoom, zoomByStep } from './zoom';
 
 const NEXT_LAYOUT: Record<ViewState['layout'], ViewState['layout']> = {
@@ -35,6 +36,8 @@ export const windowActions: Record<ActionName, () => unknown> = {
   ),
   find: onActiveTab(openFind),
   print: onActiveTab(printTab),
+  nextTab: () => stepTab(1),
+  previousTab: () => stepTab(-1),
   zoomIn: () => zoomByStep(1),
   zoomOut: () => zoomByStep(-1),
   rotateView: onActiveTab(({ info, rotation }) => setView(info.docId, { rotation: NEXT_ROTATION[rotation] })),
@@ -57,9 +60,10 @@ async function travel(method: 'core.undo' | 'core.redo', docId: string): Promise
   else speak(isUndo ? 'There is nothing to undo.' : 'There is nothing to redo.');
 }
 
-function onActiveTab(action: (tab: DocumentTab) => unknown): () => unknown {
-  return () => {
-    const tab = activeTab();
+/** Who has just opened the first file means that. */
+function onActiveTab(action: (tab: DocumentTab) => unknown): () => Promise<unknown> {
+  return async () => {
+    const tab = activeTab() ?? (await filesShown(), activeTab());
     return tab && action(tab);
   };
 }

@@ -2,9 +2,10 @@
 import { useEffect } from 'react';
 import { PluginBoundary } from '../kit/PluginBoundary';
 import { activeTab, useApp } from '../state/store';
+import { speak } from '../state/ui';
 import { Viewer } from '../viewer/Viewer';
 import { FindBar } from './bars/FindBar';
-import { focusViewer } from './focusViewer';
+import { focusLineToRead, focusViewer, whenPageIsRead } from './focusViewer';
 import { Inspector } from './Inspector';
 import { Rail, Sidebar } from './Sidebar';
 import './Workspace.css';
@@ -13,24 +14,29 @@ export function Workspace() {
   const findOpen = useApp(state => state.findOpen);
   const inspector = useApp(state => state.inspector);
   return (
-    <main className="workspace">
+    <div className="workspace">
       <Rail />
       <Sidebar />
-      <div className="document-area">
+      {/* Only this: Orca follows a selection that changes beside the pages, such as that of the thumbnails, when both are in here. */}
+      <main className="document-area">
         <ViewerContainer />
         {findOpen && <FindBar />}
-      </div>
+      </main>
       {inspector && <Inspector />}
-    </main>
+    </div>
   );
 }
 
 function ViewerContainer() {
   const tab = useApp(activeTab);
   const presentation = useApp(state => state.presentation);
-  // A document that comes to the front can be read by keyboard at once.
+  const name = tab?.file.name;
+  // A document that comes to the front can be read at once, by keyboard and by ear.
   useEffect(() => {
-    if (!document.activeElement?.matches('[role="tab"]:focus-visible')) focusViewer();
+    if (document.activeElement?.matches('[role="tab"]:focus-visible')) return;
+    focusViewer();
+    if (name) speak(name);
+    return whenPageIsRead(focusLineToRead);
   }, [tab?.info.docId, presentation]);
   return (
     <div className="viewer-container">

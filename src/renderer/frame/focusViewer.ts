@@ -4,6 +4,7 @@ import { anyDialogOpen } from '../kit/dialogs/Dialog';
 import { host } from '../state/host';
 import { activeTab } from '../state/store';
 import { isTextField } from '../text-menu/textEntries';
+import { lineToRead } from '../viewer/input/useEnterAsClick';
 import { focusPage } from '../viewer/input/usePageFocus';
 import { OPEN_EDITORS } from '../viewer/pageElements';
 
@@ -16,12 +17,27 @@ export function focusViewer(): void {
   taker?.focus({ preventScroll: true });
 }
 
-/** Also for a screen reader, which reads on from the page that is seen. */
-export function focusPageInView(): void {
+/** For a screen reader, which reads on from there: from the words that were found, or from the top of the page that is seen. */
+export function focusLineToRead(): void {
   focusViewer();
   const viewer = document.activeElement;
   const tab = activeTab();
-  if (tab && viewer?.matches('.viewer')) focusPage(viewer, tab.page);
+  if (tab && viewer?.matches('.viewer')) focusPage(viewer, tab.page, lineToRead);
+}
+
+/**
+ * A screen reader passes over the first line of a page that has the focus before its text. Does nothing once the person has gone
+ * elsewhere. The answered function ends the waiting.
+ */
+export function whenPageIsRead(act: () => void): () => void {
+  const viewer = document.activeElement;
+  let frame = requestAnimationFrame(function look() {
+    if (document.activeElement !== viewer || !viewer?.matches('.viewer')) return;
+    const page = viewer.querySelector(`.page-box[data-page="${(activeTab()?.page ?? 0) + 1}"] > .page:not(.placeholder)`);
+    if (page && !page.querySelector('.text-layer[aria-busy="true"]')) act();
+    else frame = requestAnimationFrame(look);
+  });
+  return () => cancelAnimationFrame(frame);
 }
 
 /** Who works by keys would otherwise walk through every control between the tool and the page. */
@@ -30,7 +46,7 @@ export function leadKeysToViewer(): void {
     if (key !== 'Escape' || defaultPrevented || isComposing || !(target instanceof Element)) return;
     // The focus may not leave what is typed in a panel: it would go into the document.
     const isTyping = isTextField(target) && target.closest('.sidebar, .inspector') !== null;
-    if (target.closest('.window') && !target.closest('.viewer-container') && !isTyping) focusViewer();
+    if (target.closest('.window') && !target.closest('.viewer-container') && !isTyping) focusLineToRead();
   });
   let tool = host.activeTool;
   host.subscribe(() => {

@@ -45,15 +45,18 @@ interface SwatchProps {
   color?: string;
   /** The tooltip, where it is not the label. */
   title?: string;
+  /** What the colour is called, where the label doesn't say it. */
+  colorName?: string;
   chosen: boolean;
   onClick(): void;
 }
 
 /** One colour to choose. It stands in an element of the class "swatches". */
-export function Swatch({ label, color, title = label, chosen, onClick }: SwatchProps) {
+export function Swatch({ label, color, title = label, colorName, chosen, onClick }: SwatchProps) {
   return (
     <Button
       aria-label={label}
+      aria-description={colorName}
       title={title}
       aria-pressed={chosen}
       className={color ? undefined : 'none'}

@@ -17,7 +17,9 @@ export type ActionName =
   | 'hand'
   | 'marquee'
   | 'presentation'
-  | 'print';
+  | 'print'
+  | 'nextTab'
+  | 'previousTab';
 
 /** Filled by the window when it starts. */
 export const actions: Partial<Record<ActionName, () => unknown>> = {};

@@ -38,7 +38,8 @@ export function Viewer({ tab }: { tab: DocumentTab }) {
   return (
     <div
       ref={element}
-      role="document"
+      // Not "document": Orca would be silent about the first control behind it.
+      role="region"
       aria-label={tab.file.name}
       tabIndex={0}
       data-doc-id={docId}

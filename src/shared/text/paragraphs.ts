@@ -34,6 +34,8 @@ export interface ParagraphRun {
   fill: TextColor;
   textMatrix: [a: number, b: number, c: number, d: number, e: number, f: number];
   markedContent: readonly string[];
+  /** A line around its letters makes them bold, whatever their font is. */
+  isThickened: boolean;
 }
 
 /** A stretch of a line's text, and the run that draws it. A space that is only a gap belongs to the run before it. */

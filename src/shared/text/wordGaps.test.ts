@@ -3,7 +3,7 @@ import type { PlacedLetter } from './placedLetters';
 import { continuesLine, gapsBefore } from './wordGaps';
 
 /** Signs of the drawings below: gaps in which nothing is drawn, as shares of the letters' size. `_` is a blank that is drawn. */
-const GAPS: Record<string, number> = { '.': 0.1, ':': 0.15, '+': 0.2, '-': 0.3, '=': 0.6 };
+const GAPS: Record<string, number> = { '.': 0.1, ':': 0.15, '+': 0.2, '-': 0.3, '~': 0.5, '=': 0.6 };
 
 function lettersOf(drawing: string): PlacedLetter[] {
   const letters: PlacedLetter[] = [];
@@ -37,6 +37,9 @@ test.each([
   { why: 'digits that an office program sets off from Korean', drawing: '보낸_12+일자', read: '보낸 12일자' },
   { why: 'digits further off, where a blank may be meant', drawing: '보낸_12-일자', read: '보낸 12?일자' },
   { why: 'the same in Japanese, which draws no blanks', drawing: '2026-年-9-月', read: '2026年9月' },
+  { why: 'a blank of Chinese that is not drawn', drawing: '第一节~重要提示', read: '第一节 重要提示' },
+  { why: 'the same beside boxes and ticks', drawing: '□~适用~√~不适用', read: '□ 适用 √ 不适用' },
+  { why: 'Korean words beside a Chinese letter', drawing: '새-法을-만든다', read: '새?法을 만든다' },
   { why: 'a line of Japanese that is stretched to its column', drawing: 'ご-不-明-な=03ab-、-メ', read: 'ご不明な03ab、メ' },
   { why: 'Korean words without drawn blanks', drawing: '어느-당사자도-30일', read: '어느 당사자도?30일' },
   { why: 'the same in a line that also draws some', drawing: '서류를-잘_받았다', read: '서류를 잘 받았다' },

@@ -38,9 +38,13 @@ export function sharesBaseline(a: PlacedLetter, b: PlacedLetter): boolean {
 /** Chinese and Japanese, with their punctuation. */
 const WITHOUT_BLANKS = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\uff01-\uffee]/u;
 const HANGUL = /\p{Script=Hangul}/u;
-/** More than lines of these scripts are spread by. A blank of their own is as wide as a letter, a tab mostly wider. */
-const WIDEST_SPREAD = 0.5;
-/** Office programs set digits off by a fifth or a quarter. */
+/** East Asian letters, boxes and ticks. Between two of these no room is left but where a line is stretched, or a blank typed. */
+const FILLS_SQUARE = /^[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{So}ー√]/u;
+/** Digits, other letters and punctuation are set off by a third, and more in a stretched line. A typed blank is as wide as half a letter. */
+const WIDEST_SET_OFF = 0.45;
+/** Indic letters leave less beside them. */
+const WIDEST_INDIC = 0.5;
+/** Office programs set digits off from Korean letters by a fifth or a quarter. */
 const SET_OFF = 0.26;
 
 interface Gap {
@@ -84,24 +88,29 @@ const areOfTwoKinds = (script: RegExp, before: string, after: string) => script.
 
 /** Whether room of this width, as a share of the letters' size, is left between digits and East Asian letters where no blank is. */
 export function isSetOff(before: string, after: string, width: number): boolean {
-  const isHangul = areOfTwoKinds(HANGUL, before, after);
-  return isHangul ? width < SET_OFF : areOfTwoKinds(WITHOUT_BLANKS, before, after) && width < WIDEST_SPREAD;
+  if (areOfTwoKinds(HANGUL, before, after)) return width < SET_OFF;
+  return areOfTwoKinds(WITHOUT_BLANKS, before, after) && width < widestSpread(before, after);
 }
 
+const widestSpread = (before: string, after: string) =>
+  FILLS_SQUARE.test(before) && FILLS_SQUARE.test(after) ? NARROWEST_BLANK : WIDEST_SET_OFF;
+
 /**
- * Leaves out the gaps that are no blanks, whatever else is on the line: lines of Chinese and Japanese are stretched between their
+ * Closes the gaps that are no blanks, whatever else is on the line: lines of Chinese and Japanese are stretched between their
  * letters, digits are set off from them and from Korean ones, and the shapes of Indic letters leave room beside them.
  */
 function withoutSpread(words: Gap[][], letters: readonly PlacedLetter[], drawsBlanks: boolean): Gap[][] {
   const isBeside = (script: RegExp, at: number) => script.test(letters[at - 1]!.text) || script.test(letters[at]!.text);
   if (!letters.some(({ text }) => WITHOUT_BLANKS.test(text) || HANGUL.test(text) || INDIC.test(text))) return words;
-  const stretched = usualGap(words.flat().filter(({ at }) => isBeside(WITHOUT_BLANKS, at)));
+  const between = words.flat().filter(({ at }) => [at - 1, at].every(place => WITHOUT_BLANKS.test(letters[place]!.text)));
+  const stretched = between.length < FEW_GAPS ? 0 : Math.max(usualGap(between), 0);
   const isSpread = ({ at, width }: Gap) => {
-    if (isBeside(WITHOUT_BLANKS, at)) return width < Math.max(stretched, 0) + WIDEST_SPREAD;
-    if (isSetOff(letters[at - 1]!.text, letters[at]!.text, width)) return true;
-    return drawsBlanks && width < WIDEST_SPREAD && isBeside(INDIC, at);
+    const [before, after] = [letters[at - 1]!.text, letters[at]!.text];
+    if (isBeside(WITHOUT_BLANKS, at)) return width < stretched + widestSpread(before, after);
+    if (isSetOff(before, after, width)) return true;
+    return drawsBlanks && width < WIDEST_INDIC && isBeside(INDIC, at);
   };
-  return words.map(gaps => gaps.filter(gap => !isSpread(gap)));
+  return words.map(gaps => gaps.map(gap => (isSpread(gap) ? { ...gap, width: 0 } : gap)));
 }
 
 /** In the boxes of a form each letter stands at the start or in the middle of its own, and beside an "i" there is room for a blank. */

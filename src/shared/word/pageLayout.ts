@@ -38,6 +38,8 @@ export interface WordRun {
   link?: string;
   /** Shows the page's number or the count of pages. */
   field?: 'page' | 'pages';
+  /** Stands at the head of a column, while its paragraph began in the one before. */
+  startsColumn?: true;
   /** Shows a formula in place of its one letter. `below` tells how far it reaches under the line. */
   formula?: { picture: WordPicture; below: number };
 }
@@ -110,8 +112,11 @@ export interface WordParagraph {
   /** A short note beside the main column. */
   side?: boolean;
   onPicture?: boolean;
-  /** Goes on in this one, on the next page: its lines, moved to the right by `shift`, are written as part of this paragraph. */
-  continuation?: { paragraph: WordParagraph; shift: number };
+  /**
+   * Goes on in this one, on the next page, in the next column or below a figure: its lines, moved to the right by `shift`, are
+   * written as part of this paragraph.
+   */
+  continuation?: { paragraph: WordParagraph; shift: number; breaksColumn?: true };
   isContinuation?: true;
   heading?: 1 | 2 | 3;
   list?: { id: number; level: number };

@@ -1,13 +1,14 @@
-// While a form leaves its drawing to readers, we are one of them: what MuPDF draws otherwise than the others is drawn by us whenever
-// a page is loaded, for screen, paper, pictures and search. None of it is saved.
+// Where a form leaves drawing its fields to readers, we are one of them: what MuPDF draws otherwise than the others is drawn by us
+// whenever a page is loaded, for screen, paper, pictures and search. None of it is saved.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { beyondSaving } from '../../../mupdf/beyondSaving';
 import { BoxFonts } from '../../annots/drawing/BoxFonts';
-import { annotationsOf, elements, subtypeOf } from '../../base/pdfObjects';
+import { annotationsOf, elements, get, isPresent, subtypeOf } from '../../base/pdfObjects';
 import { withoutReuse } from '../../resources/undoSafe';
-import { fieldsOf, textsIn, typeOf } from '../fieldTree';
-import { drawWidget } from './drawWidget';
+import { describeWidget, onStateOf } from '../describeWidget';
+import { isToggle, textsIn, typeOf, widgetsOf, type Field, type Widget } from '../fieldTree';
+import { drawWidget, lacksLetters } from './drawWidget';
 import { leavesDrawingToReaders, needsOurs } from './takeOverDrawing';
 
 /** On a page, the widgets that were drawn; on each of them, how. Both are gone after a change, with all that isn't saved. */
@@ -19,8 +20,8 @@ let fonts: BoxFonts | undefined;
 
 /** For a document that is being opened, or whose pages are about to join another. */
 export async function prepareForSight(pdf: PDFDocument): Promise<void> {
-  if (!leavesDrawingToReaders(pdf)) return;
-  const fields = attempt(() => fieldsOf(pdf).filter(needsOurs)); // a damaged form keeps no file from opening
+  const isDrawnByUs = (field: Field) => isForUs(pdf, field, storedLook(field.widgets[0].dictionary));
+  const fields = attempt(() => widgetsOf(pdf).map(asField).filter(isDrawnByUs)); // a damaged form keeps no file from opening
   if (!fields?.length) return;
   for (const text of textsIn(fields)) texts.add(text);
   const former = fonts;
@@ -31,12 +32,12 @@ export async function prepareForSight(pdf: PDFDocument): Promise<void> {
 /** For a page that has just been loaded, at which MuPDF has drawn all of its fields anew. */
 export function drawForSight(pdf: PDFDocument, pageIndex: number): void {
   const ready = fonts;
-  if (!ready || !leavesDrawingToReaders(pdf)) return;
+  if (!ready) return;
   const page = pdf.findPage(pageIndex);
-  const stored = annotationsOf(page).map(widget => [widget, widget.get('AP')] as const);
+  const stored = annotationsOf(page).map(widget => [widget, storedLook(widget)] as const);
   beyondSaving(pdf, () => {
     if (!page.get(DRAWN).isArray()) {
-      const drawn = stored.filter(([widget, appearance]) => attempt(() => draw(pdf, widget, appearance, pageIndex, ready)));
+      const drawn = stored.filter(([widget, look]) => attempt(() => draw(pdf, widget, look, pageIndex, ready)));
       page.put(
         DRAWN,
         drawn.map(([widget]) => widget),
@@ -46,14 +47,33 @@ export function drawForSight(pdf: PDFDocument, pageIndex: number): void {
   });
 }
 
+/** What MuPDF covers up when it draws. */
+const storedLook = (widget: PDFObject) => ({ appearance: get(widget, 'AP'), state: get(widget, 'AS') });
+type StoredLook = ReturnType<typeof storedLook>;
+
 /** True when it was for us to draw. Which way the text is turned may be told only by the `stored` appearance. */
-function draw(pdf: PDFDocument, widget: PDFObject, stored: PDFObject, pageIndex: number, ready: BoxFonts): boolean {
+function draw(pdf: PDFDocument, widget: PDFObject, stored: StoredLook, pageIndex: number, ready: BoxFonts): boolean {
   if (subtypeOf(widget) !== 'Widget') return false;
-  const type = typeOf(widget);
-  const asWidget = { dictionary: widget, pageIndex };
-  if ((type !== 'text' && type !== 'combobox') || !needsOurs({ name: '', type, widgets: [asWidget] })) return false;
-  widget.put('AP', stored);
-  withoutReuse(pdf, () => drawWidget(pdf, asWidget, ready));
+  const field = asField({ dictionary: widget, pageIndex });
+  if (!isForUs(pdf, field, stored)) return false;
+  widget.put('AP', stored.appearance);
+  if (isToggle(field.type)) widget.put('AS', onStateOf(widget));
+  withoutReuse(pdf, () => drawWidget(pdf, field.widgets[0], ready));
   widget.put(DRAWN, widget.get('AP', 'N'));
   return true;
+}
+
+const asField = (widget: Widget): Field => ({ name: '', type: typeOf(widget.dictionary), widgets: [widget] });
+
+function isForUs(pdf: PDFDocument, field: Field, { appearance, state }: StoredLook): boolean {
+  if (!leavesDrawingToReaders(pdf) && isPresent(get(appearance, 'N'))) return false;
+  const [widget] = field.widgets;
+  if (isToggle(field.type)) {
+    // LaTeX writes radio buttons that don't say which state they are in, and MuPDF shows none of them as chosen.
+    const { value, onState } = describeWidget(widget.dictionary);
+    return !state.isName() && value === onState;
+  }
+  // MuPDF doesn't tell which rows are chosen.
+  if (field.type === 'listbox') return describeWidget(widget.dictionary).values.length > 0 && !lacksLetters(widget);
+  return (field.type === 'text' || field.type === 'combobox') && needsOurs(field);
 }

@@ -4,7 +4,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { get, isPresent } from '../../base/pdfObjects';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
-import { describeWidget, OFF, onStateOf } from '../describeWidget';
+import { describeWidget, nameTickAsDrawn, OFF, onStateOf } from '../describeWidget';
 import { fieldsOf, formOf, isToggle, type Field, type Widget } from '../fieldTree';
 import { drawWidget, holdStatesInPlace, lacksLetters, shownText } from './drawWidget';
 
@@ -36,9 +36,9 @@ export function takeOverDrawing(pdf: PDFDocument, fonts: BoxFonts, written: Fiel
 
 /** Where MuPDF would draw another text than other readers, or cut its letters. */
 export function needsOurs({ type, widgets: [widget] }: Field): boolean {
-  if (type === 'listbox' || isToggle(type) || lacksLetters(widget)) return false;
+  if (type === 'listbox' || isToggle(type)) return false;
   const facts = describeWidget(widget.dictionary);
-  return shownText(facts) !== facts.value || BEYOND_LATIN_1.test(facts.value);
+  return (shownText(facts) !== facts.value || BEYOND_LATIN_1.test(facts.value)) && !lacksLetters(widget);
 }
 
 export function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): void {
@@ -46,6 +46,7 @@ export function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: BoxF
   const { type } = describeWidget(dictionary);
   const showsText = type === 'text' || type === 'combobox' || type === 'listbox';
   if (isToggle(type)) {
+    nameTickAsDrawn(dictionary);
     drawMissingStates(pdf, widget, fonts);
     holdStatesInPlace(pdf, dictionary);
   }

@@ -395,6 +395,26 @@ describe('bringing pages in', () => {
     expect(['T', 'DA'].map(key => widget.getInheritable(key).asString())).toEqual(['Town', '/Cour 7 Tf']);
   });
 
+  test('a field keeps its font where that of another form has the same name', async () => {
+    const formIn = (font: string) => {
+      const fonts = `/DR<</Font<</F2<</Type/Font/Subtype/Type1/BaseFont/${font}>>>>>>`;
+      const field = `<</Type/Annot/Subtype/Widget/FT/Tx/T(${font})/Rect[9 9 99 29]${fonts}>>`;
+      const catalog = `/AcroForm<</DA(/F2 9 Tf)${fonts}/Fields[${pageObject(1)} 0 R]>>`;
+      return pdfOfPages([{ entries: `/Annots[${pageObject(1)} 0 R]` }], { catalog, objects: [field] });
+    };
+    const fonts = ['Courier', 'Times-Roman', 'Courier'];
+    const { call } = await open();
+    const { bytes } = await call('pages.combine', { sources: fonts.map(font => ({ bytes: formIn(font) })) });
+    const { pdf } = engine.context.get((await engine.open(bytes)).docId);
+    const fontsIn = [0, 1, 2].map(index => {
+      const widget = pdf.findPage(index).get('Annots', 0);
+      const name = /\/(\w+) 9 Tf/.exec(widget.getInheritable('DA').asString())![1]!;
+      const places = [widget, pdf.getTrailer().get('Root', 'AcroForm')].map(place => place.get('DR', 'Font', name, 'BaseFont'));
+      return places.filter(font => !font.isNull()).map(font => font.asName());
+    });
+    expect(fontsIn).toEqual([['Courier', 'Courier'], ['Times-Roman'], ['Courier', 'Courier']]);
+  });
+
   test('pages whose fonts have no type, or are missing in their file, can be changed once they are in', async () => {
     const objects = ['<</Subtype/Type1/BaseFont/Courier>>', 'null'];
     const content = 'BT /F2 9 Tf (a) Tj /F3 9 Tf (b) Tj /X Do ET';
@@ -601,6 +621,13 @@ describe('of two forms, readers draw the fields of one', () => {
       expect(shown.join()).toContain('France');
       expect(pdf.getTrailer().get('Root', 'AcroForm', 'NeedAppearances').isNull()).toBe(true);
     }
+  });
+
+  test('a chosen button that has no drawing stays chosen', async () => {
+    const { docId } = await engine.open(form('/NeedAppearances true', '/FT/Btn/Ff 32768/T(pay)/V/cash/AS/cash'));
+    await engine.call('pages.insertFrom', { docId, at: 1, sources: [{ bytes: drawn.slice() }] });
+    const button = engine.context.get(docId).pdf.findPage(0).get('Annots', 0);
+    expect([button.get('AS').asName(), button.get('AP', 'N', 'cash').isStream()]).toEqual(['cash', true]);
   });
 });
 

@@ -1,8 +1,9 @@
 // Joins copied widgets to the target's form. A field comes along as far as they need it, under a name that no other has.
 import type { PDFObject } from 'mupdf';
 import type { RenamedField } from '../../../shared/operations/pages';
+import { fontIn } from '../../annots/textLook';
 import { arrayAt, dictionaryAt } from '../../base/dictionaries';
-import { catalogOf, elements, entries, isPresent, s, textOf } from '../../base/pdfObjects';
+import { catalogOf, elements, entries, get, isPresent, nameOf, s, textOf } from '../../base/pdfObjects';
 import { fieldNodes, fullName } from '../../forms/fieldTree';
 import { retargetAction } from './fieldActions';
 import type { ObjectCopier } from './ObjectCopier';
@@ -74,7 +75,10 @@ export class FieldCopier {
   finish(): void {
     if (!this.hasWidgets) return;
     this.carryOrder();
-    if (!this.objects.same) this.mergeFormDefaults();
+    if (!this.objects.same) {
+      this.joinFonts();
+      this.mergeFormDefaults();
+    }
     if (!this.options.isCut) this.retargetActions();
   }
 
@@ -117,6 +121,29 @@ export class FieldCopier {
       ...(this.widgets.get(number) ?? []),
     ];
     for (const copy of order.flatMap(copiesOf)) arrayAt(this.acroForm(), 'CO').push(copy);
+  }
+
+  /** Office programs number their fonts: "F2" is another in each form. The one that comes second gets a name of its own. */
+  private joinFonts(): void {
+    const { source, target } = this.objects;
+    const present = this.acroForm().get('DR', 'Font');
+    const names = new Map<string, string>();
+    for (const [name, font] of entries(catalogOf(source.pdf).get('AcroForm', 'DR', 'Font'))) {
+      const isTaken = (by: PDFObject) => isPresent(by) && nameOf(by.get('BaseFont')) !== nameOf(font.get('BaseFont'));
+      let freeName = name;
+      for (let number = 2; isTaken(get(present, freeName)); number++) freeName = `${name}_${number}`;
+      if (freeName === name) continue;
+      this.putIfMissing(present, freeName, font);
+      names.set(name, freeName);
+    }
+    const copies = [...this.rounds.flatMap(({ parents }) => [...parents.values()]), ...[...this.widgets.values()].flat()];
+    for (const copy of names.size ? copies : []) {
+      const look = textOf(copy.get('DA'));
+      const font = fontIn(look) ?? '';
+      if (!names.has(font)) continue;
+      copy.put('DA', target.newString(look.replace(`/${font}`, `/${names.get(font)}`)));
+      copy.delete('DR'); // some readers look there first, where the old names stand
+    }
   }
 
   /** What the fields inherit from their form. Where the target has its own, that wins. */
@@ -183,14 +210,10 @@ export class FieldCopier {
     this.keepInheritedLook(field);
   }
 
-  /** The field would take the font and the alignment of its new form, where that has others. */
+  /** The field would take the font and the alignment of its new form. */
   private keepInheritedLook(field: PDFObject): void {
     const from = catalogOf(this.objects.source.pdf).get('AcroForm');
-    for (const key of FORM_DEFAULTS) {
-      const had = from.get(key).resolve();
-      const gets = this.acroForm().get(key).resolve();
-      if (isPresent(gets) && gets.toString() !== had.toString()) this.putIfMissing(field, key, had);
-    }
+    for (const key of FORM_DEFAULTS) this.putIfMissing(field, key, from.get(key));
   }
 
   private acroForm(): PDFObject {

@@ -28,9 +28,11 @@ export function writeBlock(writer: Writer, block: WordParagraph | WordPicture, p
 
 function withContinuation(paragraph: WordParagraph): WordParagraph {
   if (!paragraph.continuation) return paragraph;
-  const { shift } = paragraph.continuation;
+  const { shift, breaksColumn } = paragraph.continuation;
   const next = withContinuation(paragraph.continuation.paragraph);
   const moved = next.lines.map(line => movedBy(shift, line));
+  const [first] = moved;
+  if (breaksColumn && first) first.runs = first.runs.map((run, index) => (index ? run : { ...run, startsColumn: true }));
   const lines = [...paragraph.lines, ...moved];
   // A few lines show less well how they are held, and how far apart they stand.
   const { align, leading } = next.lines.length > paragraph.lines.length ? next : paragraph;

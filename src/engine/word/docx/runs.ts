@@ -68,6 +68,7 @@ function endBefore(text: string, next: string, above: string, hyphens: Hyphens):
 
 function areAlike(a: WordRun, b: WordRun): boolean {
   return (
+    !b.startsColumn &&
     !a.field &&
     !b.field &&
     !a.formula &&
@@ -96,7 +97,7 @@ export function inlines(writer: Writer, paragraph: WordParagraph, room: Room): P
   }
   return stretches(flowing, (run, [first]) => run.link === first!.link).flatMap((runs): ParagraphChild[] => {
     const { link } = runs[0]!;
-    const children = runs.flatMap(textRun);
+    const children = runs.flatMap(run => [...(run.startsColumn ? [new docx.ColumnBreak()] : []), textRun(run)].flat());
     return link ? [new docx.ExternalHyperlink({ link: xmlSafe(link), children })] : children;
   });
 }

@@ -1,6 +1,6 @@
 // Keeps diagrams as pictures: boxes with a few words each, which arrows or lines join. Taken apart, each box would become a
 // table of its own, and the arrows would lie about.
-import type { Box, WordPicture } from '../../../shared/word/pageLayout';
+import type { Box, WordLine, WordPicture } from '../../../shared/word/pageLayout';
 import { area, expand } from '../../base/geometry';
 import { boxAround, height, holds, holdsCentre, meet, width } from '../measures/boxes';
 import { ConnectedSets } from '../measures/groups';
@@ -12,6 +12,8 @@ import { freeLines, type PageWork } from './pageWork';
 /** In points. */
 const REACH = 3;
 const MOST_WORDS = 25;
+/** Of a diagram's words. Seen: a third beside a long key, and a sixteenth in a form. */
+const LEAST_BOXED = 0.2;
 
 interface Part {
   bbox: Box;
@@ -39,7 +41,7 @@ export function diagrams(work: PageWork): WordPicture[] {
   });
   return sets
     .groups()
-    .filter(isDiagram)
+    .filter(group => isDiagram(group) && holdsItsWords(group, work))
     .flatMap(group => take(boxAround(group), work));
 }
 
@@ -48,6 +50,18 @@ function isDiagram(group: Part[]): boolean {
   const boxes = group.filter(({ kind }) => kind === 'box').map(({ bbox }) => bbox);
   const areApart = boxes.every((box, index) => !boxes.slice(index + 1).some(other => meet(box, other, 2)));
   return boxes.length >= 2 && areApart && group.some(({ kind }) => kind === 'arrow');
+}
+
+/** The lines of a form join its shaded headings too, but nearly all of its words stand between them. */
+function holdsItsWords(group: Part[], work: PageWork): boolean {
+  const boxes = group.filter(({ kind }) => kind === 'box');
+  const region = boxAround(group);
+  const words = (lines: WordLine[]) => sum(lines.map(line => wordCount(lineText(line))));
+  const held = freeLines(work)
+    .map(({ line }) => line)
+    .filter(line => holdsCentre(region, line.bbox));
+  const boxed = held.filter(line => boxes.some(({ bbox }) => holdsCentre(bbox, line.bbox)));
+  return words(boxed) >= LEAST_BOXED * words(held);
 }
 
 function boxesWithText(work: PageWork): Box[] {

@@ -21,6 +21,7 @@ import {
 import { isWhite, sameColour } from '../measures/colours';
 import { ConnectedSets, joinPairs } from '../measures/groups';
 import { best, isNear, sum } from '../measures/numbers';
+import { areShortEntries } from '../measures/rows';
 import { lineText, wordCount, wordsIn } from '../measures/texts';
 import type { Fill } from '../scan/primitives';
 import type { DrawnBullets } from './lists/markers';
@@ -28,6 +29,7 @@ import { freeFills, freeLines, freePictures, freeRules, isWhole, ownedLines, typ
 import { cellLines } from './tables/splitColumnsOfCells';
 
 const MOST_KEY_WORDS = 4;
+const MOST_LABEL_WORDS = 12;
 // In text sizes.
 /** Logos in a row, or the parts of a figure, stand so close; two figures side by side further apart. */
 const BETWEEN_PARTS = 4;
@@ -40,8 +42,9 @@ const TO_AXIS = 1.5;
 
 type BoxTest = (box: Box) => boolean;
 
-/** The labels along a chart's axis are read as one paragraph of many lines, but are none. */
+/** The labels along a chart's axis or around its pie are read as one paragraph of many lines, but are none. */
 function isLong(paragraph: WordParagraph, { charts }: PageWork): boolean {
+  if (wordsIn(paragraph) <= MOST_LABEL_WORDS && areShortEntries(paragraph.lines)) return false;
   if (charts.some(frame => holds(frame, paragraph.bbox)) && cellLines(paragraph)) return false;
   return paragraph.lines.length >= 3 || wordsIn(paragraph) > 25;
 }
@@ -182,7 +185,7 @@ function isHollow(region: Box, { colourBehind }: Pick<PageWork, 'colourBehind'>)
 function withLabels(region: Box, texts: WordParagraph[], { body, page, taken, charts }: PageWork): Box[] {
   if (sum(taken.tables.map(({ bbox }) => sharedArea(bbox, region))) > area(region) / 2) return [];
   const isLabel = (text: WordParagraph) =>
-    meet(region, text.bbox, Math.max(6, TO_LABEL * body)) && text.lines.length <= 2 && wordsIn(text) <= 12;
+    meet(region, text.bbox, Math.max(6, TO_LABEL * body)) && text.lines.length <= 2 && wordsIn(text) <= MOST_LABEL_WORDS;
   /** What the bars of a chart stand for. */
   const isAlongAxis = (text: WordParagraph) =>
     charts.some(frame => holds(region, frame)) &&

@@ -50,7 +50,13 @@ const isMuteIn =
 export function isUnreadable(model: PageModel): boolean {
   const runs = textRuns(model).filter(({ renderMode }) => renderMode !== INVISIBLE_MODE);
   const isMute = isMuteIn(model);
-  const glyphsOf = (some: TextRun[]) => some.flatMap(({ glyphs }) => glyphs).filter(({ unicode }) => unicode !== ' ');
+  // The dots that lead to a page's number are as many as the letters of a table of contents.
+  const isLeader = (glyphs: Glyph[], index: number) => glyphs[index]!.unicode === '.' && glyphs[index - 1]?.unicode === '.';
+  const glyphsOf = (some: TextRun[]) =>
+    some
+      .flatMap(({ glyphs }) => glyphs)
+      .filter(({ unicode }) => unicode !== ' ')
+      .filter((_, index, glyphs) => !isLeader(glyphs, index));
   const [all, mute] = [glyphsOf(runs), glyphsOf(runs.filter(isMute))];
   const read = mute.filter(({ unicode }) => /^[\p{Script=Latin}\d]+$/u.test(unicode));
   return mute.length > 0 && mute.length >= MUCH * all.length && read.length < READABLE * mute.length;

@@ -1,13 +1,13 @@
-// Finds the paragraphs that break off at the foot of a page or a full column, and go on at the head of the next. In Word they are
-// one, and the text flows: a break amid a sentence would stay there, and leave a page nearly blank as soon as somebody writes a
-// few words more.
+// Finds the paragraphs that break off at the foot of a page or a column, or above a figure, and go on at the head of the next or
+// below it. In Word they are one, and from a full page or column the text flows: a break amid a sentence would stay there, and
+// leave a page nearly blank as soon as somebody writes a few words more.
 import type { LayoutBand, PageLayout, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
 import { DEEPEST_INDENT, ENDS_SENTENCE } from '../../paragraphs/blocks';
 import { emsToSpare, endOf, isPlainText, startOf } from '../layout/paragraphs/lineMeasures';
 import { gutterKey, isParagraph } from '../measures/blocks';
 import { neighbours } from '../measures/groups';
 import { isNear, largest, smallest } from '../measures/numbers';
-import { lineText, wordsIn } from '../measures/texts';
+import { ENDS_IN_HYPHEN, lineText, wordsIn } from '../measures/texts';
 
 /** A column of text on a page: most pages have one. */
 interface Column {
@@ -17,6 +17,9 @@ interface Column {
   blocks: WordBlock[];
 }
 
+/** A figure or a table, its caption, and a line above and below them. */
+const MOST_BETWEEN = 4;
+const BEGINS_SMALL = /^\p{Ll}/u;
 /** In points. */
 const SAME_PLACE = 1.5;
 /** Fewer are a label or a title. */
@@ -28,15 +31,46 @@ const MOST_LEFT_FREE = 4;
 export function joinRunningText(pages: PageLayout[]): void {
   const columns = pages.flatMap(columnsOf);
   const top = smallest(columns.flatMap(({ blocks }) => blocks.filter(isText)).map(({ bbox }) => bbox[1]));
+  for (const { blocks } of columns) joinAroundFigures(blocks);
   for (const [above, below] of neighbours(columns)) {
     const [last, first] = [above.blocks.at(-1), below.blocks[0]];
-    if (!last || !first || !isText(last) || !isText(first)) continue;
+    // What has gone above a figure can't take the next column's text there too.
+    if (!last || !first || !isText(last) || !isText(first) || last.isContinuation) continue;
     const isFull = above.page.height - last.bbox[3] <= top + MOST_LEFT_FREE * first.leading;
     const shift = textEdge(above) - textEdge(below);
-    if (!isFull || !mayFlow(above, below) || !goesOn(last, first, shift)) continue;
-    last.continuation = { paragraph: first, shift };
+    const flows = isFull && mayFlow(above, below);
+    if ((!flows && !mayBreakWithin(last, first, above, below)) || !goesOn(last, first, shift)) continue;
+    last.continuation = { paragraph: first, shift, ...(!flows && { breaksColumn: true }) };
     first.isContinuation = true;
   }
+}
+
+/** In Word, a figure or a table that parts a sentence stands below the paragraph. A formula is a part of its sentence. */
+function joinAroundFigures(blocks: WordBlock[]): void {
+  blocks.forEach((above, index) => {
+    // A single line may be a table's title.
+    if (!isText(above) || above.lines.length < 2) return;
+    const isNext = (block: WordBlock) =>
+      isText(block) && wordsIn(block) >= LEAST_WORDS && BEGINS_SMALL.test(lineText(block.lines[0]!)) && goesOn(above, block, 0);
+    const next = blocks.slice(index + 1, index + 2 + MOST_BETWEEN).findIndex(isNext);
+    const between = blocks.slice(index + 1, index + 1 + next);
+    const mayMove = (block: WordBlock) => (isParagraph(block) ? !block.side : !block.float && !holdsFormula(block));
+    if (next < 1 || between.every(isParagraph) || !between.every(mayMove)) return;
+    const below = blocks[index + 1 + next] as WordParagraph;
+    above.continuation = { paragraph: below, shift: 0 };
+    below.isContinuation = true;
+  });
+}
+
+const holdsFormula = (block: WordBlock): boolean =>
+  block.type === 'picture'
+    ? block.formula !== undefined
+    : block.type === 'table' && block.cells.some(cell => cell.blocks.some(holdsFormula));
+
+/** Where the column has room left or something below it, the paragraph goes on behind a column's break. */
+function mayBreakWithin(last: WordParagraph, first: WordParagraph, above: Column, { band }: Column): boolean {
+  const isAtHead = first.bbox[1] - band.top < first.leading / 2;
+  return above.band === band && band.breaks && isAtHead && !ENDS_IN_HYPHEN.test(lineText(last.lines.at(-1)!));
 }
 
 function columnsOf(page: PageLayout): Column[] {
@@ -76,7 +110,7 @@ function goesOn(above: WordParagraph, below: WordParagraph, shift: number): bool
   const end = largest([...above.lines.map(line => endOf(line, rtl)), ...below.lines.map(line => endOf(line, rtl) + move)]);
   const isFull = (emsToSpare(end - endOf(last, rtl), last, next) ?? 0) <= 0;
   // Two single lines show nothing of the column's width.
-  const isAmidSentence = above.lines.length + below.lines.length > 2 || /^\p{Ll}/u.test(lineText(next));
+  const isAmidSentence = above.lines.length + below.lines.length > 2 || BEGINS_SMALL.test(lineText(next));
   if (!isFull || !isAmidSentence || ENDS_SENTENCE.test(lineText(last))) return false;
 
   const indent = startOf(last, rtl) - startOf(next, rtl) - move;

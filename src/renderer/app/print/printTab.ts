@@ -5,6 +5,7 @@ import { bridge } from '../../bridge';
 import { pageNotShown } from '../../engine-client/errors';
 import { queueOf } from '../../state/engine';
 import { blockedPages } from '../../state/notShown';
+import { showWhileLong } from '../../state/longWork';
 import { tabFor } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
@@ -13,6 +14,9 @@ import { printChoice } from '../questions';
 import { drawPrintPage } from './drawPrintPage';
 import { pagesToPrint } from './pagesToPrint';
 
+/** A print server may take long to answer. */
+const WAITING = 'Printing…';
+
 export async function printTab({ info: { docId } }: DocumentTab): Promise<void> {
   const pages = await queueOf(docId).read(() => tabFor(docId)?.info.pages);
   const choice = pages && (await printChoice(pages.length));
@@ -20,9 +24,9 @@ export async function printTab({ info: { docId } }: DocumentTab): Promise<void> 
   const { range, ...options } = choice;
   const chosen = pagesToPrint(docId, pages, range);
 
-  const token = await bridge.printStream.begin(options);
+  const token = await showWhileLong(WAITING, bridge.printStream.begin(options));
   try {
-    if (await sendPages(token, docId, chosen)) await bridge.printStream.finish(token);
+    if (await sendPages(token, docId, chosen)) await showWhileLong(WAITING, bridge.printStream.finish(token));
   } finally {
     // A failure here must not hide why the run has ended.
     await bridge.printStream.cancel(token).catch(console.error);

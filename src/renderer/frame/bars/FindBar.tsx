@@ -5,11 +5,12 @@ import { brokenPagesText, pageCountText, picturePagesText } from '../../../share
 import { closeFind, stepHit } from '../../app/find';
 import { useFrame } from '../../app/frameStore';
 import { IconButton } from '../../kit/Button';
+import { typeHeldKeys } from '../../kit/dialogs/keysForDialog';
 import { Check } from '../../kit/forms';
 import { Toolbar } from '../../kit/groups';
 import { useApp } from '../../state/store';
 import './FindBar.css';
-import { focusPageInView } from '../focusViewer';
+import { focusLineToRead } from '../focusViewer';
 
 export function FindBar() {
   const caseSensitive = useApp(state => state.caseSensitive);
@@ -66,6 +67,7 @@ function FindField() {
   useLayoutEffect(() => {
     field.current!.focus();
     field.current!.select();
+    queueMicrotask(typeHeldKeys);
   }, [findRequests]);
   return (
     <input
@@ -93,5 +95,5 @@ function closeOnEscape(event: KeyboardEvent): void {
 
 function close(): void {
   closeFind();
-  focusPageInView();
+  focusLineToRead();
 }

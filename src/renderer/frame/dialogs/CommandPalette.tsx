@@ -13,6 +13,8 @@ export function CommandPalette() {
   useHostVersion();
   const query = useFrame(state => state.paletteQuery);
   const [movedTo, setMovedTo] = useState<number>();
+  /** Until then, a screen reader hears of the field, and so that it can be typed in. */
+  const [isUsed, setUsed] = useState(false);
   const listId = useId();
   const commands = [...host.commands.values()].filter(({ title }) => title.toLowerCase().includes(query.toLowerCase()));
   const chosen = movedTo ?? bestMatch(commands, query);
@@ -21,6 +23,7 @@ export function CommandPalette() {
   function filter(paletteQuery: string): void {
     useFrame.setState({ paletteQuery });
     setMovedTo(undefined);
+    setUsed(true);
   }
 
   function onKeyDown(event: KeyboardEvent): void {
@@ -30,6 +33,7 @@ export function CommandPalette() {
     else if (event.key === 'ArrowDown') setMovedTo((chosen + 1) % commands.length);
     else if (event.key === 'ArrowUp') setMovedTo((chosen || commands.length) - 1);
     else return;
+    setUsed(true);
     event.preventDefault();
   }
 
@@ -41,7 +45,7 @@ export function CommandPalette() {
           aria-label="Search commands"
           aria-expanded
           aria-controls={listId}
-          aria-activedescendant={commands.length > 0 ? listId + chosen : undefined}
+          aria-activedescendant={isUsed && commands.length > 0 ? listId + chosen : undefined}
           placeholder="Search commands..."
           spellCheck={false}
           value={query}
@@ -71,10 +75,11 @@ export function CommandPalette() {
   );
 }
 
-/** Who types "Save" or "Line" in full means that, and not the first command that has the word in it. */
+/** Who types "Save" or "Line" in full means that, and "Word" means none with "password", though they stand before it. */
 function bestMatch(commands: { title: string }[], query: string): number {
   const named = commands.findIndex(({ title }) => title.toLowerCase() === query.toLowerCase());
-  return Math.max(0, named);
+  const begun = commands.findIndex(({ title }) => ` ${title.toLowerCase()}`.includes(` ${query.toLowerCase()}`));
+  return Math.max(0, named < 0 ? begun : named);
 }
 
 function close(): void {

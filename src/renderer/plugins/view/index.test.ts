@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { changeResult, engineAnswers } from '../../../../test/support/fakeEngineClient';
 import { main, openTab, resetWindow } from '../../../../test/support/fakeWindow';
+import { useFrame } from '../../app/frameStore';
 import { windowActions } from '../../app/windowActions';
 import { host } from '../../state/host';
 import { actions } from '../../state/windowHooks';
@@ -17,6 +18,7 @@ beforeEach(resetWindow);
 const press = (shortcut: string) => host.execute(host.keybindings.get(shortcut)!);
 
 test('without a document, the commands that need one do nothing', async () => {
+  useFrame.setState({ starting: false });
   const before = useApp.getState();
   for (const name of ['save', 'saveAs', 'undo', 'redo', 'print', 'zoomIn', 'zoomOut', 'rotateView', 'layout', 'marquee']) {
     await host.execute(`view.${name}`);

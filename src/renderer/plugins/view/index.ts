@@ -1,5 +1,7 @@
 // The window's modes and its own commands. Each command runs the window's action of the same name.
 import {
+  ArrowLeftToLine,
+  ArrowRightToLine,
   Columns2,
   FolderOpen,
   Hand,
@@ -34,6 +36,8 @@ const COMMANDS: ({ action: ActionName } & Omit<CommandSpec, 'id' | 'run'>)[] = [
   { action: 'redo', title: 'Redo', shortcut: 'Ctrl+Shift+Z', icon: Redo2 },
   { action: 'find', title: 'Find in document', shortcut: 'Ctrl+F', icon: Search },
   { action: 'print', title: 'Print', shortcut: 'Ctrl+P', icon: Printer },
+  { action: 'nextTab', title: 'Next document', shortcut: 'Ctrl+Tab', icon: ArrowRightToLine },
+  { action: 'previousTab', title: 'Previous document', shortcut: 'Ctrl+Shift+Tab', icon: ArrowLeftToLine },
   { action: 'zoomIn', title: 'Zoom in', shortcut: 'Ctrl+=', icon: ZoomIn },
   { action: 'zoomOut', title: 'Zoom out', shortcut: 'Ctrl+-', icon: ZoomOut },
   { action: 'rotateView', title: 'Rotate view', shortcut: 'Ctrl+R', icon: RotateCw },
@@ -53,7 +57,10 @@ export default definePlugin({
   name: 'View',
   version: '1.0.0',
   activate({ modes, commands, keybindings, toolbar }) {
-    for (const mode of MODES) modes.register({ id: mode, label: mode });
+    for (const mode of MODES) {
+      modes.register({ id: mode, label: mode });
+      commands.register({ id: `view.mode.${mode}`, title: `${mode} mode`, run: () => useApp.setState({ mode }) });
+    }
     for (const { action, ...command } of COMMANDS) {
       const id = `view.${action}`;
       commands.register({ id, ...command, run: () => actions[action]?.() });

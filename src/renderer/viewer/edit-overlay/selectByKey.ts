@@ -1,11 +1,12 @@
 // Selects without a pointer: steps through the items of the current page from top to bottom, and opens the selected one.
-import { pageModel, transformRect } from '../../geometry';
+import { contains, pageModel, transformRect } from '../../geometry';
 import type { PageGeometry, SelectionItem } from '../../host/types';
 import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
 import { activeTab } from '../../state/store';
 import { speak, toast } from '../../state/ui';
-import { revealRect } from '../viewerHandle';
+import { quadBounds } from '../quadBounds';
+import { revealRect, useViewer } from '../viewerHandle';
 import { loadCandidates, selectedOn } from './editSteps';
 import { KeysAhead } from './KeysAhead';
 import { announcePress } from './pressOutcome';
@@ -22,11 +23,23 @@ export async function selectNeighbour(step: 1 | -1): Promise<void> {
   const selectedKeys = selectedOn(page).map(itemKey);
   const current = items.findIndex(item => selectedKeys.includes(itemKey(item)));
   const start = current < 0 && step < 0 ? 0 : current;
-  const next = items.at((start + step) % items.length)!;
+  const next = (current < 0 && itemWithFound(page, items)) || items.at((start + step) % items.length)!;
   host.ctx.selection.set([next]);
   revealRect(info.docId, index, transformRect(page.pageToView, next.bounds));
   speak(firstWords(next.label ?? next.kind));
   document.querySelector<HTMLElement>(`.page-box[data-page="${index + 1}"] .edit-overlay`)?.focus({ preventScroll: true });
+}
+
+/** What holds the words that were found last: they are mostly what is to be corrected. */
+function itemWithFound(page: PageGeometry, items: SelectionItem[]): SelectionItem | undefined {
+  const { found } = useViewer.getState();
+  const quad = found?.docId === page.docId && found.hit.pageId === page.pageId && found.hit.quads[0];
+  if (!quad) return undefined;
+  const [x0, y0, x1, y1] = quadBounds(quad);
+  const boxOf = (item: SelectionItem) => transformRect(page.pageToView, item.bounds);
+  const height = (item: SelectionItem) => boxOf(item)[3] - boxOf(item)[1];
+  const around = items.filter(item => contains(boxOf(item), [(x0 + x1) / 2, (y0 + y1) / 2]));
+  return around.sort((a, b) => height(a) - height(b))[0]; // and not a picture behind it
 }
 
 /** Enough to know a paragraph by. */

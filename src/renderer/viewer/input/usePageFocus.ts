@@ -1,19 +1,20 @@
 // Gives a page the focus, from where Tab and a screen reader go on.
 import { useLayoutEffect, useRef, type RefObject } from 'react';
 
-/** Where the keys mean the pages as a whole. */
-const PAGES = '.viewer, .page';
+/** Where the keys mean the pages as a whole. A line has the focus only for a screen reader, which reads on from there. */
+const PAGES = '.viewer, .page, .text-layer > span';
 
 export const isOnPages = (element: Element | null) => element?.matches(PAGES) ?? false;
 
-/** Answers whether the page is drawn, and so has the focus now. */
-export function focusPage(viewer: Element, index: number): boolean {
+/** Answers whether the page is drawn, and so has the focus now; or what `within` finds on it. */
+export function focusPage(viewer: Element, index: number, within?: (page: HTMLElement) => HTMLElement | undefined): boolean {
   const page = viewer.querySelector<HTMLElement>(`.page-box[data-page="${index + 1}"] > .page:not(.placeholder)`);
   if (!page) return false;
   // No other page has one, or each press on a page would take the focus from the viewer. This one keeps it: a dialog gives back.
-  viewer.querySelector('.page[tabindex]')?.removeAttribute('tabindex');
-  page.tabIndex = -1;
-  page.focus({ preventScroll: true });
+  viewer.querySelector(':is(.page, .text-layer > span)[tabindex]')?.removeAttribute('tabindex');
+  const taker = within?.(page) ?? page;
+  taker.tabIndex = -1;
+  taker.focus({ preventScroll: true });
   return true;
 }
 

@@ -62,7 +62,8 @@ export function PageView({ docId, revision, page, zoom, rotation, pixelRatio, pr
     <div
       className="page"
       role="group"
-      aria-label={`Page ${page.index + 1}`}
+      // A screen reader would be silent about a scan, as if the page were missing.
+      aria-label={`Page ${page.index + 1}${lines && !lines.some(({ text }) => text.trim()) ? ' without text' : ''}`}
       aria-busy={!notShown && !picture.sharp}
       style={{ width: width * scale, height: height * scale, transform: rotation ? `matrix(${turn.join()})` : undefined }}
       onContextMenu={onContextMenu}

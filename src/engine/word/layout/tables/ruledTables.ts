@@ -18,12 +18,14 @@ type Grid = Pick<WordTable, 'bbox' | 'xs' | 'ys' | 'cells'>;
 const MOST_CELLS = 2500;
 const FEWEST_ENTRIES = 3;
 const FEWEST_BARS = 4;
+/** In text sizes: more than a row of any table. */
+const RUNS_ON = 8;
 
 /** The tables join those that are taken. */
 export function ruledTables(work: PageWork): PageFrame[] {
   const frames: PageFrame[] = [];
   const found = touchingSegments(freeRules(work)).flatMap(group => {
-    const grid = gridOf(group);
+    const grid = gridOf(withoutColumnLine(group, work.body));
     return grid ? { group, grid, isLarge: area(grid.bbox) > area(work.page) / 2 } : [];
   });
   const framing = found.filter(
@@ -38,6 +40,15 @@ export function ruledTables(work: PageWork): PageFrame[] {
     for (const { rules } of group) for (const rule of rules) work.used.add(rule);
   }
   return frames;
+}
+
+/** The line between the page's columns may touch a table in one of them. Where it runs on above or below, it is no part of that. */
+function withoutColumnLine(group: Segment[], body: number): Segment[] {
+  const [level, upright] = [group.filter(({ vertical }) => !vertical), group.filter(({ vertical }) => vertical)];
+  const [top, bottom] = [smallest(level.map(({ position }) => position)), largest(level.map(({ position }) => position))];
+  const [line, ...others] = upright.filter(({ start, end }) => top - start > RUNS_ON * body || end - bottom > RUNS_ON * body);
+  if (!line || others.length || level.length < 3 || upright.length < 3) return group;
+  return group.map(one => (one === line ? { ...line, start: Math.max(line.start, top), end: Math.min(line.end, bottom) } : one));
 }
 
 function gridOf(group: Segment[]): Grid | undefined {

@@ -20,7 +20,7 @@ import {
   type PageRef,
   type TextSelectionDraft,
 } from '../../../services/annotations/store/annotationStore';
-import { createAnnotation, prepared } from '../../../services/annotations/store/changes';
+import { createAnnotation, prepared, sayAdded } from '../../../services/annotations/store/changes';
 import type { Turn } from '../../../state/DocumentQueue';
 import { isTextField } from '../../../text-menu/textEntries';
 import { watchSelection } from '../../../viewer/pageElements';
@@ -53,7 +53,9 @@ async function createMarkup(tool: MarkupTool, page: PageRef, quads: Quad<'shown'
   if (quads.length === 0) return true;
   const { color, opacity } = styleOf(tool);
   dropTextSelection();
-  return (await createAnnotation(page, { type: MARKUP_TYPE[tool], quads, color, opacity }, turn)) !== null;
+  const made = await createAnnotation(page, { type: MARKUP_TYPE[tool], quads, color, opacity }, turn);
+  if (made) sayAdded(made);
+  return made !== null;
 }
 
 /** Where there is no text, the highlighter marks the dragged area. */
@@ -71,8 +73,9 @@ export function MarkupOverlay({ page, tool }: { page: PageGeometry; tool: Markup
     void untilTaken(page.docId, made);
   });
   const quads = drag ? quadsOfDrag(tool, lines, drag.from, drag.to) : [];
+  const markFound = (words: Quad<'shown'>[]) => void untilTaken(page.docId, createMarkup(tool, page, words));
   return (
-    <AnnotLayer page={page} capture {...handlers}>
+    <AnnotLayer page={page} capture onFound={markFound} {...handlers}>
       <SelectionPreview
         page={page}
         quads={quads}

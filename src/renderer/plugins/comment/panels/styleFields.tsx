@@ -7,15 +7,15 @@ import { NumberInput, Slider, Swatch } from '../../../kit/inputs';
 import { SettledColorPicker } from '../../../kit/settledInputs';
 import './panels.css';
 
-const SWATCHES: RGB[] = [
-  [1, 0.85, 0.2],
-  [0.55, 0.85, 0.35],
-  [0.4, 0.75, 1],
-  [1, 0.55, 0.75],
-  [0.83, 0.13, 0.15],
-  [0.12, 0.3, 0.85],
-  [0.1, 0.55, 0.22],
-  [0, 0, 0],
+const SWATCHES: { name: string; color: RGB }[] = [
+  { name: 'yellow', color: [1, 0.85, 0.2] },
+  { name: 'green', color: [0.55, 0.85, 0.35] },
+  { name: 'light blue', color: [0.4, 0.75, 1] },
+  { name: 'pink', color: [1, 0.55, 0.75] },
+  { name: 'red', color: [0.83, 0.13, 0.15] },
+  { name: 'blue', color: [0.12, 0.3, 0.85] },
+  { name: 'dark green', color: [0.1, 0.55, 0.22] },
+  { name: 'black', color: [0, 0, 0] },
 ];
 
 interface SwatchesProps {
@@ -34,13 +34,14 @@ export function Swatches({ title, label = title, value, onChange, onNone }: Swat
     <Field label={title} stacked>
       <div role="group" aria-label={label} className="swatches">
         {onNone && <Swatch label={`${label}: none`} title="None" chosen={!value} onClick={onNone} />}
-        {SWATCHES.map(color => {
+        {SWATCHES.map(({ name, color }) => {
           const hex = rgbToHex(color);
           return (
             <Swatch
               key={hex}
               label={`${label} ${hex}`}
               title={hex}
+              colorName={name}
               color={hex}
               chosen={hex === chosen}
               onClick={() => onChange(color)}

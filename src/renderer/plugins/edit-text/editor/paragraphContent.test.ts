@@ -33,3 +33,9 @@ test("an item's text keeps its distance from the number, and a full line has one
   expect(text).toBe('3. One item\u2028of two lines');
   expect(marks.flatMap(({ stop }, at) => (stop ? [[at, stop]] : []))).toEqual([[2, 18]]);
 });
+
+test('a thickened word stays bold, and so keeps its font when the paragraph is corrected', () => {
+  const line = { runs: [{ ...run, id: 'a', userSize: 18, isThickened: true }], pieces: [{ runId: 'a', text: 'Title' }] };
+  const { marks } = paragraphContent({ lines: [line], dominantStyle } as unknown as Paragraph, []);
+  expect(marks[0]).toMatchObject({ fontKey: 'F', bold: true });
+});

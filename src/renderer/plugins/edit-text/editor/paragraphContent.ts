@@ -62,7 +62,7 @@ function marksOf(line: ParagraphLine, runId: string, whole: TextStyle, fonts: Pa
     family: font ? familyOf(font.baseName) : whole.family,
     size: run.userSize,
     color: run.fill,
-    bold: font?.bold ?? false,
+    bold: Boolean(font?.bold) || run.isThickened,
     italic: Boolean(font?.italic) || hasSimulatedItalic(run),
     charSpacing: run.charSpacing * run.userScale[0],
     ...(rise ? { rise } : {}),

@@ -55,9 +55,12 @@ export function fontStack(style: TextStyle, session: FontsOfSession, system: Sys
 /** The document's font does not serve for another family or weight, nor an italic one for upright text. */
 function ownFaceFor(style: TextStyle, { faces, fonts, paragraph }: FontsOfSession): string | undefined {
   const font = fonts.find(({ key }) => key === style.fontKey);
-  if (!font || font.bold !== style.bold || (font.italic && !style.italic)) return undefined;
+  const whole = paragraph?.dominantStyle;
+  // Letters that are thickened on the page are drawn so here, too.
+  const isOwnWeight = font?.bold === style.bold || (whole?.fontKey === font?.key && whole?.bold === style.bold);
+  if (!font || !isOwnWeight || (font.italic && !style.italic)) return undefined;
   const { family } = style;
-  const isOwnFamily = !family || family === paragraph?.dominantStyle.family || familyKey(family) === familyKey(font.baseName);
+  const isOwnFamily = !family || family === whole?.family || familyKey(family) === familyKey(font.baseName);
   return isOwnFamily ? faces[font.key] : undefined;
 }
 

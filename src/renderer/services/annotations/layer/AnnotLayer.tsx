@@ -1,10 +1,10 @@
 // The layer over a page through which a tool picks, moves and types into annotations, and hears of the empty page.
 import { useCallback, useEffect, useMemo, useRef, type PointerEvent, type ReactNode } from 'react';
-import type { Point } from '../../../../shared/pageSpaces';
+import type { Point, Quad } from '../../../../shared/pageSpaces';
 import { eventToP, usePageScale } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { activeTab } from '../../../state/store';
-import { speak } from '../../../state/ui';
+import { speak, toast } from '../../../state/ui';
 import { besideFound, useEnterAsClick } from '../../../viewer/input/useEnterAsClick';
 import { pageIndexOf } from '../../../viewer/pageElements';
 import { NewNotePopup, NotePopup } from '../editors/NotePopup';
@@ -27,6 +27,8 @@ interface AnnotLayerProps {
   onBackgroundUp?(point: Point<'shown'>, event: PointerEvent): void;
   /** For a tool that needs only one point: a release on the empty page, or Enter, after which it may be where the thing begins. */
   onPlace?(point: Point<'shown'>, isBeginning?: boolean): void;
+  /** For a tool that marks words: Enter gives it those that were found. */
+  onFound?(words: Quad<'shown'>[]): void;
   /** The system has taken the pointer away in the middle of a press. */
   onBackgroundCancel?(): void;
   onBackgroundDoubleClick?(point: Point<'shown'>): void;
@@ -37,20 +39,26 @@ interface AnnotLayerProps {
   children?: ReactNode;
 }
 
+const FIND_FIRST = 'Find the words first. Enter then marks them.';
+
 export function AnnotLayer({ page, selectable, capture = false, underlay, children, ...on }: AnnotLayerProps) {
   const element = useRef<HTMLDivElement>(null);
   const isPressed = useRef(false);
   const scale = usePageScale(element, page);
   const pointOf = useCallback((event: { clientX: number; clientY: number }) => eventToP(page, event, element.current!), [page]);
   const { gesture, begin, move, end, cancel } = useAnnotGesture(page, pointOf);
-  useEnterAsClick(element, place => on.onPlace?.(pointOf(place), place.isBeginning));
-  const isPlacing = on.onPlace !== undefined;
+  useEnterAsClick(element, place => {
+    on.onPlace?.(pointOf(place), place.found !== undefined);
+    if (place.found) on.onFound?.(place.found);
+    else if (on.onFound) toast(FIND_FIRST);
+  });
+  const [isPlacing, isMarking] = [on.onPlace !== undefined, on.onFound !== undefined];
   useEffect(() => {
-    if (!isPlacing || pageIndexOf(element.current!) !== activeTab()?.page) return;
-    speak(
-      `Enter places it ${besideFound(element.current!) ? 'beside the words that you have found' : 'in the middle of the view'}.`,
-    );
-  }, [isPlacing]);
+    if (!(isPlacing || isMarking) || pageIndexOf(element.current!) !== activeTab()?.page) return;
+    const isFound = besideFound(element.current!) !== undefined;
+    if (isMarking) speak(isFound ? 'Enter marks the words that you have found.' : FIND_FIRST);
+    else speak(`Enter places it ${isFound ? 'beside the words that you have found' : 'in the middle of the view'}.`);
+  }, [isPlacing, isMarking]);
 
   const all = useAnnots(state => state.items);
   const items = useMemo(

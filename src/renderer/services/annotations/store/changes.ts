@@ -79,8 +79,13 @@ export function createAnnotation(page: PageRef, spec: AnnotationSpec, turn?: Tur
 export async function createAndSelect(page: PageRef, spec: AnnotationSpec, options?: { inspector: boolean }): Promise<void> {
   const selectMade = selectOnceMade();
   const made = await createAnnotation(page, spec);
-  if (made) selectMade(made, options);
-  const item = made && findItem(made);
+  if (!made) return;
+  selectMade(made, options);
+  sayAdded(made);
+}
+
+export function sayAdded(made: AnnotRef): void {
+  const item = findItem(made);
   if (item) speak(`${labelFor(item)} added on page ${item.pageIndex + 1}`);
 }
 

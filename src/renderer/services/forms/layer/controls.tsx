@@ -83,11 +83,13 @@ function common(props: ControlProps) {
   };
 }
 
-/** Also for a combo box that can be typed in, whose options are its suggestions. */
+/** Also for a combo box that can be typed in, whose options are its suggestions: there, labels stand for their values. */
 export function TextField(props: ControlProps) {
   const { widget } = props;
-  const stored = widget.value.replace(/\r\n?/g, '\n');
-  const text = useFieldValue(widget, stored, value => ({ value }));
+  const { options = [] } = widget;
+  const stored = (options.find(({ value }) => value === widget.value)?.label ?? widget.value).replace(/\r\n?/g, '\n');
+  const valueOf = (typed: string) => options.find(({ label }) => label === typed)?.value ?? typed;
+  const text = useFieldValue(widget, stored, typed => ({ value: valueOf(typed) }));
   const pageCannotShow = !widget.password && OUTSIDE_FIELD_FONTS.test(text.value);
   function commit(): Promise<boolean> {
     if (text.isAhead && isTooLong(widget, text.value)) toast('This text may be too long for its field. Look at it on the page.');
@@ -122,7 +124,9 @@ export function TextField(props: ControlProps) {
     <>
       <input {...field} list={listId} />
       <datalist id={listId}>
-        <Options widget={widget} />
+        {options.map(({ label }, index) => (
+          <option key={index} value={label} />
+        ))}
       </datalist>
     </>
   );

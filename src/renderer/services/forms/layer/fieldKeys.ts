@@ -49,6 +49,8 @@ async function focusField(widget: Widget): Promise<void> {
   control?.focus({ preventScroll: true });
   // As everywhere after Tab, typing replaces the line.
   if (control instanceof HTMLInputElement) control.select();
+  // Several lines are kept, and typing goes on behind them: the browser would begin before the first.
+  if (control instanceof HTMLTextAreaElement) control.setSelectionRange(control.value.length, control.value.length);
 }
 
 function isInView(control: HTMLElement | null): boolean {

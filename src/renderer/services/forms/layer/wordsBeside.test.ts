@@ -17,6 +17,9 @@ const FORM = stretchesOf([
   line('Name: ........... Born:', 20, 40),
   line('Yes     No', 32, 70),
   line('Remarks', 20, 100),
+  line('Divorced', 140, 196),
+  line('Address', 200, 200),
+  line('Stock', 20, 300),
 ]);
 
 test.each<{ why: string; rect: Rect<'shown'>; isToggle?: boolean; words: string | undefined }>([
@@ -25,6 +28,8 @@ test.each<{ why: string; rect: Rect<'shown'>; isToggle?: boolean; words: string 
   { why: 'a box has its words behind it', rect: [20, 70, 30, 80], isToggle: true, words: 'Yes' },
   { why: 'also the second one', rect: [68, 70, 78, 80], isToggle: true, words: 'No' },
   { why: 'the words above', rect: [20, 113, 220, 160], words: 'Remarks' },
+  { why: 'the words whose feet reach into it, not those beside them', rect: [200, 206, 300, 222], words: 'Address' },
+  { why: "the head of a table's row", rect: [460, 298, 520, 312], words: 'Stock' },
   { why: 'nothing near', rect: [20, 400, 220, 420], words: undefined },
 ])('$why', ({ rect, isToggle = false, words }) => {
   expect(wordsBeside(rect, isToggle, FORM)).toBe(words);

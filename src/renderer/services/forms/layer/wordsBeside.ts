@@ -11,9 +11,11 @@ interface Words {
 /** In heights of the line: more than a space, and less than a column's gap or a drawn blank. */
 const WIDEST_SPACE = 1;
 /** In points. */
-const FARTHEST = 60;
-const FARTHEST_ABOVE = 14;
+const NEAR = 60;
+const FARTHEST_ABOVE = 25;
 const TOUCH = 3;
+/** By so much, a label may begin farther left than its field. */
+const INDENT = 12;
 
 /** The stretches of upright text that a wide gap or a row of dots parts. */
 export function stretchesOf(lines: TextLine[]): Words[] {
@@ -37,17 +39,23 @@ function stretches(chars: TextChar[]): Words[] {
   return found.map(({ text, box }) => ({ text: text.replace(/[\s._…:]+$/u, '').replace(/\s+/g, ' '), box }));
 }
 
-/** The nearest words in the field's row, else those right above it. A box to tick mostly has them behind it, and all others before. */
+/**
+ * The words that stand on the field, else the nearest in its row, else those above it, else words farther off in the row, such as the
+ * head of a table's row. A box to tick mostly has them behind it, and all others before.
+ */
 export function wordsBeside([x0, y0, x1, y1]: Rect<'shown'>, isToggle: boolean, stretches: Words[]): string | undefined {
-  const middle = (y0 + y1) / 2;
   const near = stretches.flatMap(({ text, box: [left, top, right, bottom] }) => {
     if (!/\p{L}/u.test(text)) return [];
-    const isInRow = isToggle ? top <= middle && bottom >= middle : bottom >= y0 && top <= Math.min(y1, y0 + 2 * (bottom - top));
-    if (isInRow && right <= x0 + TOUCH) return [{ text, distance: x0 - right }];
-    if (isInRow && isToggle && left >= x1 - TOUCH) return [{ text, distance: left - x1 }];
-    const isAbove = !isToggle && bottom <= y0 + TOUCH && y0 - bottom < FARTHEST_ABOVE && left < x1 && right > x0;
-    return isAbove ? [{ text, distance: FARTHEST + y0 - bottom }] : [];
+    const middle = (top + bottom) / 2;
+    // Of a tall field, the first row.
+    if (middle >= y0 && middle <= Math.min(y1, y0 + 2 * (bottom - top))) {
+      if (right <= x0 + TOUCH) return [{ text, distance: x0 - right + (x0 - right > NEAR ? FARTHEST_ABOVE : 0) }];
+      return isToggle && left >= x1 - TOUCH ? [{ text, distance: left - x1 }] : [];
+    }
+    const gap = Math.max(0, y0 - bottom);
+    if (isToggle || middle > y0 || gap > FARTHEST_ABOVE || left > x1 || left < x0 - INDENT) return [];
+    return [{ text, distance: gap <= TOUCH && left < x0 + INDENT ? gap : NEAR + gap }];
   });
   const [first] = near.sort((a, b) => a.distance - b.distance);
-  return first && first.distance < FARTHEST + FARTHEST_ABOVE ? first.text : undefined;
+  return first && (!isToggle || first.distance < NEAR) ? first.text : undefined;
 }
