@@ -479,8 +479,7 @@ describe('figures', () => {
     const content = rows.flatMap((row, index) =>
       row.map((text, column) => line(text, [72, 110, 220][column]!, 700 - 14 * index)),
     );
-    const { page } = await convert([{ content: content.join('') }]);
-    expect(rowsOf(blocksOf(page))).toEqual([rows]);
+    expect(rowsOf((await convert([{ content: content.join('') }])).page)).toEqual(rows);
   });
 
   test('stand under their own headings, and long notes beside their own labels', async () => {
@@ -1479,6 +1478,31 @@ test('figures stay in their columns where cells stand as close as words, or are 
   const content = rows.flatMap((row, at) => row.map((text, column) => (text ? line(text, places[column]!, 700 - 14 * at) : '')));
   const { page } = await convert([{ content: content.join('') }]);
   expect(rowsOf(blocksOf(page))).toEqual([rows]);
+});
+
+test('amounts keep their right edge behind a currency sign and in brackets, and years their left one', async () => {
+  const rows = [
+    ['Sales', '$', '1,204', '2021'],
+    ['Costs', '', '(702)', '2022'],
+    ['Profit', '$', '502', '2023'],
+  ];
+  // Of Helvetica.
+  const widthOf = (text: string) => [...text].reduce((sum, sign) => sum + ({ ',': 0.278, '(': 0.333 }[sign] ?? 0.556), 0);
+  const content = ['', 'Year', ...rows].map((row, at) => {
+    if (typeof row === 'string') return row && line('Amount', 170, 700) + line(row, 300, 700);
+    const [name, sign, amount, year] = row as [string, string, string, string];
+    const left = 230 - 11 * widthOf(amount.replace(')', ''));
+    const y = 714 - 14 * at;
+    return line(name, 72, y) + (sign && line(sign, 160, y)) + line(amount, left, y) + line(year, 300, y);
+  });
+  const { page } = await convert([{ content: content.join('') }]);
+  expect(blocksOf(page)).toMatchObject([{ type: 'table' }]);
+  expect(paragraphsOf(page).map(entry => `${entry.align} ${paragraphText(entry)}`)).toEqual([
+    ...['right Amount', 'left Year'],
+    ...['left Sales', 'right $ 1,204', 'left 2021'],
+    ...['left Costs', 'right (702)', 'left 2022'],
+    ...['left Profit', 'right $ 502', 'left 2023'],
+  ]);
 });
 
 test('the table of an invoice begins with its coloured head, not at the line under the name of the firm', async () => {

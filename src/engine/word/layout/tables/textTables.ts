@@ -58,7 +58,7 @@ export function textTables(
       part => withOwnLeading(remake(paragraph, part, nextId())),
     );
   });
-  for (const { line } of ownedLines(paragraphs)) delete line.drawn;
+  for (const { line } of ownedLines(paragraphs)) line.drawn = undefined;
   return { tables: tables.map(({ own, columns }) => ({ columns, rows: entriesOf(own, all, nextId) })), rest };
 }
 

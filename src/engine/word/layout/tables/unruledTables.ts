@@ -8,7 +8,7 @@ import { isWhite } from '../../measures/colours';
 import { neighbours, stretches } from '../../measures/groups';
 import { best, isNear, largest, mean, median, spread, sum } from '../../measures/numbers';
 import { standLevel } from '../../measures/rows';
-import { FIGURES, paragraphText, wordsIn } from '../../measures/texts';
+import { FIGURES, isFigure, paragraphText, wordsIn } from '../../measures/texts';
 import type { Rule } from '../../scan/primitives';
 import { freeFills, freeLines, freeRules, isWhole, takeLines, type PageWork } from '../pageWork';
 import { startAligned } from '../paragraphs/lineMeasures';
@@ -167,11 +167,24 @@ function describeColumn(entries: WordParagraph[][], spans?: Spans): Column {
   const holdsFigures = all.every(paragraph => FIGURES.test(paragraphText(paragraph)));
 
   function alignment(): Alignment {
+    if (endInLine(entries.slice(1).flat())) return 'right';
     if (lefts && !(rights && (rtl || holdsFigures))) return 'left';
     if (rights) return 'right';
     return linesUp(middleX) ? 'centre' : startAligned(rtl);
   }
   return { entries, bbox: boxAround(all.map(withSign)), align: alignment(), isLined: lefts || rights };
+}
+
+/** Amounts end at their last digit, wherever their head, their sign or a bracket stands. Years line up on both sides. */
+function endInLine(entries: WordParagraph[]): boolean {
+  const figures = entries.filter(entry => entry.lines.length === 1 && isFigure(paragraphText(entry)));
+  const ends = figures.flatMap(({ lines }) => {
+    const { text, xs, x1 } = lines[0]!.runs.findLast(run => /\d/.test(run.text))!;
+    return xs?.[text.search(/\D*$/)] ?? x1;
+  });
+  const haveSigns = figures.some(entry => /^\p{Sc}/u.test(paragraphText(entry)));
+  const areEven = !haveSigns && spread(figures.map(({ bbox }) => bbox[0])) <= 1.5;
+  return figures.length > 1 && 2 * figures.length > entries.length && !areEven && spread(ends) <= 1.5;
 }
 
 function isTable(rows: Row[], columns: Column[]): boolean {
