@@ -552,6 +552,22 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await linesOf(page)).map(line => line.softEnd)).toEqual(Array(5).fill(undefined));
   });
 
+  test('says so when a word comes to lie on one that stands in a gap of its lines', async () => {
+    const lines = ['one two three four five six seven eight', 'and', 'nine ten eleven twelve thirteen so on'];
+    const page = await open(textPage(linesAt(50, 100, ...lines) + linesAt(110, 112, 'framed')));
+    const flown = [lines[0]!.replace('six', 'six and six hundred'), ...lines.slice(1)].join(SOFT_END);
+    expect(await page.retype(flown)).toMatchObject({ overlap: true });
+  });
+
+  test('keeps rows of cells apart that are drawn in one go and end at one place', async () => {
+    const labels = ['Knowledge of other cultures', 'Foreign languages', 'Social skills and abilities', 'Self competence'];
+    const rows = labels.map(label => `${label})${600 * label.length - 24000}(0.2885)-4000(0.3974`);
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(linesAt(50, 100, ...rows).replaceAll('F1', 'F2'), { fonts }));
+    const lines = await linesOf(page);
+    expect(lines.map(({ softEnd, stops }) => [softEnd, Object.keys(stops!).length])).toEqual(Array(4).fill([undefined, 2]));
+  });
+
   test('keeps the lines of an address apart that is held at its end', async () => {
     const lines = ['12 Long Lane', 'Old Town LT1 2'];
     const letter = 'Thank you for all that you have done. '.repeat(2).trim();

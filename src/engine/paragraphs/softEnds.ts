@@ -3,8 +3,8 @@ import { IDEOGRAPH } from '../../shared/text/softEnds';
 import type { PageModel } from '../content/model';
 import { areEntries, isAddress } from './addresses';
 import { BEGINS_SENTENCE, ENDS_SENTENCE, LEAST_INDENT } from './blocks';
-import { clustersAsRead } from './lineText';
-import { isListStart, startsItem } from './listMarkers';
+import { clustersAsRead, tabStops } from './lineText';
+import { isItemStart, isListStart, startsItem } from './listMarkers';
 import type { PageLine, PageParagraph } from './runs';
 import { CJK } from '../base/scripts';
 import { growthFrame } from './growthRoom';
@@ -133,11 +133,31 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     if ([line, next].every(({ text }) => !/\p{L}/u.test(text))) return false;
     const isStretched = room.isBlock && Math.abs(room.widthOf(line) - widthOf(line)) <= SAME_END;
     if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
+    if (isRowOfCells(line) || isRowOfCells(next)) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;
     if (endedEarly > SHARE_IN_LISTING) return false;
     return !isRaggedOnPurpose || /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(next.text) || ENDS_IN_WORD.test(line.text);
   });
+}
+
+/** How much wider the widest gap of a line is than its narrowest where it leads to another column. A full line's were all stretched. */
+const COLUMN_GAP = 6;
+
+/** Whether a line is a row of cells that are drawn in one go. */
+export function isRowOfCells({ runs, direction, text }: PageLine): boolean {
+  if (!Object.keys(tabStops(runs, text)).some(at => !isItemStart(text.slice(0, Number(at)).trim()))) return false;
+  const gaps: number[] = [];
+  let reach: number | undefined;
+  let isApart = false;
+  for (const { text: read, start, end } of clustersAsRead(runs, direction)) {
+    if (read.trim()) {
+      if (isApart && reach !== undefined) gaps.push(start - reach);
+      reach = end;
+    }
+    isApart = !read.trim();
+  }
+  return Math.max(...gaps) > COLUMN_GAP * Math.max(NARROWEST_SPACE * runs[0]!.userSize, Math.min(...gaps));
 }
 
 /** A sentence in each line, as in a list without signs. Two may end at one place by chance. */

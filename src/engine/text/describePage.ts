@@ -3,7 +3,7 @@ import type { PageParagraphs } from '../../shared/operations/text';
 import type { ParagraphLine, ParagraphRun } from '../../shared/text/paragraphs';
 import { STAMP_PREFIX } from '../content/changing/ownMarks';
 import type { TextRun } from '../content/model';
-import { lineRoom, softEnds } from '../paragraphs/softEnds';
+import { isRowOfCells, lineRoom, softEnds } from '../paragraphs/softEnds';
 import type { PageState } from './pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { tabStops } from '../paragraphs/lineText';
@@ -41,7 +41,7 @@ function isWatermark({ turned, lines }: PageParagraph): boolean {
 function describeLine(line: PageLine, isFull: boolean): ParagraphLine {
   const stops = line.direction === 'ltr' ? tabStops(line.runs, line.text) : undefined;
   // A full line was stretched: of its wide gaps, only the one behind an item's number is no space.
-  const isTab = (at: string) => !isFull || isItemStart(line.text.slice(0, Number(at)).trim());
+  const isTab = (at: string) => !isFull || isRowOfCells(line) || isItemStart(line.text.slice(0, Number(at)).trim());
   const tabs = stops && Object.fromEntries(Object.entries(stops).filter(([at]) => isTab(at)));
   return { ...line, runs: line.runs.map(describeRun), stops: tabs };
 }

@@ -26,6 +26,8 @@ export interface FittedParagraph {
 const KEPT_CLEAR = COLUMN_GAP + 0.2;
 /** In leadings: paragraphs that stand further apart are told from each other by that. */
 const LEAST_APART = 1.1;
+/** In text sizes: how far apart the baselines of one line may lie, and by how much letters that meet may reach into each other. */
+const [SAME_LINE, ON_TEXT] = [0.5, 0.2];
 /** Of the text size: other text is never read as one with this. */
 const SAME_SIZE = 0.15;
 /** The share to which spaces may be narrowed beside others that were stretched. It spares the wide ones of a typewriter's font. */
@@ -139,7 +141,25 @@ export function fitParagraph(edited: EditedParagraph, edge = Infinity): FittedPa
             next - before > least && next > now && next - now <= least && box[0] < right && box[2] > left,
         ),
     );
-  const meetsOthers = ({ lines: flown }: Flow) => {
+  // Words set in a frame stand in a gap of the line, and the next column begins behind it.
+  const linesOnText = (places: { baseline: number; ends: [number, number] }[]) =>
+    places.filter(({ baseline, ends: [start, end] }) =>
+      paragraphs.some(
+        other =>
+          other !== paragraph &&
+          other.lines.some(
+            ({ layoutBaseline, ends: [left, right] }) =>
+              Math.abs(layoutBaseline - baseline) < SAME_LINE * size &&
+              Math.min(end, right) - Math.max(start, left) > ON_TEXT * size,
+          ),
+      ),
+    ).length;
+  const onText = linesOnText(paragraph.lines.map(({ layoutBaseline, ends }) => ({ baseline: layoutBaseline, ends })));
+  const runsIntoText = ({ lines: flown }: Flow) =>
+    linesOnText(flown.map(({ baseline, left, right }) => ({ baseline, ends: turnedEnds([left, right], isTurned) }))) > onText;
+  const meetsOthers = (flow: Flow) => {
+    if (runsIntoText(flow)) return true;
+    const { lines: flown } = flow;
     const { baseline } = flown.at(-1)!;
     const sides = turnedEnds([Math.min(...flown.map(line => line.left)), Math.max(...flown.map(line => line.right))], isTurned);
     const isLower = baseline > lines.at(-1)!.baseline + 0.5;
@@ -152,7 +172,8 @@ export function fitParagraph(edited: EditedParagraph, edge = Infinity): FittedPa
   };
   // In a book, the next paragraph may be read as one with this: its lines must stay where they are as well.
   const holdsOthers = isBlock && soft.includes(false);
-  const isTight = overflows(relaxed) || (relaxed.added > 0 && (isInRow || holdsOthers || meetsOthers(relaxed)));
+  const isTight =
+    overflows(relaxed) || runsIntoText(relaxed) || (relaxed.added > 0 && (isInRow || holdsOthers || meetsOthers(relaxed)));
   if (!frame && relaxed.added <= MOST_SAVED && (isTight || relaxed.added > 0)) {
     const free = right - Math.max(clear, to);
     const beyond = isTurned ? -right : basis.width - right;
