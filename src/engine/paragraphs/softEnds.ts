@@ -43,6 +43,8 @@ const WORDS_OF_LONG_LINE = 10;
 const PROSE = /^[\p{L}\p{M}\p{N}\s.,;:!?()/_'"\u2018-\u201f\u2013\u2014-]+$/u;
 /** Behind a hyphen, a dash or a slash without a blank. */
 const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
+/** How much wider a row's widest gap is than its narrowest where it leads to another column. A full line's were all stretched. */
+const LEADS_ACROSS = 6;
 /** In leadings: how far away a neighbour may stand whose lines tell how wide the column is. */
 const NEIGHBOUR_REACH = 2.5;
 
@@ -141,9 +143,6 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   });
 }
 
-/** How much wider the widest gap of a line is than its narrowest where it leads to another column. A full line's were all stretched. */
-const COLUMN_GAP = 6;
-
 /** Whether a line is a row of cells that are drawn in one go. */
 export function isRowOfCells({ runs, direction, text }: PageLine): boolean {
   if (!Object.keys(tabStops(runs, text)).some(at => !isItemStart(text.slice(0, Number(at)).trim()))) return false;
@@ -157,7 +156,7 @@ export function isRowOfCells({ runs, direction, text }: PageLine): boolean {
     }
     isApart = !read.trim();
   }
-  return Math.max(...gaps) > COLUMN_GAP * Math.max(NARROWEST_SPACE * runs[0]!.userSize, Math.min(...gaps));
+  return Math.max(...gaps) > LEADS_ACROSS * Math.max(NARROWEST_SPACE * runs[0]!.userSize, Math.min(...gaps));
 }
 
 /** A sentence in each line, as in a list without signs. Two may end at one place by chance. */
