@@ -21,8 +21,8 @@ export type Faults = Map<(typeof FAULTS)[number], string>;
 export interface FirstLook {
   /** Around its words. */
   box: Rect;
-  /** How far its lines may come: as far as any that begins where they do. */
-  reach: number;
+  /** From where to where its lines may reach. */
+  column: [left: number, right: number];
   size: number;
   lines: Word[][];
   /** Its full lines reach from one place to another. */
@@ -38,6 +38,8 @@ const ROUNDING = 1.5;
 /** In text sizes: the widest usual space, and what a word's place in a line must have to spare. */
 const SPACE = 0.33;
 const TO_SPARE = 0.5;
+/** Of the paragraph's width: by so much ragged lines differ without a person wondering at it. */
+const RAGGED = 0.12;
 /** In text sizes: by less the spaces of ragged lines differ, whose letters were rounded. */
 const SAME_SPACE = 0.03;
 
@@ -68,14 +70,15 @@ function areSpacedAlike(lines: Word[][], size: number): boolean {
   return Math.max(...means) - Math.min(...means) < SAME_SPACE * size;
 }
 
-/** As the words show that follow each other from there on. */
-function reachFrom(left: number, words: Word[], size: number): number {
-  const ends = linesOf(words.filter(({ box }) => box[0] > left - ROUNDING)).flatMap(line => {
-    if (line[0]!.box[0] > left + ROUNDING) return [];
-    const gap = line.findIndex((word, index) => index > 0 && word.box[0] - line[index - 1]!.box[2] > size);
-    return line.at(gap < 0 ? -1 : gap - 1)!.box[2];
+/** As all lines show that are held where these are. */
+function columnOf(edgeOf: FirstLook['edgeOf'], lines: Word[][], words: Word[], size: number): FirstLook['column'] {
+  const stretches = linesOf(words).flatMap(line => {
+    const starts = line.flatMap((word, index) => (index === 0 || word.box[0] - line[index - 1]!.box[2] > size ? [index] : []));
+    return starts.map((start, index) => line.slice(start, starts[index + 1]));
   });
-  return Math.max(...ends);
+  const edge = edgeOf(lines.at(-1)!);
+  const alike = [...lines, ...stretches.filter(line => Math.abs(edgeOf(line) - edge) < ROUNDING)];
+  return [Math.min(...alike.map(startOf)), Math.max(...alike.map(endOf))];
 }
 
 /**
@@ -90,8 +93,8 @@ export function firstLook(words: Word[], around: Rect, size: number): FirstLook 
   const edgeOf = edgeHeld(lines);
   const isJustified =
     edgeOf === startOf && !areSpacedAlike(lines, size) && lines.slice(0, -1).every(line => box[2] - endOf(line) < ROUNDING);
-  const reach = edgeOf === startOf && !isJustified ? Math.max(box[2], reachFrom(startOf(lines.at(-1)!), words, size)) : box[2];
-  const look: FirstLook = { box, reach, size, lines, isJustified, edgeOf, meant: new Set() };
+  const column: FirstLook['column'] = isJustified ? [box[0], box[2]] : columnOf(edgeOf, lines, words, size);
+  const look: FirstLook = { box, column, size, lines, isJustified, edgeOf, meant: new Set() };
   const meant = new Set(gaps(look, lines).map(([a, b]) => pairOf(a, b)));
   const [number, first] = lines[0]!;
   if (first && isItemStart(number!.text)) meant.add(pairOf(number!, first));
@@ -114,7 +117,8 @@ export function wordsOfLook({ lines }: FirstLook, drawn: string): string[] {
 
 /** `due` are the words that the paragraph has now. It begins where it did, and may have got longer. */
 export function faultsOfLook(first: FirstLook, due: string[], words: Word[]): Faults {
-  const [[left, top], right] = [first.box, first.reach];
+  const [left, right] = first.column;
+  const top = first.box[1];
   const below = words.filter(word => isWithin(word, left, right) && middleOf(word) > top);
   const lines = firstLetters(linesOf(below), lettersOf(due.join('')).length);
   const faults: Faults = new Map();
@@ -129,7 +133,11 @@ export function faultsOfLook(first: FirstLook, due: string[], words: Word[]): Fa
 }
 
 /** Whether another reader's pieces, which may be words or whole lines, hold the paragraph's words in their order. */
-export function readsInOrder({ box: [left, top], reach: right, size }: FirstLook, due: string[], pieces: TextPiece[]): boolean {
+export function readsInOrder(
+  { box: [, top], column: [left, right], size }: FirstLook,
+  due: string[],
+  pieces: TextPiece[],
+): boolean {
   const words = pieces.map(({ text, origin: [x, y], width }): Word => ({ text, box: [x, y - size, x + width, y] }));
   const below = words.filter(word => isWithin(word, left, right) && middleOf(word) > top - size / 2);
   return lettersOf(textOf(linesOf(below))).startsWith(lettersOf(due.join('')));
@@ -189,7 +197,7 @@ function gaps({ box, size, isJustified }: Pick<FirstLook, 'box' | 'size' | 'isJu
     const [end, next] = [line.at(-1)!, lines[index + 1]![0]!];
     const taken = line.reduce((sum, word) => sum + word.box[2] - word.box[0] + SPACE * size, line[0]!.box[0] - box[0]);
     const hadRoom = taken + next.box[2] - next.box[0] + TO_SPARE * size < box[2] - box[0];
-    const isShort = box[2] - end.box[2] > SPACE * size;
+    const isShort = box[2] - end.box[2] > Math.max(SPACE * size, isJustified ? 0 : RAGGED * (box[2] - box[0]));
     const isRagged = isShort && isJustified && line.length > 1;
     // Nobody misses a word in a line that is only a little looser for it.
     const isEarly = hadRoom && (isShort || Math.min(...spaces) > size);
