@@ -17,7 +17,9 @@ interface Row {
 
 const LETTER = /\p{L}/u;
 const MARK = /^\p{M}/u;
-const ALEF = /^[اأإآ]$/;
+/** With their vowel signs. */
+const LAM = /^ل\p{M}*$/u;
+const ALEF = /^[اأإآ]\p{M}*$/u;
 const JOINER = /^[\u200c\u200d]$/;
 /** Shares of the letters' size. */
 const NO_WIDTH = 0.01;
@@ -116,7 +118,7 @@ function fontsWithLooseAlefs(lines: TextLine[]): Set<string> {
     const letters = chars.filter(char => !MARK.test(char.c));
     letters.forEach(({ c, quad }, at) => {
       const [alef, next] = [letters[at + 1], letters[at + 2]];
-      if (c !== 'ل' || !alef || !ALEF.test(alef.c) || next?.c === 'ل') return;
+      if (!LAM.test(c) || !alef || !ALEF.test(alef.c) || LAM.test(next?.c ?? '')) return;
       const { from, to } = spanOf(alef.quad, direction);
       const near = NO_WIDTH * alef.size;
       if (to - from < near && Math.abs(from - spanOf(quad, direction).from) < near) fonts.add(alef.font);
@@ -141,7 +143,7 @@ function glyphsOf(chars: TextChar[], direction: TextLine['direction'], looseAlef
   const isOfLigature = ({ c, size }: TextChar, from: number, glyph: Glyph) =>
     Math.abs(glyph.to - from) < NO_WIDTH * size && (!MARK.test(c) || LETTER.test(textOf(glyph)));
   const isAlefOf = ({ c, size, font }: TextChar, from: number, glyph: Glyph) =>
-    ALEF.test(c) && looseAlefs.has(font) && /^ل\p{M}*$/u.test(textOf(glyph)) && Math.abs(from - glyph.from) < NO_WIDTH * size;
+    ALEF.test(c) && looseAlefs.has(font) && LAM.test(textOf(glyph)) && Math.abs(from - glyph.from) < NO_WIDTH * size;
   for (const [at, char] of chars.entries()) {
     const { from, to } = spanOf(char.quad, direction);
     const near = NO_WIDTH * char.size;
@@ -149,7 +151,7 @@ function glyphsOf(chars: TextChar[], direction: TextLine['direction'], looseAlef
     if (JOINER.test(char.c)) joiners.push({ from, to: from, chars: [char] });
     else if (to - from > near) {
       // Between two lams, only the font tells whose the alef is.
-      if (last && textOf(last) === 'ل' && (char.c !== 'ل' || looseAlefs.has(char.font))) {
+      if (last && LAM.test(textOf(last)) && (!LAM.test(char.c) || looseAlefs.has(char.font))) {
         const isOfLam = (stray: (typeof waiting)[0]) => ALEF.test(stray.char.c) && Math.abs(stray.from - last.from) < near;
         last.chars.push(...waiting.filter(isOfLam).map(stray => stray.char));
         waiting = waiting.filter(stray => !isOfLam(stray));
