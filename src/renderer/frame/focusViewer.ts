@@ -1,6 +1,7 @@
 // Hands the keyboard to the pages.
 import type { MouseEvent } from 'react';
 import { anyDialogOpen } from '../kit/dialogs/Dialog';
+import { isModifier } from '../host/shortcuts';
 import { host } from '../state/host';
 import { activeTab } from '../state/store';
 import { isTextField } from '../text-menu/textEntries';
@@ -66,7 +67,7 @@ export function giveStrayKeysToViewer(): void {
 }
 
 function onKey(event: KeyboardEvent): void {
-  if (event.target !== document.body || event.isComposing || event.key === 'Tab') return;
+  if (event.target !== document.body || event.isComposing || event.key === 'Tab' || isModifier(event)) return;
   focusViewer();
   if (document.activeElement === document.body) return;
   event.stopImmediatePropagation();
