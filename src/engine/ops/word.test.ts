@@ -427,6 +427,13 @@ describe('what is seen stays in', () => {
     expect((await convertFile(await printPage(page))).texts).toEqual([text]);
   });
 
+  test('the drawn bullets of a list that reads from the right are bullets', async () => {
+    const page = '<style>body { font: 16px DejaVu Sans }</style><ul dir="rtl"><li>חוזה שכירות<li>תעודת זהות</ul>';
+    const { paragraphs, pictures } = await convertFile(await printPage(page));
+    const items = paragraphs.filter(({ xml }) => xml.includes('<w:numPr>')).map(({ text }) => text);
+    expect([items, pictures]).toEqual([['חוזה שכירות', 'תעודת זהות'], 0]);
+  });
+
   test('a table that a browser drew with raised borders and turned headings stays one', async () => {
     const turned = ' style="writing-mode: vertical-rl; transform: rotate(180deg)"';
     const page = `<p>${SENTENCE}<table border="1" cellspacing="0"><tr><th${turned}>Adults<th${turned}>Children<tr><td>12<td>3</table>`;
@@ -1443,6 +1450,41 @@ test('raised numbers that touch their notes stand before them, and the notes apa
   const { paragraphs } = await convert([{ content: `${text} .5 w 72 114 m 180 114 l S ${notes.join('')}` }]);
   expect(paragraphs.map(({ text }) => text).slice(-2)).toEqual(['1Miller, page 1', '2Miller, page 2']);
   expect(paragraphs.at(-1)!.xml).toMatch(/<w:vertAlign w:val="superscript"/);
+});
+
+describe('footnotes', () => {
+  const text = (y: number, rows: number) => Array.from({ length: rows }, (_, row) => line(SENTENCE, 72, y - 14 * row)).join('');
+  const withSign = (own: string, number: string, y: number) =>
+    `BT /F1 11 Tf 72 ${y} Td (${own}) Tj /F1 7 Tf 4 Ts (${number}) Tj 0 Ts ET\n`;
+
+  test('stay at the foot of their page, and out of a sentence that goes on on the next', async () => {
+    const body = withSign(SENTENCE, '1', 740) + withSign(SENTENCE, '2', 726) + text(712, 38);
+    const notes = [
+      line('1', 72, 163, 6),
+      line('See the report, page 12.', 76, 160, 9),
+      line('2', 72, 151, 6),
+      line('Ibid.', 76, 148, 9),
+    ];
+    const next = line('incontrovertibly over the next lazy dog.', 72, 740) + text(700, 3);
+    const { part, texts } = await convert([{ content: `${body}72 172 m 200 172 l S ${notes.join('')}` }, { content: next }]);
+    expect(texts.filter(Boolean)[0]).toMatch(/^The quick.* runs on incontrovertibly over the next/);
+    expect(part('document').match(/<w:footnoteReference w:id="\d"\/>/g)).toHaveLength(2);
+    expect(part('document')).not.toContain('report');
+    const written = wordParagraphs(part('footnotes')).map(({ text }) => text.trim());
+    expect(written.filter(Boolean)).toEqual(['See the report, page 12.', 'Ibid.']);
+  });
+
+  test.each([
+    { why: 'without a number in the text', own: '' },
+    { why: 'where only a power has their number', own: withSign('The park covers 12 km', '2', 500) },
+    { why: 'in a list of works', own: withSign(SENTENCE, '2', 500) + line('References', 72, 186) },
+  ])('are none $why', async ({ own }) => {
+    const works = ['1 Smith, All foxes, London 1986.', '2 Miller, A short history of dogs, London 1988.'];
+    const content =
+      withSign(SENTENCE, '1', 740) + text(726, 10) + own + works.map((work, row) => line(work, 72, 170 - 11 * row, 9));
+    const { texts } = await convert([{ content }]);
+    expect(texts).toContain(works[1]);
+  });
 });
 
 test('a chart whose bars have outlines is a picture, with the names beside them', async () => {
