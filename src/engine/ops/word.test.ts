@@ -427,6 +427,13 @@ describe('what is seen stays in', () => {
     expect((await convertFile(await printPage(page))).texts).toEqual([text]);
   });
 
+  test('the drawn bullets of a list that reads from the right are bullets', async () => {
+    const page = '<style>body { font: 16px DejaVu Sans }</style><ul dir="rtl"><li>חוזה שכירות<li>תעודת זהות</ul>';
+    const { paragraphs, pictures } = await convertFile(await printPage(page));
+    const items = paragraphs.filter(({ xml }) => xml.includes('<w:numPr>')).map(({ text }) => text);
+    expect([items, pictures]).toEqual([['חוזה שכירות', 'תעודת זהות'], 0]);
+  });
+
   test('a table that a browser drew with raised borders and turned headings stays one', async () => {
     const turned = ' style="writing-mode: vertical-rl; transform: rotate(180deg)"';
     const page = `<p>${SENTENCE}<table border="1" cellspacing="0"><tr><th${turned}>Adults<th${turned}>Children<tr><td>12<td>3</table>`;

@@ -26,6 +26,7 @@ import { lineText, wordCount, wordsIn } from '../measures/texts';
 import type { Fill } from '../scan/primitives';
 import type { DrawnBullets } from './lists/markers';
 import { freeFills, freeLines, freePictures, freeRules, isWhole, ownedLines, type OwnedLine, type PageWork } from './pageWork';
+import { endOf, startOf } from './paragraphs/lineMeasures';
 import { cellLines } from './tables/splitColumnsOfCells';
 
 const MOST_KEY_WORDS = 4;
@@ -162,11 +163,11 @@ function bulletOwner(region: Box, lines: OwnedLine[], bullets: DrawnBullets, bod
   if (Math.max(width(region), height(region)) > LARGEST_BULLET * body) return undefined;
   const middle = middleY(region);
   const behind = lines.filter(({ line, paragraph }) => {
-    const gap = line.bbox[0] - region[2];
+    const gap = startOf(line, paragraph.rtl) - endOf({ bbox: region }, paragraph.rtl);
     const isLevel = middle >= line.bbox[1] - 1 && middle <= line.bbox[3] + 1;
     return isLevel && gap >= -0.5 && gap <= BULLET_REACH * Math.max(paragraph.size, body) && !bullets.has(line);
   });
-  return best(behind, ({ line }) => -line.bbox[0])?.line;
+  return best(behind, ({ line, paragraph }) => -startOf(line, paragraph.rtl))?.line;
 }
 
 /** A bullet, as opposed to the key of a chart, whose label is shorter. */
