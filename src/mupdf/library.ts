@@ -3,7 +3,7 @@
 import type * as MuPDF from 'mupdf';
 import { messageOf } from '../shared/errorCodes';
 import type { Lib } from './lowLevel';
-import { STACK_POINTER, type RepairImports } from './repair';
+import { EXPORTED_FUNCTIONS, STACK_POINTER, type RepairImports } from './repair';
 
 /** The package's classes, and the module behind them. Both exist once `startMuPDF` has answered: use neither while a module loads. */
 export let mupdf: typeof MuPDF;
@@ -54,7 +54,9 @@ export async function loadLibrary(compiled: CompiledMuPDF): Promise<void> {
       const { exports } = new WebAssembly.Instance(compiled.module, withRepairs(imports, compiled));
       memory = Object.values(exports).find(value => value instanceof WebAssembly.Memory);
       stackPointer = exports[STACK_POINTER] as WebAssembly.Global;
-      done({ exports: keepingTheStack(exports, stackPointer) }, compiled.module);
+      const kept = keepingTheStack(exports, stackPointer);
+      for (const name of EXPORTED_FUNCTIONS) Object.assign(settings, { [name]: kept[name] });
+      done({ exports: kept }, compiled.module);
       return {};
     },
   };

@@ -12,7 +12,7 @@ type Direction = TextLine['direction'];
 
 /** Shares of the letters' size. */
 const SAME_HEIGHT = 0.2;
-const WIDEST_GAP = 1;
+export const WIDEST_GAP = 1;
 
 /** By the lower edge, where the letters stand. */
 export function spanOf(quad: Quad<'shown'>, [dx, dy]: Direction): Span {

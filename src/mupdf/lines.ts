@@ -1,6 +1,7 @@
 // Reads structured text straight from MuPDF's memory: its own `walk` is 15 times slower and breaks characters above U+FFFF.
 import type { StructuredText } from 'mupdf';
 import type { TextChar, TextLine } from '../shared/operations/core';
+import { withoutRadicals } from '../shared/text/radicals';
 import { lib, textAt } from './library';
 
 const TEXT_BLOCK = 0;
@@ -93,7 +94,7 @@ function readChar(char: number, fontNames: Map<number, string>): TextChar {
   if (!fontNames.has(font)) fontNames.set(font, textAt(lib._wasm_font_get_name(font)));
   const code = lib._wasm_stext_char_get_c(char); // whatever the file's own map says
   return {
-    c: code >= 0 && code <= LAST_CODE_POINT ? String.fromCodePoint(code) : '\ufffd',
+    c: code >= 0 && code <= LAST_CODE_POINT ? withoutRadicals(String.fromCodePoint(code)) : '\ufffd',
     origin: floatsAt(lib._wasm_stext_char_get_origin(char), 2),
     quad: floatsAt(lib._wasm_stext_char_get_quad(char), 8),
     font: fontNames.get(font)!,

@@ -1,5 +1,6 @@
 // The type of the module behind the package's classes: its heap and the C functions that it exports.
 import type createModule from '../../node_modules/mupdf/dist/mupdf-wasm.js'; // the package's `exports` hide this file
+import type { EXPORTED_FUNCTIONS } from './repair';
 
 type Module = Awaited<ReturnType<typeof createModule>>;
 
@@ -11,4 +12,4 @@ export type Lib = {
   [Name in keyof Module]: Module[Name] extends (...args: infer Args) => infer Result
     ? (...args: PlainList<Args>) => Plain<Result>
     : Module[Name];
-};
+} & Record<(typeof EXPORTED_FUNCTIONS)[number], (...args: number[]) => number>;

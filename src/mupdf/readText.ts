@@ -4,7 +4,6 @@ import { shownBullet } from '../shared/bullets';
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { joinAccents } from './accents';
 import { destroyAfter } from './destroyAfter';
-import { withDrawnLetters } from './drawnLetters';
 import { AS_DRAWN, fontsOfUntrueSize, sizesAsDrawn } from './drawnFonts';
 import { mupdf } from './library';
 import { spanOf } from './linePlaces';
@@ -16,6 +15,7 @@ import { inReadingOrder } from './readingOrder';
 import { joinPieces, withSeenBlanks } from './seenLines';
 import { stretchesNamed, withNames } from './stretches';
 import { withLettersOfLigatures } from './texLigatures';
+import { hidesHalfSpace, withLettersApart, withSeenLetters, type SeenLetter } from './seenLetters';
 import { isNoEcho, toldOnce } from './toldTwice';
 import { withVerticalLines } from './verticalLines';
 
@@ -31,11 +31,12 @@ const SAME_PLACE = 0.01;
 /** At the start of a line, as symbol fonts write it. */
 const PRIVATE_BULLET = /^\s*[\x80-\x9f\uf020-\uf0ff](\s|$)/;
 
-/** `isWanted` gets each line's box before its characters are read. */
+/** `isWanted` gets each line's box before its characters are read. `letters` is asked for pages that need it. */
 export function readText(
   source: Page | DisplayList,
   options = TEXT_OPTIONS,
   isWanted?: (bbox: TextLine['bbox']) => boolean,
+  letters?: () => SeenLetter[],
 ): TextLine[] {
   let readsAs: ReturnType<typeof stretchesNamed>;
   const read = (line: TextLine) => toldOnce(readsAs ? withNames(line, readsAs) : line);
@@ -55,14 +56,21 @@ export function readText(
     blocks = blocks.map(lines => lines.map(withTrueSizes));
   }
   // Of a display list, MuPDF doesn't take that option.
-  if (source instanceof mupdf.Page && blocks.flat().some(line => mayLackLetters(line) || mayLackHooks(line))) {
-    const drawn = extract(`${options},ignore-actualtext`).flat();
-    blocks = withDrawnLetters(blocks, drawn).map(lines => lines.map(line => withTrueWidths(withHooks(line, drawn), drawn)));
+  if (source instanceof mupdf.Page) {
+    const asDrawn = () => extract(`${options},ignore-actualtext`);
+    const seen = letters && blocks.flat().some(mayBeMisread) ? letters() : [];
+    if (seen.length) blocks = withSeenLetters(asDrawn(), seen);
+    else if (blocks.flat().some(line => mayLackLetters(line) || mayLackHooks(line))) {
+      const drawn = asDrawn().flat();
+      blocks = blocks.map(lines => lines.map(line => withTrueWidths(withHooks(line, drawn), drawn)));
+    }
   }
-  return inReadingOrder(joinPieces(withVerticalLines(blocks), isRightToLeft).map(lines => lines.map(asRead))).map(line =>
-    withShownBullet(isRightToLeft(line) ? line : withSeenBlanks(line)),
-  );
+  return inReadingOrder(joinPieces(withVerticalLines(blocks), isRightToLeft).map(lines => lines.map(asRead)))
+    .map(withLettersApart)
+    .map(line => withShownBullet(isRightToLeft(line) ? line : withSeenBlanks(line)));
 }
+
+const mayBeMisread = (line: TextLine) => isRightToLeft(line) && (mayLackLetters(line) || hidesHalfSpace(line));
 
 const isRightToLeft = ({ text }: TextLine) => RIGHT_TO_LEFT.test(text);
 

@@ -3,7 +3,7 @@
 // doesn't. So what counts here is each glyph's place.
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { gapsBefore } from '../shared/text/wordGaps';
-import { blankBetween, extentOf, placed, sharesRow, spanOf, type Span } from './linePlaces';
+import { blankBetween, extentOf, placed, sharesRow, spanOf, WIDEST_GAP, type Span } from './linePlaces';
 import { bracketsLean, mirrored, readFromSight, RIGHT_TO_LEFT } from './readFromSight';
 
 /** The letters of one glyph, as they are read, and the marks upon it. */
@@ -17,7 +17,9 @@ interface Row {
 
 const LETTER = /\p{L}/u;
 const MARK = /^\p{M}/u;
-const ALEF = /^[اأإآ]$/;
+/** With their vowel signs. */
+const LAM = /^ل\p{M}*$/u;
+const ALEF = /^[اأإآ]\p{M}*$/u;
 const JOINER = /^[\u200c\u200d]$/;
 /** Shares of the letters' size. */
 const NO_WIDTH = 0.01;
@@ -33,7 +35,8 @@ export function inReadingOrder(blocks: TextLine[][]): TextLine[] {
   if (!blocks.some(block => block.some(isMeant))) return blocks.flat();
   const leanOfPage = lettersLean(blocks.flat());
   const looseAlefs = fontsWithLooseAlefs(blocks.flat().filter(isMeant));
-  const read = joinedRows(blocks, isMeant).flatMap((block): (TextLine | ReadLine)[] => {
+  const ofCells = blocks.map(block => block.flatMap(line => (isMeant(line) ? cellsOf(line, leanOfPage > 0) : line)));
+  const read = joinedRows(ofCells, isMeant).flatMap((block): (TextLine | ReadLine)[] => {
     const rows = block.map(line => ({ line, glyphs: isMeant(line) ? glyphsInPlace(line, looseAlefs) : [] }));
     const leans = rows.map(({ line, glyphs }) => (isMeant(line) ? endsLean(glyphs) : 0));
     const leanOfBlock = leans.reduce((sum, lean) => sum + lean, 0);
@@ -52,9 +55,33 @@ function lettersLean(lines: TextLine[]): number {
   return letters.reduce((lean, letter) => lean + (RIGHT_TO_LEFT.test(letter) ? 1 : -1), 0);
 }
 
+/**
+ * MuPDF lists the cells of a table's row as one line. Blanks that a program draws fill the gaps between its words, and not those
+ * between cells.
+ */
+function cellsOf(line: TextLine, isRightToLeft: boolean): TextLine[] {
+  if (!line.text.trim().includes(' ')) return [line];
+  const placed = line.chars.map(char => ({ char, ...spanOf(char.quad, line.direction) })).sort((a, b) => a.from - b.from);
+  const cells: Set<TextChar>[] = [];
+  let last = placed[0]!;
+  for (const next of placed) {
+    const isWide = next.from - last.to > WIDEST_GAP * next.char.size;
+    if (!cells.length || (isWide && next.char.c !== ' ' && last.char.c !== ' ')) cells.push(new Set());
+    cells.at(-1)!.add(next.char);
+    if (next.to >= last.to) last = next;
+  }
+  if (cells.length < 2) return [line];
+  if (isRightToLeft) cells.reverse();
+  return cells.map(cell => {
+    const chars = line.chars.filter(char => cell.has(char));
+    return { ...line, text: chars.map(({ c }) => c).join(''), chars, bbox: extentOf(chars) };
+  });
+}
+
 /** 1 for a line that begins and ends with such letters, -1 for one that does so with others. Else both readings are possible. */
 function endsLean(glyphs: Glyph[]): number {
   const texts = glyphs.map(textOf).filter(text => LETTER.test(text));
+  if (!texts.length) return 0;
   const [first, last] = [texts[0] ?? '', texts.at(-1) ?? ''].map(text => RIGHT_TO_LEFT.test(text));
   return first === last ? (first ? 1 : -1) : 0;
 }
@@ -79,7 +106,10 @@ function joinedRows(blocks: TextLine[][], isMeant: (line: TextLine) => boolean):
         for (const part of beside) parts.add(part);
         whole = beside.reduce((row, part) => oneLine(part.line, row), whole);
       }
-      const place = [...parts].find(part => meant.has(part)) ?? { line };
+      // A correction draws single words of a line before or after all others.
+      const place = [...parts]
+        .filter(part => meant.has(part))
+        .reduce<Row>((a, b) => (b.line.chars.length > a.line.chars.length ? b : a), { line });
       for (const part of parts) if (part !== place) [rows, meant].forEach(all => all.delete(part));
       place.line = whole;
       if (!rows.has(place)) own.push(place);
@@ -116,7 +146,7 @@ function fontsWithLooseAlefs(lines: TextLine[]): Set<string> {
     const letters = chars.filter(char => !MARK.test(char.c));
     letters.forEach(({ c, quad }, at) => {
       const [alef, next] = [letters[at + 1], letters[at + 2]];
-      if (c !== 'ل' || !alef || !ALEF.test(alef.c) || next?.c === 'ل') return;
+      if (!LAM.test(c) || !alef || !ALEF.test(alef.c) || LAM.test(next?.c ?? '')) return;
       const { from, to } = spanOf(alef.quad, direction);
       const near = NO_WIDTH * alef.size;
       if (to - from < near && Math.abs(from - spanOf(quad, direction).from) < near) fonts.add(alef.font);
@@ -141,7 +171,7 @@ function glyphsOf(chars: TextChar[], direction: TextLine['direction'], looseAlef
   const isOfLigature = ({ c, size }: TextChar, from: number, glyph: Glyph) =>
     Math.abs(glyph.to - from) < NO_WIDTH * size && (!MARK.test(c) || LETTER.test(textOf(glyph)));
   const isAlefOf = ({ c, size, font }: TextChar, from: number, glyph: Glyph) =>
-    ALEF.test(c) && looseAlefs.has(font) && /^ل\p{M}*$/u.test(textOf(glyph)) && Math.abs(from - glyph.from) < NO_WIDTH * size;
+    ALEF.test(c) && looseAlefs.has(font) && LAM.test(textOf(glyph)) && Math.abs(from - glyph.from) < NO_WIDTH * size;
   for (const [at, char] of chars.entries()) {
     const { from, to } = spanOf(char.quad, direction);
     const near = NO_WIDTH * char.size;
@@ -149,7 +179,7 @@ function glyphsOf(chars: TextChar[], direction: TextLine['direction'], looseAlef
     if (JOINER.test(char.c)) joiners.push({ from, to: from, chars: [char] });
     else if (to - from > near) {
       // Between two lams, only the font tells whose the alef is.
-      if (last && textOf(last) === 'ل' && (char.c !== 'ل' || looseAlefs.has(char.font))) {
+      if (last && LAM.test(textOf(last)) && (!LAM.test(char.c) || looseAlefs.has(char.font))) {
         const isOfLam = (stray: (typeof waiting)[0]) => ALEF.test(stray.char.c) && Math.abs(stray.from - last.from) < near;
         last.chars.push(...waiting.filter(isOfLam).map(stray => stray.char));
         waiting = waiting.filter(stray => !isOfLam(stray));

@@ -1,5 +1,5 @@
-// Office programs may name the stretch in a justified Arabic word (its kashida) as another sign: a Latin letter, a digit or a
-// quotation mark. But none of them is a flat bar.
+// Office programs may name the stretch in a justified Arabic word (its kashida) as another sign: a Latin letter, a digit, an asterisk,
+// or one that is unknown. But none of them is a flat bar.
 import type { StructuredText } from 'mupdf';
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { destroyAfter } from './destroyAfter';
@@ -8,10 +8,10 @@ import { extractedLines } from './lines';
 
 const STRETCH = '\u0640';
 /** Unlike dashes and dots, these are never flat. */
-const NO_BAR = /^[A-Za-z\d"'()]$/;
+const NO_BAR = /^[A-Za-z\d"'()*\ufffd]$/;
 /** A single one beside an Arabic letter, in whichever order they are listed; others than letters within a word, or a stretch. */
 const MAY_BE_STRETCH =
-  /(?<=\p{Script=Arabic})([A-Za-z](?![A-Za-z])|[\d"'()](?=\p{Script=Arabic}))|(?<![A-Za-z])[A-Za-z](?=\p{Script=Arabic})|\u0640[\d"'()]|[\d"'()]\u0640/u;
+  /(?<=\p{Script=Arabic})([A-Za-z](?![A-Za-z])|[\d"'()*\ufffd]+(?=\p{Script=Arabic}))|(?<![A-Za-z])[A-Za-z](?=\p{Script=Arabic})|\u0640[\d"'()*\ufffd]|[\d"'()*\ufffd]\u0640/u;
 /** Of the letters' size. */
 const LOWEST_LETTER = 0.2;
 /** In points. */

@@ -79,7 +79,11 @@ test('keys that have lost their control go to the pages, and Tab to what is on t
   // On the last page, the button that has led there is disabled.
   for (let turned = 1; turned < 4; turned++) await button(page, 'Next page').press('Enter');
   await expectCurrentPage(page, 4);
-  await expect.poll(() => page.evaluate(() => document.activeElement === document.body)).toBe(true);
+  const isNowhere = () => page.evaluate(() => document.activeElement === document.body);
+  await expect.poll(isNowhere).toBe(true);
+  // Screen readers fall silent at it, and would read on from elsewhere.
+  await page.keyboard.press('Control');
+  expect(await isNowhere()).toBe(true);
   await page.keyboard.press('PageUp');
   await expectCurrentPage(page, 3);
   await focused(page, '.page');
@@ -115,7 +119,7 @@ test("who doesn't see the page hears what was found, places a note beside it, an
   await hears('Page 2: Line 7 of page 2: the quick brown fox');
   await page.keyboard.press('Escape');
   // A screen reader reads on from there.
-  await page.locator('.page-box[data-page="2"] .text-layer > :focus').getByText('Line 7 of page 2').waitFor();
+  await page.locator('.page-box[data-page="2"] .text-line:focus').getByText('Line 7 of page 2').waitFor();
 
   // The palette gives the focus back to a field that has a use for Enter, too.
   await page.getByLabel('Page number').focus();
@@ -137,14 +141,29 @@ test("who doesn't see the page hears what was found, places a note beside it, an
   await page.keyboard.press('Escape'); // back to the tool that selects
   const mark = (await page.locator('[data-annot-type="Highlight"]').boundingBox())!;
   expect(Math.abs(mark.y + mark.height / 2 - line.y - line.height / 2)).toBeLessThan(line.height / 2);
+
+  // Who calls the list by name is in it, and closing a comment leads back to its row.
+  await runCommand(page, 'Comments list');
+  await focused(page, '.comment-row button');
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Reply to comment').focus();
+  await page.keyboard.type('A quick one');
+  await page.keyboard.press('Enter');
+  await hears('Reply added');
+  await page.locator('.comment-details > button').focus();
+  await page.keyboard.press('Escape');
+  await focused(page, '.comment-row button');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Control+z');
+  await hears('Undone: Reply to comment');
   await page.keyboard.press('Control+z');
   await hears('Undone: Add highlight');
 
   await page.keyboard.press('Control+z');
   await hears('Undone: Add sticky note');
   // As long as it is shown, Escape is for the note that is selected.
-  await page.locator('.annot-hit').waitFor({ state: 'detached' });
+  await expect.poll(() => page.locator('.annot-hit').count()).toBe(0);
   await button(page, 'Bookmarks').focus();
   await page.keyboard.press('Escape');
-  await focused(page, '.text-layer > span');
+  await focused(page, '.text-line');
 });

@@ -49,7 +49,7 @@ async function readable(number: number): Promise<void> {
   await reader.goTo(count); // going to the current page scrolls nothing, and its top may be out of view
   await reader.goTo(number);
   await reader.sharp(number);
-  await reader.box(number).locator('.text-layer > span').first().waitFor({ state: 'attached' });
+  await reader.box(number).locator('.text-line').first().waitFor({ state: 'attached' });
 }
 
 function copiedText(): Promise<string> {
@@ -130,7 +130,7 @@ test('a double click takes a word, a third the line, and Shift reaches over page
   expect(await copiedText()).toBe('second line');
 
   await reader.viewer.press('End');
-  await reader.box(count).locator('.text-layer > span').first().waitFor({ state: 'attached' });
+  await reader.box(count).locator('.text-line').first().waitFor({ state: 'attached' });
   await reader.page.keyboard.down('Shift');
   await reader.page.mouse.click(...(await reader.pointOn(count, 0.9, 0.14)));
   await reader.page.keyboard.up('Shift');

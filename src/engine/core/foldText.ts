@@ -1,4 +1,5 @@
 // Folds text for searching, so that what a reader takes for the same letters compares equal.
+import { withoutRadicals } from '../../shared/text/radicals';
 
 export interface FoldedText {
   text: string;
@@ -20,6 +21,11 @@ const SINGLE_QUOTE = /[‘’‚‛ʼ]/;
 const DOUBLE_QUOTE = /[“”„‟]/;
 /** Those that keep a word together, and the dashes that some set between two names or years. */
 const HYPHEN = /[\u2010-\u2015\u2212]/;
+/** The same letter as it is written in China and in Japan. Some files don't tell them apart. */
+const DOOR = /[户戸]/;
+/** Arabic and Persian keyboards write the same two letters by other codes, and old files mix them. */
+const YEH = /[\u0649\u06cc]/;
+const KEHEH = /\u06a9/;
 const LETTERS_CACHED = 20_000;
 const foldedLetters = new Map<string, string>();
 
@@ -46,8 +52,15 @@ export function foldQuery(query: string, caseSensitive: boolean): string {
 
 /** A keyboard has one hyphen, only the straight quotation marks, and letters that have no shape yet. */
 function exact(letter: string): string {
-  const decomposed = letter.normalize(SHAPED.test(letter) ? 'NFKD' : 'NFD');
-  return decomposed.replace(UNSEEN, '').replace(SINGLE_QUOTE, "'").replace(DOUBLE_QUOTE, '"').replace(HYPHEN, '-');
+  const decomposed = withoutRadicals(letter).normalize(SHAPED.test(letter) ? 'NFKD' : 'NFD');
+  return decomposed
+    .replace(DOOR, '戶')
+    .replace(UNSEEN, '')
+    .replace(SINGLE_QUOTE, "'")
+    .replace(DOUBLE_QUOTE, '"')
+    .replace(HYPHEN, '-')
+    .replace(YEH, '\u064a')
+    .replace(KEHEH, '\u0643');
 }
 
 /** The way over upper case dissolves ligatures and evens out the final sigma. */

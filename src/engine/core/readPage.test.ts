@@ -194,6 +194,18 @@ describe('searching', () => {
     expect(hits.map(({ text }) => text)).toEqual(['M', 'arie Keller']);
   });
 
+  test('both searches find a name that the file writes in radicals, also when one is asked for', async () => {
+    const names = stream('1 beginbfchar <41><2ed1> <42><2f95> <43><2f3e> endbfchar');
+    const fonts = `/Font<</F2<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode ${pageObject(1)} 0 R>>>>`;
+    const file = pdfOfPages([{ content: 'BT /F2 12 Tf 40 700 Td (ABC) Tj ET', resources: fonts }], { objects: [names] });
+    const { docId } = await engine.open(file);
+    expect((await engine.call('core.text', { docId, pageId: 1 })).text.trim()).toBe('長谷户');
+    for (const query of ['長谷户', '長谷戸', '\u2ed1\u2f95']) {
+      expect(await engine.call('core.search', { docId, query })).toHaveLength(1);
+      expect((await engine.call('redact.find', { docId, spec: { kind: 'literal', query } })).hits).toHaveLength(1);
+    }
+  });
+
   test('stops between pages when it is cancelled', async () => {
     const { docId } = await engine.open(numberedPages(2000));
     const { id, reply } = engine.send('core.search', { docId, query: 'nothing' });

@@ -3,8 +3,10 @@ import type { PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { watchReading } from '../../mupdf/diagnostics';
+import type { SeenLetter } from '../../mupdf/seenLetters';
 import { CANCELLED } from '../../shared/errorCodes';
 import type { SearchArgs, SearchHit, SearchProgress, TextLine } from '../../shared/operations/core';
+import { lettersOnPage } from '../paragraphs/seenLetters';
 import type { EngineContext } from '../document/context';
 import type { OperationRequest } from '../document/operations';
 import { findOnPage, type PageChar } from './findOnPage';
@@ -29,7 +31,11 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
     const pageId = context.pageInfo(docId, pageIndex).id;
     const found = context.skipBlocked(docId, pageIndex)
       ? undefined
-      : attempt(() => watchReading(() => destroyAfter(pdf.loadPage(pageIndex), page => searchPage(page, args))));
+      : attempt(() =>
+          watchReading(() =>
+            destroyAfter(pdf.loadPage(pageIndex), page => searchPage(page, lettersOnPage(pdf, pageIndex), args)),
+          ),
+        );
     if (!found) report({ type: 'searchSkipped', pageId, pageIndex });
     if (found?.breaksOff) report({ type: 'searchBroken', pageId, pageIndex });
     if (found?.result.hidesWords) report({ type: 'searchPicture', pageId, pageIndex });
@@ -44,8 +50,8 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
   return hits;
 }
 
-function searchPage(page: PDFPage, args: SearchArgs) {
-  const lines = shownLines(page);
+function searchPage(page: PDFPage, letters: () => SeenLetter[], args: SearchArgs) {
+  const lines = shownLines(page, letters);
   const search = (searched: TextLine[]) =>
     findOnPage(
       searched.flatMap((line, at) => charsOf(line, at, searched[at + 1])),

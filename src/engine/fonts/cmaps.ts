@@ -1,15 +1,9 @@
 // Reads character maps: from codes to text, from codes to CIDs, and how many bytes a code has. What doesn't fit is passed over.
 import type { PDFObject } from 'mupdf';
+import type { CodeSpace } from '../../mupdf/namedMaps';
 import { latin } from '../base/pdfObjects';
 import { BoundedMap, MAX_RANGE } from './BoundedMap';
 import { utf16 } from './pdfText';
-
-/** The codes of `length` bytes whose values lie from `first` to `last`. */
-export interface CodeSpace {
-  length: number;
-  first: number;
-  last: number;
-}
 
 /** The PDF standard allows a code's text 512 bytes. */
 const MAX_TEXT_DIGITS = 1024;

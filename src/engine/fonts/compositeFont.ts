@@ -1,7 +1,8 @@
 // Type0 fonts: codes of one to four bytes, which a CMap turns into the CIDs of a descendant font.
-import { get, n } from '../base/pdfObjects';
+import { namedMap, textsOfCollection, type CodeSpace } from '../../mupdf/namedMaps';
+import { get, n, s } from '../base/pdfObjects';
 import { cidVertical, cidWidths } from './cidMetrics';
-import { cidMap, codeSpaces, type CodeSpace } from './cmaps';
+import { cidMap, codeSpaces } from './cmaps';
 import type { FontDictionaries } from './describeFont';
 import { logicalUnicode } from './pdfText';
 import { firstCodes, ToUnicode } from './ToUnicode';
@@ -11,12 +12,13 @@ const DEFAULT_WIDTH = 1000;
 
 export function compositeFont({ font, descendant, encoding, cmapText }: FontDictionaries, info: FontInfo): ResolvedFont {
   const toUnicode = new ToUnicode(get(font, 'ToUnicode'));
-  const spaces = codeSpaces(encoding);
-  const longestFirst = spaces.toSorted((a, b) => b.length - a.length);
+  const named = namedMap(s(encoding));
+  const spaces = named?.spaces ?? codeSpaces(encoding).sort((a, b) => b.length - a.length);
   const shortestFirst = spaces.toSorted((a, b) => a.length - b.length);
   const cids = cidMap(encoding);
-  const cidOf = (code: number) => cids.get(code) ?? code;
-  const isIdentity = /^Identity-[HV]$/.test(info.encoding) || /\/Identity-[HV]\s+usecmap/.test(cmapText);
+  const cidOf = named?.cidOf ?? ((code: number) => cids.get(code) ?? code);
+  const isKnown = named !== undefined || /\/Identity-[HV]\s+usecmap/.test(cmapText);
+  const textOfCid = textsOfCollection(s(get(get(descendant, 'CIDSystemInfo'), 'Ordering')));
 
   const widths = cidWidths(descendant);
   const defaultWidth = n(get(descendant, 'DW'), DEFAULT_WIDTH);
@@ -31,19 +33,18 @@ export function compositeFont({ font, descendant, encoding, cmapText }: FontDict
   const known: Map<number, DecodedCode>[] = [];
   function decodeOne(code: number, byteLength: number): DecodedCode {
     const ofLength = (known[byteLength] ??= new Map<number, DecodedCode>());
-    const decoded = ofLength.get(code) ?? {
-      code,
-      cid: cidOf(code),
-      unicode: logicalUnicode(toUnicode.texts.get(code) ?? ''),
-      byteLength,
-    };
-    ofLength.set(code, decoded);
+    let decoded = ofLength.get(code);
+    if (!decoded) {
+      const cid = cidOf(code);
+      const text = toUnicode.texts.get(code) ?? textOfCid?.(cid) ?? '';
+      ofLength.set(code, (decoded = { code, cid, unicode: logicalUnicode(text), byteLength }));
+    }
     return decoded;
   }
   function decode(bytes: Uint8Array): DecodedCode[] {
     const decoded: DecodedCode[] = [];
     for (let at = 0; at < bytes.length; at += decoded.at(-1)!.byteLength) {
-      const { code, byteLength } = matchedCode(bytes, at, longestFirst);
+      const { code, byteLength } = matchedCode(bytes, at, spaces);
       decoded.push(decodeOne(code, byteLength));
     }
     return decoded;
@@ -57,7 +58,7 @@ export function compositeFont({ font, descendant, encoding, cmapText }: FontDict
 
   return {
     info,
-    editable: isIdentity || cids.size > 0,
+    editable: isKnown || cids.size > 0,
     entryCount: toUnicode.texts.size + cids.size + widths.size + verticals.size,
     decode,
     width,

@@ -68,7 +68,7 @@ export function describeFont(dictionaries: FontDictionaries, key: string, resNam
     fixedPitch: Boolean(flags & FLAGS.fixedPitch) || baseName.startsWith('Courier'),
     ...heights(dictionaries, baseName),
     ...(standardMetrics(baseName) && { standard14: baseName }),
-    wmode: encoding.endsWith('-V') || /\/WMode\s+1(?!\d)/.test(cmapText) ? 1 : 0,
+    wmode: /(^|-)V$/.test(encoding) || /\/WMode\s+1(?!\d)/.test(cmapText) ? 1 : 0,
     encoding,
     hasToUnicode: get(font, 'ToUnicode').isStream(),
   };

@@ -1,4 +1,5 @@
 // Text as PDF files hold it: text strings, the hex digits of character maps, Arabic presentation forms.
+import { withoutRadicals } from '../../shared/text/radicals';
 
 /** Where PDFDocEncoding differs from Latin-1. */
 export const PDF_DOC_CHARACTERS: ReadonlyMap<number, string> = new Map([
@@ -45,7 +46,7 @@ export function utf16(hex: string): string {
   return bytes.length % 2 ? bytes.map(byte => String.fromCharCode(byte)).join('') : bigEndianUnits(bytes);
 }
 
-/** Arabic presentation forms become the letters that a person types. */
+/** Arabic presentation forms and Chinese radicals become the letters that a person types. */
 export function logicalUnicode(text: string): string {
-  return /[\ufb50-\ufdff\ufe70-\ufeff]/.test(text) ? text.normalize('NFKC') : text;
+  return /[\ufb50-\ufdff\ufe70-\ufeff]/.test(text) ? text.normalize('NFKC') : withoutRadicals(text);
 }

@@ -93,10 +93,19 @@ describe('decoding', () => {
     ['a map that cannot be unpacked', '/ToUnicode 12 0 R', ["'", 'A'], true],
     ['Type3', '/Subtype/Type3/ToUnicode 11 0 R', ['\u0644\u0622', 'A'], false],
     ['Identity without a map', type0('/Identity-H'), [''], true],
-    ['a predefined CMap', type0('/90ms-RKSJ-H'), [''], false],
   ])('%s', (_, entries, texts, editable) => {
     const { font, textsOf } = fontOf(entries, toUnicode('<27> <FEF5>'), stream('x', '/Filter/BrotliDecode'));
     expect([textsOf("'A"), font.editable]).toEqual([texts, editable]);
+  });
+
+  test('a CMap of which the file only tells the name, and one that builds on it', () => {
+    for (const name of ['90ms-RKSJ-H', '90ms-RKSJ-V']) {
+      const { font, info } = fontOf(type0(`/${name}`, '/CIDSystemInfo<</Ordering(Japan1)>>/W[231 389 500]'));
+      const codes = font.decode(latinBytes('A\x8a\xbf\xb1\x8e\x9a'));
+      const read = codes.map(({ unicode, code, byteLength }) => [unicode, byteLength, font.width(code)]);
+      expect(read).toEqual([['A', 1, 500], ['漢', 2, 1000], ['ｱ', 1, 500], ['字', 2, 1000]]); // prettier-ignore
+      expect([font.editable, info.wmode]).toEqual([true, Number(name.endsWith('V'))]);
+    }
   });
 
   test('an embedded CMap: the longest code is read, the shortest written', () => {

@@ -5,6 +5,7 @@ import type { NamedElsewhere, RedactionMark, RedactionResidual } from '../../sha
 import { plural } from '../../shared/plural';
 import { IDENTITY, intersect, transformRect } from '../base/geometry';
 import { annotationsOf } from '../base/pdfObjects';
+import { lettersOnPage } from '../paragraphs/seenLetters';
 import { pageText } from '../core/readPage';
 import { shownLines } from '../core/shownLines';
 import type { EngineContext } from '../document/context';
@@ -73,7 +74,9 @@ function listMarks(context: EngineContext, docId: string): (Omit<RedactionMark, 
   const { pdf } = context.get(docId);
   return context.pages(docId).flatMap(({ id: pageId, index: pageIndex }) => {
     const found = marksOnPage(pdf, pageIndex);
-    const lines = found.length ? destroyAfter(pdf.loadPage(pageIndex), page => shownLines(page, isNearTo(patchesOf(found)))) : [];
+    const lines = found.length
+      ? destroyAfter(pdf.loadPage(pageIndex), page => shownLines(page, lettersOnPage(pdf, pageIndex), isNearTo(patchesOf(found))))
+      : [];
     return found.map(mark => {
       return { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, texts: coveredTexts(lines, mark) };
     });

@@ -125,6 +125,16 @@ describe('a correction', () => {
     expect((await page.paragraphs())[0]!.text).toBe('one more two');
   });
 
+  test('leaves the other letters of a Chinese line whole whose codes are one or two bytes long', async () => {
+    const descendant =
+      '<</Type/Font/Subtype/CIDFontType2/BaseFont/SimSun/CIDSystemInfo<</Registry(Adobe)/Ordering(GB1)>>/W[814 907 500]/FontDescriptor<</FontName/SimSun>>>>';
+    const fonts = `/F2<</Type/Font/Subtype/Type0/BaseFont/SimSun/Encoding/GBK-EUC-H/DescendantFonts[${descendant}]>>`;
+    const page = await open(textPage('BT /F2 10 Tf 50 700 Td <b9b2 33 31 d2b3 41 42 bac5> Tj ET', { fonts }));
+    expect((await page.paragraphs())[0]!.text).toBe('共31页AB号');
+    expect(await page.retype('共1页AB号')).toMatchObject({ tier: 1, notices: [] });
+    expect((await engine.call('core.text', page.page)).text.trim()).toBe('共1页AB号');
+  });
+
   test('keeps the strokes through the signs of a formula in their places', async () => {
     const fonts =
       '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>/F3<</Type/Font/Subtype/Type1/BaseFont/Courier/FirstChar 47/Widths[0]>>';

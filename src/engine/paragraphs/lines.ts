@@ -50,11 +50,13 @@ type IsParted = (before: PlacedRun, after: PlacedRun) => boolean;
 export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
   const { userToLayout } = layoutBasis(model);
   const objects = flattenObjects(model.objects);
-  const placed = objects
-    .filter(object => object.kind === 'text')
-    .filter(run => run.glyphs.length > 0 && (run.text !== '' || run.actualText !== undefined))
-    .map(run => placeRun(run, userToLayout))
-    .filter(({ baseline }) => Number.isFinite(baseline));
+  const placed = withSignsOnLine(
+    objects
+      .filter(object => object.kind === 'text')
+      .filter(run => run.glyphs.length > 0 && (run.text !== '' || run.actualText !== undefined))
+      .map(run => placeRun(run, userToLayout))
+      .filter(({ baseline }) => Number.isFinite(baseline)),
+  );
   const turned = turnedLinesOf(model, placed.filter(isPageRun));
   const ofTurned = new Set(turned.flatMap(line => line.runs));
   const level = placed.filter(run => !ofTurned.has(run));
@@ -83,6 +85,19 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
     return { ...lineOf(model, runs, around), baseline: runs[0]!.baseline, rises: undefined, turned };
   });
   return [...pageLines, ...boxLines, ...turnedLines].sort((a, b) => a.baseline - b.baseline || a.box[0] - b.box[0]);
+}
+
+/** Browsers draw each vowel sign of Hebrew and Arabic at its own height, and say how it reads together with its letter. */
+function withSignsOnLine(placed: Row): Row {
+  const letters = new Map<string, PlacedRun>();
+  for (const letter of placed) {
+    const { actualTextSpan: span, glyphs } = letter.run;
+    if (span && !letters.has(span) && glyphs.some(({ advance }) => advance !== 0)) letters.set(span, letter);
+  }
+  return placed.map(sign => {
+    const letter = letters.get(sign.run.actualTextSpan ?? '');
+    return letter && sign.run.glyphs.every(({ advance }) => advance === 0) ? { ...sign, baseline: letter.baseline } : sign;
+  });
 }
 
 /** Of what stands above and below them. */

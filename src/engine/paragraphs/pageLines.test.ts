@@ -1,31 +1,40 @@
-import { expect, test } from 'vitest';
-import type { TextLine } from '../../shared/operations/core';
-import { withSignsAsWritten } from './pageLines';
+import type { PDFPage } from 'mupdf';
+import { beforeAll, expect, test } from 'vitest';
+import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { mupdf } from '../../mupdf/library';
+import { startMuPDFInNode } from '../../mupdf/node';
+import { interpretPage } from '../content/interpretPage';
+import { detectParagraphs } from './detectParagraphs';
+import { pageLines } from './pageLines';
 
-/** Each letter is one point wide. `|` is a blank that is only seen. */
-const lineOf = (text: string): TextLine => {
-  const chars = [...text].map((c, x) => ({
-    c: c === '|' ? ' ' : c,
-    origin: [x, 1] as TextLine['chars'][0]['origin'],
-    quad: [x, 0, x + 1, 0, x, 1, x + 1, 1] as TextLine['chars'][0]['quad'],
-    font: 'F',
-    size: 1,
-    bidi: 1,
-    ...(c === '|' && { isUndrawn: true as const }),
-  }));
-  return { text: chars.map(({ c }) => c).join(''), bbox: [0, 0, chars.length, 1], direction: [1, 0], chars };
-};
+beforeAll(startMuPDFInNode);
+
+const hex = (text: string) => Buffer.from(text, 'utf16le').swap16().toString('hex');
+
+/** Codes below `A` have a width of 5 points, the others none. The font doesn't name `?` and `@`. */
+const NAMED = { 1: 'א', 2: 'ב', 4: 'ل', 5: 'ا', A: 'ָ', C: 'َ', D: 'ّ', E: 'ا' };
+const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(NAMED).length} beginbfchar
+${Object.entries(NAMED)
+  .map(([code, text]) => `<${Buffer.from(code).toString('hex')}> <${hex(text)}>`)
+  .join('\n')} endbfchar`;
+
+/** Each glyph stands at its place, in points. */
+const at = (x: number, code: string, rise = 0) => `1 0 0 1 ${50 + x} ${50 + rise} Tm (${code}) Tj`;
+const reads = (text: string, ...glyphs: string[]) => `/Span<</ActualText<feff${hex(text)}>>>BDC ${glyphs.join(' ')} EMC`;
 
 // prettier-ignore
 test.each([
-  { why: 'a sign on the wrong letter', lines: ['הַּיֶלֶד'], written: ['הַיֶּלֶד'], read: ['הַיֶּלֶד'] },
-  { why: 'a sign that was lost', lines: ['فِي القراءة'], written: ['فِي القِرَاءَةِ'], read: ['فِي القِرَاءَةِ'] },
-  { why: 'a sign taken for the start of a word', lines: ['ال|طَّالِبُ'], written: ['الطَّالِبُ'], read: ['الطَّالِبُ'] },
-  { why: 'lines that end elsewhere', lines: ['סֵפֶר', 'חדָשָ'], written: ['סֵפֶר חָדָשׁ'], read: ['סֵפֶר', 'חָדָשׁ'] },
-  { why: 'the same word with other signs', lines: ['תומכ', 'תומַכ'], written: ['תּוֹמַכ', 'תומכ'], read: ['תומכ', 'תּוֹמַכ'] },
-  { why: 'a hamza of its own', lines: ['أخَذ'], written: ['أَخذ'], read: ['أَخذ'] },
-  { why: 'a line that the page doesn’t have', lines: ['שָלום é'], written: ['אחר'], read: ['שָלום é'] },
-])('$why', ({ lines, written, read }) => {
-  const found = withSignsAsWritten(lines.map(lineOf), written);
-  expect(found.map(({ text }) => text.normalize('NFC'))).toEqual(read.map(text => text.normalize('NFC')));
+  { why: 'a sign over the letter beside its own', text: 'אָב', drawn: [at(0, '2'), reads('אָ', at(4, 'A'), at(5, '1'))] },
+  { why: 'signs at their own height, and glyphs without names', text: 'صَّيَّا', drawn: [at(0, '5'), reads('يَّ', at(9, '@', 4), at(8, 'D', 3), at(5, '?')), reads('صَّ', at(12, '@', 4), at(11, 'D', 3), at(10, '?'))] },
+  { why: 'a lam and its alef with signs of their own', text: 'لَا ب', drawn: [reads('ب', at(0, '?')), at(10, 'E'), reads('لَ', at(12, 'C'), at(10, '4'))] },
+])('$why: copied as the paragraph editor shows it', ({ text, drawn }) => {
+  const widths = Array(95).fill(500).fill(0, 32).join(' ');
+  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode ${pageObject(1)} 0 R>>`;
+  const page = { content: `BT /F2 10 Tf ${drawn.join(' ')} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
+  const pdf = mupdf.Document.openDocument(pdfOfPages([page], { objects: [stream(toUnicode)] }), 'application/pdf').asPDF()!;
+  const content = () => interpretPage(pdf, 0);
+  const copied = destroyAfter(pdf.loadPage(0) as PDFPage, shown => pageLines(shown, content));
+  const shown = [copied, detectParagraphs(content())].map(all => all.map(one => one.text.normalize('NFC')));
+  expect(shown).toEqual([[text.normalize('NFC')], [text.normalize('NFC')]]);
 });

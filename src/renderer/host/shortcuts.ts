@@ -2,6 +2,11 @@
 
 export type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
 
+const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock', 'NumLock'];
+
+/** Alone, they do nothing: screen readers take them for their own keys, and Ctrl to be silent. */
+export const isModifier = ({ key }: Pick<KeyPress, 'key'>) => MODIFIERS.includes(key);
+
 /** What shortcuts are written with. Some layouts have these signs where others have letters. */
 const SHORTCUT_CHARACTER = /^[a-z0-9=,\-+./[\]]$/;
 

@@ -1,10 +1,10 @@
 // The keys and the pointer of the text menu. The field never loses the focus to it, so the window listens in its place.
+import { isModifier } from '../host/shortcuts';
 import { textEntryOf } from './textEntries';
 import { choosable, nextEntry, textMenuEntries, type Step, type TextMenuEntry } from './textMenuEntries';
 import { choose, closeMenu, currentMenu, highlight, openMenu } from './textMenuState';
 
 const STEPS: Record<string, Step> = { ArrowDown: 1, ArrowUp: -1, Home: 'first', End: 'last' };
-const MODIFIERS = ['Shift', 'Control', 'Alt', 'Meta'];
 
 let pressedOnMenu = false;
 
@@ -43,7 +43,7 @@ function rightClick(event: MouseEvent): void {
 
 function onTextMenuKey(event: KeyboardEvent): void {
   const menu = currentMenu();
-  if (!menu || MODIFIERS.includes(event.key)) return;
+  if (!menu || isModifier(event)) return;
   const key = event.ctrlKey || event.altKey || event.metaKey ? '' : event.key;
   const entries = textMenuEntries(menu.data);
   const step = STEPS[key];

@@ -42,6 +42,15 @@ export interface WordRun {
   startsColumn?: true;
   /** Shows a formula in place of its one letter. `below` tells how far it reaches under the line. */
   formula?: { picture: WordPicture; below: number };
+  /** Holds the sign by which the text refers to this note, or with which the note begins. */
+  footnote?: Footnote;
+}
+
+export interface Footnote {
+  sign: string;
+  paragraphs: WordParagraph[];
+  /** The column at whose foot it stands. */
+  column: Span;
 }
 
 export interface WordLine {
@@ -112,14 +121,17 @@ export interface WordParagraph {
   /** A short note beside the main column. */
   side?: boolean;
   onPicture?: boolean;
-  /**
-   * Goes on in this one, on the next page, in the next column or below a figure: its lines, moved to the right by `shift`, are
-   * written as part of this paragraph.
-   */
-  continuation?: { paragraph: WordParagraph; shift: number; breaksColumn?: true };
+  continuation?: Continuation;
   isContinuation?: true;
   heading?: 1 | 2 | 3;
   list?: { id: number; level: number };
+}
+
+/** Goes on there, on the next page, in the next column or below a figure: its lines, moved to the right, are written with these. */
+export interface Continuation {
+  paragraph: WordParagraph;
+  shift: number;
+  breaksColumn?: true;
 }
 
 export interface WordPicture {

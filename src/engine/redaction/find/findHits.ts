@@ -13,6 +13,7 @@ import { quadBounds } from '../../base/quads';
 import { mayHideWords } from '../../core/mayHideWords';
 import { shownLines } from '../../core/shownLines';
 import { liesWithin, turnedNumbers } from '../../core/turnedNumbers';
+import { lettersOnPage } from '../../paragraphs/seenLetters';
 import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';
 import { intersects } from '../areas';
@@ -54,7 +55,7 @@ export async function findHits(
     }
     const { result: lines, breaksOff } = watchReading(() =>
       destroyAfter(pdf.loadPage(pageIndex), page => {
-        const shown = shownLines(page);
+        const shown = shownLines(page, lettersOnPage(pdf, pageIndex));
         if (mayHideWords(page, shown)) doubts.pictures++;
         if (hasTextOutside(page)) doubts.outside++;
         return spec.kind === 'literal' ? shown : shown.map(withoutSpacing);

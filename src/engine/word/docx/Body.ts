@@ -89,7 +89,10 @@ export class Body {
       cursor = this.addBlock(squeezed(block, cursor), { ...(areas[column[index]!] ?? areas.at(-1)!), boxes }, cursor, following);
       lowest = Math.max(lowest, cursor);
     });
-    if (!blocks.length || this.unanchored.length) this.children.push(spacer(this.writer, this.takeExtras()));
+    // A framed paragraph stands on the page of the one that follows it.
+    const last = blocks.at(-1);
+    const endsInFrame = last && isParagraph(last) && last.side;
+    if (!last || endsInFrame || this.unanchored.length) this.children.push(spacer(this.writer, this.takeExtras()));
     return lowest;
   }
 

@@ -1,7 +1,7 @@
 // The size, margins and border of a run of like pages, taken from how far their content reaches.
 import { clamp } from '../../../shared/clamp';
 import type { Border, PageFrame, PageLayout, WordBlock } from '../../../shared/word/pageLayout';
-import { blocksOf, extent, isParagraph } from '../measures/blocks';
+import { blocksOf, extent, noteParagraphsOf, isParagraph } from '../measures/blocks';
 import { isNear, largest, smallest } from '../measures/numbers';
 
 /** In points. */
@@ -40,8 +40,9 @@ export function geometryOf(pages: PageLayout[], highest: number): SectionGeometr
 
 function marginsOf(pages: PageLayout[], highest: number): Pick<SectionGeometry, 'margins' | 'freeFoot'> {
   const { width, height } = pages[0]!;
-  const isInFlow = (block: WordBlock) => !(block.type === 'picture' && block.float) && !(isParagraph(block) && block.side);
-  const blocks = pages.flatMap(page => (page.scanned ? [] : blocksOf(page))).filter(isInFlow);
+  const isPinned = (block: WordBlock) => isParagraph(block) && block.side === true;
+  const all = pages.flatMap(page => (page.scanned ? [] : [...blocksOf(page), ...noteParagraphsOf(page)]));
+  const blocks = all.filter(block => !(block.type === 'picture' && block.float) && !isPinned(block));
   if (!blocks.length) {
     const usual = Math.min(72, width / 4, height / 4);
     return { margins: { left: usual, right: usual, top: usual, bottom: usual }, freeFoot: height };
@@ -49,13 +50,16 @@ function marginsOf(pages: PageLayout[], highest: number): Pick<SectionGeometry, 
   const [xs, ys] = [blocks.flatMap(edgesOf), blocks.flatMap(extent)];
   const left = clamp(smallest(xs) - 0.5, 0, width - LEAST_ROOM);
   const top = clamp(Math.max(smallest(ys) - 0.5, highest), 0, height - LEAST_ROOM);
-  const below = height - largest(ys);
+  const lowest = largest(ys);
+  const below = height - lowest;
+  // Footnotes can't be set where a pinned page number stands.
+  const pinned = all.filter(block => isPinned(block) && block.bbox[1] >= lowest).map(({ bbox }) => height - bbox[1]);
   const bottom = clamp(PRINTABLE_MARGIN, below - SLACK.wanted, below - SLACK.least);
   const margins = {
     left,
     right: clamp(width - largest(xs) - 0.5, 0, width - left - LEAST_ROOM),
     top,
-    bottom: clamp(Math.min(bottom, Math.max(top, 54)), 0, height - top - 72),
+    bottom: clamp(largest([Math.min(bottom, Math.max(top, 54)), ...pinned]), 0, height - top - 72),
   };
   return { margins, freeFoot: below - SLACK.least };
 }

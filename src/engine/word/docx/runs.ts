@@ -5,6 +5,7 @@ import { narrowingOf, type Room } from '../fit/narrowing';
 import { runsBetween } from '../layout/paragraphs/runCuts';
 import { stretches } from '../measures/groups';
 import { CJK, lineText } from '../measures/texts';
+import { footnoteSign } from './footnoteSign';
 import type { Hyphens } from './Hyphens';
 import { imageInLine } from './pictures';
 import { halfPoints, hex, xmlSafe } from './units';
@@ -73,6 +74,7 @@ function areAlike(a: WordRun, b: WordRun): boolean {
     !b.field &&
     !a.formula &&
     !b.formula &&
+    a.footnote === b.footnote &&
     LOOK.every(key => a[key] === b[key]) &&
     hex(a.color) === hex(b.color) &&
     a.shading?.join() === b.shading?.join()
@@ -89,6 +91,7 @@ export function inlines(writer: Writer, paragraph: WordParagraph, room: Room): P
     const options = runOptions(run, paragraph.heading !== undefined, narrowing);
     if (run.field)
       return new docx.TextRun({ ...options, children: [docx.PageNumber[run.field === 'page' ? 'CURRENT' : 'TOTAL_PAGES']] });
+    if (run.footnote) return new docx.TextRun({ ...options, children: footnoteSign(writer, run.footnote, xmlSafe(run.text)) });
     // A text among a run's children that spells a field's name would be taken for the field.
     return xmlSafe(run.text)
       .split(/(\t)/)

@@ -2,12 +2,13 @@
 import type { IStylesOptions } from 'docx';
 import type { WordFile } from '../../../shared/operations/word';
 import type { LetterWidths } from '../fit/LetterWidths';
-import { paragraphsOf } from '../measures/blocks';
+import { noteParagraphsOf, paragraphsOf } from '../measures/blocks';
 import { BLACK } from '../measures/colours';
 import { stretches } from '../measures/groups';
 import { headerEnd } from '../structure/runningLines';
 import type { ShapedDocument } from '../structure/shapeDocument';
 import { Body } from './Body';
+import { addFootnotes } from './footnotes';
 import { Hyphens } from './Hyphens';
 import { numbering } from './numbering';
 import { geometryOf } from './pageGeometry';
@@ -30,7 +31,8 @@ export async function writeDocx(shaped: ShapedDocument, { title, widths, step }:
   const writer: Writer = {
     docx,
     widths,
-    hyphens: new Hyphens(pages.flatMap(paragraphsOf)),
+    hyphens: new Hyphens(pages.flatMap(page => [...paragraphsOf(page), ...noteParagraphsOf(page)])),
+    footnotes: new Map(),
     counts: { pictures: 0, tables: 0, headings: 0 },
   };
 
@@ -58,6 +60,7 @@ export async function writeDocx(shaped: ShapedDocument, { title, widths, step }:
     ...(shaped.even && { evenAndOddHeaderAndFooters: true }),
     sections: body.sections.map(section => sectionOptions(writer, section, shaped)),
   });
+  addFootnotes(document, writer);
   return { bytes: await docx.Packer.toArrayBuffer(document), ...writer.counts };
 }
 

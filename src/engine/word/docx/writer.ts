@@ -1,7 +1,7 @@
 // What the pieces of the writer share.
 import type * as Docx from 'docx';
 import type { WordFile } from '../../../shared/operations/word';
-import type { Box, Span, WordPicture } from '../../../shared/word/pageLayout';
+import type { Box, Footnote, Span, WordPicture } from '../../../shared/word/pageLayout';
 import type { LetterWidths } from '../fit/LetterWidths';
 import type { Hyphens } from './Hyphens';
 
@@ -11,6 +11,8 @@ export interface Writer {
   hyphens: Hyphens;
   widths: LetterWidths;
   counts: Omit<WordFile, 'bytes'>;
+  /** Those to which the text has referred so far, in its order. */
+  footnotes: Map<Footnote, { id: number; isCounted: boolean }>;
 }
 
 /** The room against which a block's indents are measured: a column, a cell, or the page between its margins. */

@@ -5,6 +5,7 @@ import { best } from '../measures/numbers';
 import { lineText } from '../measures/texts';
 import type { NextId, Rule } from '../scan/primitives';
 import { ownedLines } from './pageWork';
+import { joinedLine } from './paragraphs/joinPieces';
 import { cutParagraph, isPlainText, lineSize, startAligned } from './paragraphs/lineMeasures';
 
 const NUMBER = /^(\d{1,3}|[*†‡§])$/;
@@ -59,11 +60,8 @@ function withNumber(paragraph: WordParagraph, number: WordLine): WordParagraph {
   const [first, ...later] = paragraph.lines;
   const size = lineSize(first!);
   const sign = number.runs.map(run => ({ ...run, size, script: 'super' as const }));
-  const line: WordLine = {
-    ...first!,
-    runs: [...sign, ...first!.runs],
-    bbox: [number.bbox[0], first!.bbox[1], first!.bbox[2], first!.bbox[3]],
-  };
+  const { runs } = joinedLine({ ...number, runs: sign }, first!, size);
+  const line: WordLine = { ...first!, runs, bbox: [number.bbox[0], first!.bbox[1], first!.bbox[2], first!.bbox[3]] };
   const lines = [line, ...later];
   return { ...paragraph, lines, size, bbox: boxAround(lines), align: later.length ? paragraph.align : startAligned(false) };
 }

@@ -24,6 +24,13 @@ export const blocksOf = (page: PageLayout) => page.bands.flatMap(band => band.bl
 export const paragraphsInCells = (table: WordTable) => paragraphsIn(table.cells.flatMap(cell => cell.blocks));
 export const paragraphsOf = (page: PageLayout) => paragraphsIn(blocksOf(page));
 
+/** Those to which the page's text refers. */
+export const footnotesOf = (page: PageLayout) =>
+  paragraphsOf(page)
+    .flatMap(runsOf)
+    .flatMap(({ footnote }) => footnote ?? []);
+export const noteParagraphsOf = (page: PageLayout) => footnotesOf(page).flatMap(({ paragraphs }) => paragraphs);
+
 /** Those that are pictures, also within lines of text. */
 export function formulasOf(page: PageLayout): WordPicture[] {
   const inText = paragraphsOf(page)

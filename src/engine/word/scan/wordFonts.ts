@@ -83,6 +83,8 @@ const KIND_BY_NAME: Record<string, FontKind> = { 'Liberation Serif': 'serif', 'L
 
 function kindOf({ baseName, fixedPitch, serif }: FontFacts): FontKind {
   if (fixedPitch) return 'fixed';
+  // XeTeX says of every font that it has serifs.
+  if (/sans/i.test(baseName)) return 'sans';
   return serif ? 'serif' : (KIND_BY_NAME[fallbackFamily(baseName, '')] ?? 'sans');
 }
 

@@ -1,10 +1,11 @@
 // Finds the paragraphs that break off at the foot of a page or a column, or above a figure, and go on at the head of the next or
 // below it. In Word they are one, and from a full page or column the text flows: a break amid a sentence would stay there, and
 // leave a page nearly blank as soon as somebody writes a few words more.
-import type { LayoutBand, PageLayout, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
+import type { Continuation, LayoutBand, PageLayout, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
 import { DEEPEST_INDENT, ENDS_SENTENCE } from '../../paragraphs/blocks';
 import { emsToSpare, endOf, isPlainText, startOf } from '../layout/paragraphs/lineMeasures';
-import { gutterKey, isParagraph } from '../measures/blocks';
+import { footnotesOf, gutterKey, isParagraph, noteParagraphsOf } from '../measures/blocks';
+import { overlap } from '../measures/boxes';
 import { neighbours } from '../measures/groups';
 import { isNear, largest, smallest } from '../measures/numbers';
 import { ENDS_IN_HYPHEN, lineText, wordsIn } from '../measures/texts';
@@ -32,17 +33,30 @@ export function joinRunningText(pages: PageLayout[]): void {
   const columns = pages.flatMap(columnsOf);
   const top = smallest(columns.flatMap(({ blocks }) => blocks.filter(isText)).map(({ bbox }) => bbox[1]));
   for (const { blocks } of columns) joinAroundFigures(blocks);
+  for (const [above, below] of pages.flatMap(footnotesOf).flatMap(({ paragraphs }) => neighbours(paragraphs)))
+    if (goesOn(above, below, 0)) join(above, below);
   for (const [above, below] of neighbours(columns)) {
     const [last, first] = [above.blocks.at(-1), below.blocks[0]];
     // What has gone above a figure can't take the next column's text there too.
     if (!last || !first || !isText(last) || !isText(first) || last.isContinuation) continue;
-    const isFull = above.page.height - last.bbox[3] <= top + MOST_LEFT_FREE * first.leading;
+    const isFull = footOf(above, top) - last.bbox[3] <= MOST_LEFT_FREE * first.leading;
     const shift = textEdge(above) - textEdge(below);
     const flows = isFull && mayFlow(above, below);
     if ((!flows && !mayBreakWithin(last, first, above, below)) || !goesOn(last, first, shift)) continue;
-    last.continuation = { paragraph: first, shift, ...(!flows && { breaksColumn: true }) };
-    first.isContinuation = true;
+    join(last, first, { shift, ...(!flows && { breaksColumn: true }) });
   }
+}
+
+function join(above: WordParagraph, below: WordParagraph, how: Omit<Continuation, 'paragraph'> = { shift: 0 }): void {
+  above.continuation = { paragraph: below, ...how };
+  below.isContinuation = true;
+}
+
+/** `margin` is as high as the page's. */
+function footOf({ page, band, index }: Column, margin: number): number {
+  const [left, right] = band.columns[index]!;
+  const notes = noteParagraphsOf(page).filter(({ bbox }) => overlap(bbox[0], bbox[2], left, right) > 0);
+  return smallest([page.height - margin, ...notes.map(({ bbox }) => bbox[1])]);
 }
 
 /** In Word, a figure or a table that parts a sentence stands below the paragraph. A formula is a part of its sentence. */
@@ -56,9 +70,7 @@ function joinAroundFigures(blocks: WordBlock[]): void {
     const between = blocks.slice(index + 1, index + 1 + next);
     const mayMove = (block: WordBlock) => (isParagraph(block) ? !block.side : !block.float && !holdsFormula(block));
     if (next < 1 || between.every(isParagraph) || !between.every(mayMove)) return;
-    const below = blocks[index + 1 + next] as WordParagraph;
-    above.continuation = { paragraph: below, shift: 0 };
-    below.isContinuation = true;
+    join(above, blocks[index + 1 + next] as WordParagraph);
   });
 }
 

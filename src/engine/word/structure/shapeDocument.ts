@@ -5,6 +5,7 @@ import { BLACK } from '../measures/colours';
 import { commonest, toHalfPoints } from '../measures/numbers';
 import { hasInk, inkCount, runsOf } from '../measures/texts';
 import { wordFont } from '../scan/wordFonts';
+import { takeFootnotes } from './footnotes';
 import { headings, lookOf, type WordLook } from './headings';
 import { joinRunningText } from './joinRunningText';
 import { lists, type ShapedList } from './lists';
@@ -27,6 +28,7 @@ export function shapeDocument(pages: PageLayout[]): ShapedDocument {
   const ground = takeSharedGround(pages);
   const running = takeRunningLines(pages);
   pinBesideRunning(pages, running);
+  takeFootnotes(pages, body.size);
   joinRunningText(pages);
   // Headings come before lists, so that a numbered heading is no list item.
   return { pages, body, ground, ...running, headings: headings(pages, body), lists: lists(pages) };

@@ -4,13 +4,12 @@
 // has its keys or has opened nothing, however long the engine takes. So `row` says it all: the first in it has its turn, the last
 // gets what is typed now, and while it is empty the window's usual owners do: keyboard.ts, and keysForDialog.ts behind a command.
 import type { OnPage } from '../../../shared/operations/core';
-import { shortcutForEvent } from '../../host/shortcuts';
+import { isModifier, shortcutForEvent } from '../../host/shortcuts';
 import { holdTyping } from '../../state/openEditors';
 import { useApp } from '../../state/store';
 import { OPEN_EDITORS } from '../pageElements';
 import { takesOwnKeys } from './pageInput';
 
-const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock', 'NumLock'];
 /** Any other with Ctrl or Alt, such as those which save and close, is for the window: that waits for the edit by itself. */
 const EDITING_KEYS = /^ctrl\+(shift\+)?([abcikvxyz]|enter|backspace|delete|home|end|arrow\w+)$/;
 /** They end an editor. What comes behind them is no text. */
@@ -178,7 +177,7 @@ export class KeysAhead {
   }
 
   private takeKey(event: KeyboardEvent): void {
-    if (!this.isMeant(event) || event.isComposing || MODIFIERS.includes(event.key) || event.key === 'Process') return;
+    if (!this.isMeant(event) || event.isComposing || isModifier(event) || event.key === 'Process') return;
     const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey && !/^F\d+$/.test(event.key);
     const shortcut = shortcutForEvent(event);
     if (!isPlain && !EDITING_KEYS.test(shortcut)) return;

@@ -46,7 +46,7 @@ export function besideFound(layer: Element): Place | undefined {
 
 /** The line of the page that holds them, else its first one. */
 export function lineToRead(page: Element): HTMLElement | undefined {
-  const lines = [...page.querySelectorAll<HTMLElement>('.text-layer > span')];
+  const lines = [...page.querySelectorAll<HTMLElement>('.text-line')];
   const place = foundInSight(page)?.last;
   const [x, y] = place ? [(place.left + place.right) / 2, (place.top + place.bottom) / 2] : [NaN, NaN];
   const holdsWords = (line: HTMLElement) => {

@@ -2,7 +2,7 @@
 import { useLayoutEffect, useRef, type RefObject } from 'react';
 
 /** Where the keys mean the pages as a whole. A line has the focus only for a screen reader, which reads on from there. */
-const PAGES = '.viewer, .page, .text-layer > span';
+const PAGES = '.viewer, .page, .text-line';
 
 export const isOnPages = (element: Element | null) => element?.matches(PAGES) ?? false;
 
@@ -11,7 +11,7 @@ export function focusPage(viewer: Element, index: number, within?: (page: HTMLEl
   const page = viewer.querySelector<HTMLElement>(`.page-box[data-page="${index + 1}"] > .page:not(.placeholder)`);
   if (!page) return false;
   // No other page has one, or each press on a page would take the focus from the viewer. This one keeps it: a dialog gives back.
-  viewer.querySelector(':is(.page, .text-layer > span)[tabindex]')?.removeAttribute('tabindex');
+  viewer.querySelector(':is(.page, .text-line)[tabindex]')?.removeAttribute('tabindex');
   const taker = within?.(page) ?? page;
   taker.tabIndex = -1;
   taker.focus({ preventScroll: true });

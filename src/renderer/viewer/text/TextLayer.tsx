@@ -1,8 +1,9 @@
 // A page's text, unseen over its image, and the mark over what is selected of it.
-import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { pageSize } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
 import { watchSelection } from '../pageElements';
+import { heardTables, type HeardTable } from './heardTables';
 import { boxesOver, commonFontSize, isHeading, textLineStyle, type PlacedLine } from './textLines';
 import { beginSelecting, layerContents, selectedRanges } from './textSelection';
 
@@ -25,13 +26,34 @@ function outlineOfSelection(layer: Element, lines: PlacedLine[]): string {
 /** Without the breaks, a screen reader would run the words at the lines' ends together. With headings, it can go from one to the next. */
 const Lines = memo(({ lines, scale }: { lines: PlacedLine[]; scale: number }) => {
   const bodySize = commonFontSize(lines);
-  return lines.map((line, index) => (
-    <span key={index} dir="auto" style={textLineStyle(line, scale)} {...(isHeading(line, bodySize) && HEADING)}>
-      {line.text}
+  const tables = useMemo(() => heardTables(lines.map(({ row }) => row)), [lines]);
+  const shown = (index: number, heading?: typeof HEADING) => (
+    <span key={index} className="text-line" dir="auto" style={textLineStyle(lines[index]!, scale)} {...heading}>
+      {lines[index]!.text}
       <br />
     </span>
-  ));
+  );
+  return lines.map((line, index) => {
+    const table = tables.find(({ first, last }) => first <= index && index <= last);
+    if (!table) return shown(index, isHeading(line, bodySize) ? HEADING : undefined);
+    return index === table.first && <Table key={index} table={table} shown={shown} />;
+  });
 });
+
+/** Of no size, for its lines have their places on the page. */
+const Table = ({ table, shown }: { table: HeardTable; shown: (line: number) => ReactNode }) => (
+  <div className="heard" role="table">
+    {table.rows.map((cells, row) => (
+      <div key={row} className="heard" role="row">
+        {cells.map(({ lines, span }, cell) => (
+          <div key={cell} className="heard" role={table.hasHead && !row ? 'columnheader' : 'cell'} aria-colspan={span}>
+            {lines.map(line => shown(line))}
+          </div>
+        ))}
+      </div>
+    ))}
+  </div>
+);
 
 export function TextLayer({ page, lines: read, scale }: Props) {
   const lines = read ?? NO_LINES;

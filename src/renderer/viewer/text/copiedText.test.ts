@@ -1,32 +1,9 @@
 import { expect, test } from 'vitest';
+import { textLineAt as at } from '../../../../test/support/fixtures/textLineAt';
 import type { TextLine } from '../../../shared/operations/core';
 import { copiedText } from './copiedText';
 import { rowPlace } from '../../../shared/text/tableCells';
 import { wholeLines } from './textLines';
-
-/** Each letter is 6 wide, and each blank too. "_" is a blank that nobody drew. */
-function at(text: string, start: number, baseline: number, letter = 6): TextLine {
-  const chars = Array.from(text, (c, index): TextLine['chars'][0] => {
-    const [left, right] = [start + letter * index, start + letter * (index + 1)];
-    const quad: TextLine['chars'][0]['quad'] = [left, baseline - 8, right, baseline - 8, left, baseline, right, baseline];
-    const bidi = /\p{Script=Hebrew}/u.test(c) ? 1 : 0;
-    return {
-      c: c.replace('_', ' '),
-      origin: [left, baseline],
-      quad,
-      font: 'F',
-      size: 10,
-      bidi,
-      ...(c === '_' && { isUndrawn: true }),
-    };
-  });
-  return {
-    text: text.replaceAll('_', ' '),
-    bbox: [start, baseline - 8, start + letter * text.length, baseline],
-    direction: [1, 0],
-    chars,
-  };
-}
 
 const copied = (lines: TextLine[]) => copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)));
 

@@ -17,6 +17,9 @@ const SCROLL_SHARE = 0.4;
 /** What each text layer on screen shows. */
 export const layerContents = new WeakMap<Element, { page: PageGeometry; lines: PlacedLine[] }>();
 
+/** In the order of the page's lines. */
+export const lineElements = (layer: Element) => [...layer.querySelectorAll('.text-line')];
+
 type Pointer = Pick<MouseEvent, 'clientX' | 'clientY'>;
 type Boundary = [node: Node, offset: number];
 /** What a press takes at once: nothing, a word or a line. */
@@ -41,7 +44,7 @@ function stretchAt(viewer: Element, pointer: Pointer, clicks: number): Stretch |
   const hit = contents && hitText(contents.lines, eventToP(contents.page, pointer, layer));
   if (!hit) return undefined;
   const { text } = contents.lines[hit.caret.line]!;
-  const node = layer.children[hit.caret.line]!.firstChild!;
+  const node = lineElements(layer)[hit.caret.line]!.firstChild!;
   const [start, end] =
     clicks > 2 ? [0, text.length] : clicks === 2 ? wordAround(text, hit.character.offset) : [hit.caret.offset, hit.caret.offset];
   return { start: [node, start], end: [node, end] };
@@ -111,11 +114,11 @@ function offsetWithin(line: Element, node: Node, offset: number): number {
 
 /** What the window's selection covers of a text layer. */
 export function selectedRanges(layer: Element): LineRange[] {
-  if (wholeTextSelected()) return wholeLines([...layer.children].map(line => line.textContent));
+  if (wholeTextSelected()) return wholeLines(lineElements(layer).map(line => line.textContent));
   const selection = getSelection();
   const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
   if (!range || range.collapsed || !range.intersectsNode(layer)) return [];
-  return [...layer.children].flatMap((element, line) => {
+  return lineElements(layer).flatMap((element, line) => {
     if (!range.intersectsNode(element)) return [];
     const { startContainer, startOffset, endContainer, endOffset } = range;
     const start = element.contains(startContainer) ? offsetWithin(element, startContainer, startOffset) : 0;

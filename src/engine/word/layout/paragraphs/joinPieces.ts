@@ -53,7 +53,8 @@ export function joinStrayPieces(paragraphs: WordParagraph[], rules: Rule[], next
   return joinPairs(paragraphs, join, 'any order');
 }
 
-function joinedLine(a: WordLine, b: WordLine, size: number): WordLine {
+/** With a space between them, where the page leaves room for one. */
+export function joinedLine(a: WordLine, b: WordLine, size: number): WordLine {
   const gap = startOf(b, a.rtl) - endOf(a, a.rtl);
   const needsSpace = gap > NARROWEST_SPACE * size && !/\s$/.test(lineText(a)) && !/^\s/.test(lineText(b));
   const runs = [...(needsSpace ? a.runs.with(-1, withSpaceBehind(a.runs.at(-1)!)) : a.runs), ...b.runs];

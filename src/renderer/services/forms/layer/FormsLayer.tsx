@@ -1,6 +1,6 @@
 // The controls that lie over a page's form fields. They are see-through: the values are part of the page's picture.
 import { PenLine } from 'lucide-react';
-import { memo, useEffect, useRef, useState } from 'react';
+import { memo, useEffect, useMemo, useRef, useState } from 'react';
 import { PRIORITY } from '../../../engine-client/priorities';
 import { pctRect, usePageScale } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
@@ -25,6 +25,8 @@ export function FormsLayer({ page, signing }: { page: PageGeometry; signing?: Si
   const widgets = useForms(state => state.widgets);
   const texts = useStretches(page);
   const own = widgets.filter(widget => widget.pageId === page.pageId && widget.docId === page.docId && hasControl(widget));
+  const places = JSON.stringify(own.map(({ id, type, rect }) => ({ id, type, rect })));
+  const words = useMemo(() => wordsBeside(JSON.parse(places), texts), [places, texts]);
   return (
     <div
       ref={element}
@@ -36,13 +38,7 @@ export function FormsLayer({ page, signing }: { page: PageGeometry; signing?: Si
         widget.type === 'signature' ? (
           signing && !widget.signed && <SignHere key={widget.id} widget={widget} page={page} signing={signing} />
         ) : (
-          <Control
-            key={widget.id}
-            widget={widget}
-            page={page}
-            scale={scale}
-            words={wordsBeside(widget.rect, widget.type === 'checkbox' || widget.type === 'radio', texts)}
-          />
+          <Control key={widget.id} widget={widget} page={page} scale={scale} words={words.get(widget.id)} />
         ),
       )}
     </div>

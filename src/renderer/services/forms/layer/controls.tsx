@@ -68,7 +68,8 @@ function spokenName({ widget, words }: ControlProps) {
   if (words && !hasOwnLabel) return { 'aria-label': words, 'aria-description': label };
   const sharesLabel = (other: Widget) => other.id !== widget.id && sameRadioField(other, widget) && other.label === widget.label;
   const isAmbiguous = widget.type === 'radio' && useForms.getState().widgets.some(sharesLabel);
-  return { 'aria-label': isAmbiguous ? `${label}: ${words ?? widget.exportValue}` : label };
+  const parts = words?.startsWith(label) ? [words] : [label, words ?? widget.exportValue];
+  return { 'aria-label': isAmbiguous ? parts.join(': ') : label };
 }
 
 function common(props: ControlProps) {

@@ -19,18 +19,45 @@ const FORM = stretchesOf([
   line('Remarks', 20, 100),
   line('Divorced', 140, 196),
   line('Address', 200, 200),
-  line('Stock', 20, 300),
+  line('Travel:', 20, 400),
+  line('train', 80, 400),
+  line('plane', 128, 400),
+  line('North', 20, 430),
+  line('South', 68, 430),
+  line('Reason', 20, 540),
+  line('Gross', 110, 600),
+  line('weight', 110, 611),
+  line('Price', 180, 611),
+  line('Apples', 20, 640),
+  line('Pears', 20, 680),
 ]);
 
-test.each<{ why: string; rect: Rect<'shown'>; isToggle?: boolean; words: string | undefined }>([
-  { why: 'the words before it, not the heading above', rect: [52, 38, 120, 52], words: 'Name' },
-  { why: 'of two fields in a row, the second has its own', rect: [162, 38, 220, 52], words: 'Born' },
-  { why: 'a box has its words behind it', rect: [20, 70, 30, 80], isToggle: true, words: 'Yes' },
-  { why: 'also the second one', rect: [68, 70, 78, 80], isToggle: true, words: 'No' },
-  { why: 'the words above', rect: [20, 113, 220, 160], words: 'Remarks' },
-  { why: 'the words whose feet reach into it, not those beside them', rect: [200, 206, 300, 222], words: 'Address' },
-  { why: "the head of a table's row", rect: [460, 298, 520, 312], words: 'Stock' },
-  { why: 'nothing near', rect: [20, 400, 220, 420], words: undefined },
-])('$why', ({ rect, isToggle = false, words }) => {
-  expect(wordsBeside(rect, isToggle, FORM)).toBe(words);
+const FIELDS: Record<string, { rect: Rect<'shown'>; type?: 'checkbox' | 'listbox'; words: string | undefined }> = {
+  'the words before it, not the heading above': { rect: [52, 38, 120, 52], words: 'Name' },
+  'of two fields in a row, the second has its own': { rect: [162, 38, 220, 52], words: 'Born' },
+  'a box has its words behind it': { rect: [20, 70, 30, 80], type: 'checkbox', words: 'Yes' },
+  'also the second one': { rect: [68, 70, 78, 80], type: 'checkbox', words: 'No' },
+  'the words above': { rect: [20, 113, 220, 160], words: 'Remarks' },
+  'the words whose feet reach into it, not those beside them': { rect: [200, 206, 300, 222], words: 'Address' },
+  'words at both ends of a row: its boxes have theirs behind them, and the first one also the question': {
+    rect: [66, 400, 76, 410],
+    type: 'checkbox',
+    words: 'Travel: train',
+  },
+  'the second box behind a question': { rect: [114, 400, 124, 410], type: 'checkbox', words: 'plane' },
+  'words before a row of boxes, and none at its end': { rect: [53, 430, 63, 440], type: 'checkbox', words: 'North' },
+  'the last one of them': { rect: [101, 430, 111, 440], type: 'checkbox', words: 'South' },
+  'words at the foot of a tall field': { rect: [60, 480, 200, 552], type: 'listbox', words: 'Reason' },
+  'in a table, the heads of the row and of the column': { rect: [110, 638, 160, 652], words: 'Apples: Gross weight' },
+  'the next column': { rect: [180, 638, 230, 652], words: 'Apples: Price' },
+  'the next row': { rect: [110, 678, 160, 692], words: 'Pears: Gross weight' },
+  'its last cell': { rect: [180, 678, 230, 692], words: 'Pears: Price' },
+  'nothing near': { rect: [20, 800, 220, 820], words: undefined },
+};
+
+test('what a page calls its fields', () => {
+  const fields = Object.values(FIELDS).map(({ rect, type = 'text' as const }, id) => ({ id, type, rect }));
+  const names = wordsBeside(fields, FORM);
+  const found = Object.fromEntries(Object.keys(FIELDS).map((why, id) => [why, names.get(id)]));
+  expect(found).toEqual(Object.fromEntries(Object.entries(FIELDS).map(([why, { words }]) => [why, words])));
 });

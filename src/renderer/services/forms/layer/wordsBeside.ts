@@ -1,11 +1,15 @@
-// What the page says of a field: many forms name theirs "Text1", which tells nothing to someone who doesn't see the words beside it.
+// What a page calls its fields: many forms name theirs "Text1", which tells nothing to someone who doesn't see the words beside it.
 import type { TextChar, TextLine } from '../../../../shared/operations/core';
+import type { FormWidget } from '../../../../shared/operations/forms';
 import type { Rect } from '../../../../shared/pageSpaces';
 import { quadBounds } from '../../../viewer/quadBounds';
 
+type Box = Rect<'shown'>;
+type Field = Pick<FormWidget, 'id' | 'type' | 'rect'>;
+
 interface Words {
   text: string;
-  box: Rect<'shown'>;
+  box: Box;
 }
 
 /** In heights of the line: more than a space, and less than a column's gap or a drawn blank. */
@@ -39,23 +43,108 @@ function stretches(chars: TextChar[]): Words[] {
   return found.map(({ text, box }) => ({ text: text.replace(/[\s._…:]+$/u, '').replace(/\s+/g, ' '), box }));
 }
 
+const isToggle = (field: Field | undefined) => field?.type === 'checkbox' || field?.type === 'radio';
+const isInRow = ([, top, , bottom]: Box, row: Box) => top + bottom >= 2 * row[1] && top + bottom <= 2 * row[3];
+/** By more than half of the narrower one. */
+const isAboveOrBelow = (a: Box, b: Box) => 2 * (Math.min(a[2], b[2]) - Math.max(a[0], b[0])) > Math.min(a[2] - a[0], b[2] - b[0]);
+
+/** The names of a page's fields, by their ids. In a table, that is what stands at the head of the row and of the column. */
+export function wordsBeside(fields: Field[], stretches: Words[]): Map<number, string> {
+  const words = stretches.filter(({ text }) => /\p{L}/u.test(text));
+  const found = fields.map(field => {
+    const column = headOfColumn(field, fields, words);
+    const own = isToggle(field) ? wordsOfToggle(field, fields, words) : wordsOfBlank(field, words, !!column);
+    return { field, own, column };
+  });
+  const isHeadOfRow = (text: Words | undefined) => found.filter(({ own }) => own[0] === text).length > 1;
+  return new Map(
+    found.flatMap(({ field, own, column }) => {
+      const parts = own.map(({ text }) => text);
+      if (column && (!own.length || (!isToggle(field) && isHeadOfRow(own[0])))) parts.push(column);
+      return parts.length ? [[field.id, parts.join(': ')]] : [];
+    }),
+  );
+}
+
 /**
- * The words that stand on the field, else the nearest in its row, else those above it, else words farther off in the row, such as the
- * head of a table's row. A box to tick mostly has them behind it, and all others before.
+ * Boxes to tick have their words behind them or before them, all in a row the same way. Words at its other end belong to the box
+ * beside them, too: "Paid: □ yes □ no" and "Yes □ go to 4   No □ go to 5".
  */
-export function wordsBeside([x0, y0, x1, y1]: Rect<'shown'>, isToggle: boolean, stretches: Words[]): string | undefined {
-  const near = stretches.flatMap(({ text, box: [left, top, right, bottom] }) => {
-    if (!/\p{L}/u.test(text)) return [];
+function wordsOfToggle(field: Field, fields: Field[], words: Words[]): Words[] {
+  const row = fields.filter(({ rect }) => isInRow(rect, field.rect)).sort((a, b) => a.rect[0] - b.rect[0]);
+  const texts = words.filter(({ box }) => isInRow(box, field.rect)).sort((a, b) => a.box[0] - b.box[0]);
+  /** Between the field at an index and the one before it: the words behind that, and those before this. */
+  function between(index: number) {
+    const [left, right] = [row[index - 1]?.rect[2] ?? -Infinity, row[index]?.rect[0] ?? Infinity];
+    const here = texts.filter(({ box }) => box[0] >= left - TOUCH && box[2] <= right + TOUCH);
+    const behind = here.find(({ box }) => box[0] - left < NEAR);
+    const before = here.findLast(({ box }) => right - box[2] < NEAR);
+    return {
+      behind,
+      before,
+      isShared: !!behind && behind === before && isToggle(row[index - 1]) && isToggle(row[index]),
+      left,
+      right,
+    };
+  }
+  const index = row.indexOf(field);
+  let [first, last] = [index, index];
+  while (isToggle(row[first - 1])) first--;
+  while (isToggle(row[last + 1])) last++;
+  // Where a gap is no wider than the other, the end of the row tells.
+  const nearer = row.slice(first, last).reduce((sum, _, at) => {
+    const { isShared, behind, left, right } = between(first + at + 1);
+    const [x0, y0, x1, y1] = behind?.box ?? [0, 0, 0, 0];
+    const difference = right - x1 - (x0 - left);
+    return isShared && Math.abs(difference) > WIDEST_SPACE * (y1 - y0) ? sum + Math.sign(difference) : sum;
+  }, 0);
+  const areBehind = nearer ? nearer > 0 : !!between(last + 1).behind;
+  const [left, right] = [between(index), between(index + 1)];
+  const own = [left.isShared && areBehind ? undefined : left.before, right.isShared && !areBehind ? undefined : right.behind];
+  return own.filter(text => text !== undefined);
+}
+
+/** The words that stand on the field, else the nearest in its row, else those above it, else words farther off in the row. */
+function wordsOfBlank({ rect: [x0, y0, x1, y1] }: Field, words: Words[], isInColumn: boolean): Words[] {
+  const near = words.flatMap(text => {
+    const [left, top, right, bottom] = text.box;
     const middle = (top + bottom) / 2;
-    // Of a tall field, the first row.
-    if (middle >= y0 && middle <= Math.min(y1, y0 + 2 * (bottom - top))) {
-      if (right <= x0 + TOUCH) return [{ text, distance: x0 - right + (x0 - right > NEAR ? FARTHEST_ABOVE : 0) }];
-      return isToggle && left >= x1 - TOUCH ? [{ text, distance: left - x1 }] : [];
+    if (middle >= y0 && middle <= y1) {
+      const distance = x0 - right;
+      // Of a tall field, the first row, or words close to it.
+      if (distance < -TOUCH || distance > (middle <= y0 + 2 * (bottom - top) ? Infinity : WIDEST_SPACE * (bottom - top)))
+        return [];
+      return [{ text, distance: distance + (distance > NEAR ? FARTHEST_ABOVE : 0) }];
     }
     const gap = Math.max(0, y0 - bottom);
-    if (isToggle || middle > y0 || gap > FARTHEST_ABOVE || left > x1 || left < x0 - INDENT) return [];
+    if (isInColumn || middle > y0 || gap > FARTHEST_ABOVE || left > x1 || left < x0 - INDENT) return [];
     return [{ text, distance: gap <= TOUCH && left < x0 + INDENT ? gap : NEAR + gap }];
   });
-  const [first] = near.sort((a, b) => a.distance - b.distance);
-  return first && (!isToggle || first.distance < NEAR) ? first.text : undefined;
+  return near
+    .sort((a, b) => a.distance - b.distance)
+    .map(({ text }) => text)
+    .slice(0, 1);
+}
+
+/** The lines above fields that stand one below the other, with no words between them. */
+function headOfColumn({ rect }: Field, fields: Field[], words: Words[]): string | undefined {
+  const column = fields.map(field => field.rect).filter(other => isAboveOrBelow(other, rect));
+  const over = words.filter(({ box }) => isAboveOrBelow(box, rect));
+  const isNext = (above: Box, below: Box) =>
+    Math.abs(above[0] - below[0]) < TOUCH &&
+    Math.abs(above[2] - below[2]) < TOUCH &&
+    below[1] > above[1] &&
+    below[1] - above[3] < NEAR &&
+    !over.some(({ box }) => box[1] > above[1] && box[3] < below[3]);
+  let top = rect;
+  for (let above; (above = column.find(other => isNext(other, top)));) top = above;
+  if (top === rect && !column.some(other => isNext(rect, other))) return undefined;
+
+  const highest = Math.max(top[1] - NEAR, ...column.map(([, , , bottom]) => bottom).filter(bottom => bottom < top[1]));
+  const lines: Words[] = [];
+  for (const line of over.filter(({ box }) => box[3] < top[1] + TOUCH).sort((a, b) => b.box[3] - a.box[3])) {
+    if (line.box[1] < highest || (lines[0] && lines[0].box[1] - line.box[3] > TOUCH)) break;
+    lines.unshift(line);
+  }
+  return lines.map(({ text }) => text).join(' ') || undefined;
 }

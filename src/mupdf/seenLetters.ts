@@ -1,0 +1,120 @@
+// In Hebrew and Arabic with vowel signs, MuPDF moves the signs to other letters, and loses letters where a file states what some glyphs
+// read as together (its /ActualText). The page's content tells all of them; only their places come from here.
+import type { TextChar, TextLine } from '../shared/operations/core';
+import { extentOf, spanOf } from './linePlaces';
+import { RIGHT_TO_LEFT } from './readFromSight';
+
+/** What some glyphs of a page read as together, such as a letter with its signs. */
+export interface SeenLetter {
+  text: string;
+  /** On the page as shown. Signs over a letter are no wide ones. */
+  glyphs: { origin: TextChar['origin']; isWide: boolean }[];
+}
+
+interface PlacedChar {
+  char: TextChar;
+  direction: TextLine['direction'];
+  isWide: boolean;
+}
+
+/** Or with a joiner, such as the half-space of Persian, which may be drawn as a blank. */
+const LETTER_WITH_SIGNS = /[^\p{M}\u200c\u200d][\p{M}\u200c\u200d]*|^\p{M}+/gu;
+/** In points. */
+const NO_WIDTH = 0.01;
+/** Of the letters' size: MuPDF lets a letter begin where the last one ends if it nearly does, and moves signs further. */
+const SAME_PLACE = 0.1;
+const NEAR = 0.5;
+
+/** TeX draws the half-space of Persian as a blank on the letter before it. */
+export const hidesHalfSpace = ({ chars, direction }: TextLine) =>
+  chars.some(({ c, quad, size }, at) => {
+    const { from } = spanOf(quad, direction);
+    const isOn = (letter?: TextChar) =>
+      letter && /\p{Script=Arabic}/u.test(letter.c) && Math.abs(spanOf(letter.quad, direction).from - from) < NO_WIDTH * size;
+    return c === ' ' && (isOn(chars[at - 1]) || isOn(chars[at + 1]));
+  });
+
+/** `drawn` holds the lines without regard to what the file says of them. */
+export function withSeenLetters(drawn: TextLine[][], letters: SeenLetter[]): TextLine[][] {
+  const find = finderOf(drawn.flat());
+  const read = new Map<TextChar, TextChar[]>();
+  for (const { text, glyphs } of letters) {
+    const take = ({ origin, isWide }: SeenLetter['glyphs'][0]) => {
+      const found = find(origin, isWide, char => !read.has(char));
+      if (found) read.set(found.char, []);
+      return found ?? [];
+    };
+    const wide = glyphs.filter(({ isWide }) => isWide).flatMap(take);
+    const signs = glyphs.filter(({ isWide }) => !isWide).flatMap(take);
+    for (const [char, letter] of lettersOnGlyphs(text, wide.length ? wide : signs.slice(0, 1))) read.set(char, [letter]);
+  }
+  const asRead = (line: TextLine): TextLine => {
+    if (!line.chars.some(char => read.has(char))) return line;
+    const chars = line.chars.flatMap(char => read.get(char) ?? (widthOf(char, line.direction) > NO_WIDTH ? char : []));
+    return { ...line, text: chars.map(({ c }) => c).join(''), chars, bbox: chars.length ? extentOf(chars) : line.bbox };
+  };
+  return drawn.map(lines => lines.map(asRead).filter(({ chars }) => chars.length));
+}
+
+function widthOf({ quad }: TextChar, direction: TextLine['direction']): number {
+  const { from, to } = spanOf(quad, direction);
+  return to - from;
+}
+
+/** Answers the nearest character that is meant. */
+function finderOf(lines: TextLine[]) {
+  const columns = new Map<number, PlacedChar[]>();
+  let reach = 1;
+  for (const { chars, direction } of lines) {
+    for (const char of chars) {
+      const column = Math.floor(char.origin[0]);
+      const placed = { char, direction, isWide: widthOf(char, direction) > NO_WIDTH };
+      const others = columns.get(column);
+      if (others) others.push(placed);
+      else columns.set(column, [placed]);
+      reach = Math.max(reach, Math.ceil(NEAR * char.size));
+    }
+  }
+  return ([x, y]: TextChar['origin'], isWide: boolean, isMeant: (char: TextChar) => boolean): PlacedChar | undefined => {
+    let best: PlacedChar | undefined;
+    let least = Infinity;
+    for (let column = Math.floor(x) - reach; column <= Math.floor(x) + reach; column++) {
+      for (const placed of columns.get(column) ?? []) {
+        const { origin, size } = placed.char;
+        const distance = Math.hypot(origin[0] - x, origin[1] - y);
+        if (placed.isWide !== isWide || distance >= least || distance > (isWide ? SAME_PLACE : NEAR) * size) continue;
+        if (isMeant(placed.char)) [best, least] = [placed, distance];
+      }
+    }
+    return best;
+  };
+}
+
+/** Each letter with its signs on a glyph of its own where there are as many, else all on the first one, which gets the width of all. */
+function lettersOnGlyphs(text: string, glyphs: PlacedChar[]): [TextChar, TextChar][] {
+  if (!glyphs.length) return [];
+  const { direction } = glyphs[0]!;
+  const byEdge = (edge: 'from' | 'to') =>
+    glyphs.map(({ char }) => char).sort((a, b) => spanOf(a.quad, direction)[edge] - spanOf(b.quad, direction)[edge]);
+  const inOrder = byEdge('from');
+  const letters = text.match(LETTER_WITH_SIGNS) ?? [];
+  if (letters.length !== inOrder.length) {
+    const [left, right] = [inOrder[0]!.quad, byEdge('to').at(-1)!.quad];
+    const quad: TextChar['quad'] = [left[0], left[1], right[2], right[3], left[4], left[5], right[6], right[7]];
+    return [[inOrder[0]!, { ...inOrder[0]!, c: text, quad }]];
+  }
+  if (RIGHT_TO_LEFT.test(text)) inOrder.reverse();
+  return inOrder.map((glyph, at) => [glyph, { ...glyph, c: letters[at]! }]);
+}
+
+/** As the letters of a ligature are listed: the first has its width, and the others none, at its end. */
+export function withLettersApart(line: TextLine): TextLine {
+  if (line.chars.every(({ c }) => c.length < 2)) return line;
+  const chars = line.chars.flatMap(char => {
+    const [, , x, y, , , right, bottom] = char.quad;
+    return [...char.c].map((c, at): TextChar =>
+      at ? { ...char, c, quad: [x, y, x, y, right, bottom, right, bottom] } : { ...char, c },
+    );
+  });
+  return { ...line, chars };
+}

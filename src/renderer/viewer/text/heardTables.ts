@@ -1,0 +1,64 @@
+// The tables that a screen reader is told of, so that it names the column of each cell. A page says nowhere what is one: only those
+// are told that nobody would take for anything else, and the others are read line by line.
+import { tablesOfCells, type Cell, type RowPlace } from '../../../shared/text/tableCells';
+
+export interface HeardCell {
+  /** None where the row has nothing in that column. */
+  lines: number[];
+  span: number;
+}
+
+export interface HeardTable {
+  /** Its lines, which follow one another on the page. */
+  first: number;
+  last: number;
+  rows: HeardCell[][];
+  hasHead: boolean;
+}
+
+/** Maps have thousands of labels, and would take a second. */
+const MOST_LINES = 3000;
+const LEAST_ROWS = 3;
+
+const hasCells = (row: Cell[]) => row.length > 1;
+const linesOf = ({ words }: Cell) => [...new Set(words.map(({ line }) => line))];
+
+export function heardTables(lines: readonly (RowPlace | undefined)[]): HeardTable[] {
+  if (lines.length > MOST_LINES) return [];
+  return tablesOfCells(lines).flatMap(({ rows: all, columns, hasColumns }) => {
+    // What stands above and below them is a caption, or text.
+    const rows = all.slice(all.findIndex(hasCells), all.findLastIndex(hasCells) + 1);
+    const order = rows.flat().flatMap(linesOf);
+    const [first, last] = [order[0] ?? 0, order.at(-1) ?? 0];
+    const isInOrder = order.length === last - first + 1 && order.every((line, at) => line === first + at);
+    if (!hasColumns || !isInOrder || rows.filter(hasCells).length < LEAST_ROWS || areNumbered(rows, columns, lines)) return [];
+    return [{ first, last, rows: rows.map(row => withEmptyCells(row, columns)), hasHead: hasHead(rows, columns) }];
+  });
+}
+
+const textOf = (cell: Cell | undefined) => cell?.words.map(({ text }) => text).join(' ') ?? '';
+const hasDigit = (cell: Cell | undefined) => /\p{N}/u.test(textOf(cell));
+
+/** Such as the lines of a program, and clauses. */
+function areNumbered(rows: Cell[][], columns: number, lines: readonly (RowPlace | undefined)[]): boolean {
+  return columns === 2 && rows.filter(hasCells).every(([number]) => /^\P{L}*$/u.test(lines[number!.words[0]!.line]!.text));
+}
+
+/** A head is all words; in two columns it could as well be a first "Name, Miller", unless there are figures below. */
+function hasHead([head, ...rows]: Cell[][], columns: number): boolean {
+  const isFull = head!.length >= columns - 1 && head!.every(({ span }) => span === 1);
+  const isOfWords = !head!.some(hasDigit) && !textOf(head![0]).endsWith(':');
+  return isFull && isOfWords && (columns > 2 || rows.every(row => hasDigit(row.at(-1))));
+}
+
+function withEmptyCells(row: Cell[], columns: number): HeardCell[] {
+  const cells: HeardCell[] = [];
+  let column = 0;
+  for (const cell of row) {
+    for (; column < cell.column; column++) cells.push({ lines: [], span: 1 });
+    cells.push({ lines: linesOf(cell), span: cell.span });
+    column += cell.span;
+  }
+  for (; column < columns; column++) cells.push({ lines: [], span: 1 });
+  return cells;
+}
