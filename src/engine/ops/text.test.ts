@@ -378,6 +378,18 @@ describe('a correction in a paragraph of several lines', () => {
     ]);
   });
 
+  test('leaves the grounds of a column of cells as wide as they were', async () => {
+    const page = await open(
+      textPage(`.9 g 48 697 46 12 re f 48 685 46 12 re f 0 g ${linesAt(50, 100, 'the labels', 'and names')}`),
+    );
+    await page.retype('the label\u2028and names');
+    const paths = flattenObjects(modelOf(page).objects).filter(({ kind }) => kind === 'path');
+    expect(rounded(paths.map(({ bbox }) => bbox))).toEqual([
+      [48, 697, 94, 709],
+      [48, 685, 94, 697],
+    ]);
+  });
+
   test('stays in its cell where the blank that ends a line reaches over the border', async () => {
     const lines = ['one two three four ', 'five six seven', 'eight'];
     const table =
