@@ -1,15 +1,27 @@
 // Installs and builds what is missing, then runs the program in the folder where the command was typed.
-import { build } from './build.mjs';
+import { accessSync, constants } from 'node:fs';
+import { build, isBuilt } from './build.mjs';
 import { fail, installPackages, installSystemPackages, programArguments, root, typedIn } from './prepare.mjs';
 
 /** What was typed can only name files, so `options` come from nobody but the caller. */
 export async function launch(options = []) {
-  installPackages();
+  // Who may not write there starts what its owner has built last, also while the owner brings in a new version.
+  const isReady = isBuilt() && !mayWriteIn(root);
+  if (!isReady) installPackages();
   installSystemPackages();
-  await build().catch(error => fail(`Pellix PDF must be built before it can start. ${adviceOn(error)}`));
+  if (!isReady) await build().catch(error => fail(`Pellix PDF must be built before it can start. ${adviceOn(error)}`));
   process.argv.splice(2, Infinity, ...options, ...programArguments());
   process.chdir(typedIn);
   await import('../dist/main.js');
+}
+
+function mayWriteIn(folder) {
+  try {
+    accessSync(folder, constants.W_OK);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 function adviceOn({ message }) {

@@ -54,3 +54,15 @@ test('a socket that belongs to another computer stays', async () => {
   ).toBe('second');
   expect(readdirSync(folder)).toEqual(['instance']);
 });
+
+test('where the drive holds no sockets, the session does, and another computer is still asked about', async () => {
+  vi.stubEnv('XDG_RUNTIME_DIR', temporaryFolder());
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const folder = '/proc'; // as an SMB share does, it refuses the socket
+  const heard: string[] = [];
+  const first = await lockInstance(folder, [], argv => heard.push(...argv) > 0);
+  expect([await lockInstance(folder, ['a.pdf'], () => true), heard]).toEqual(['second', ['a.pdf']]);
+  unlock(first);
+  const cancelled = async () => false;
+  expect(await lockInstance(folder, [], () => true, cancelled)).toBe('second');
+});

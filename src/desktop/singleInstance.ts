@@ -1,4 +1,5 @@
 // One running program a user-data folder: a later start hands its command line to the first one, through a socket in that folder.
+import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { closeSync, lstatSync, openSync, rmSync } from 'node:fs';
 import { createConnection, createServer, type Socket } from 'node:net';
@@ -9,6 +10,13 @@ import type { Dispose, Instance } from './types';
 const SOCKET = 'instance';
 const TAKEN = 'taken';
 const ANSWER_LIMIT_MS = 20_000;
+
+/** Drives of Windows servers, and those over SSH, hold no sockets. Ours then lies with the others of the user's session. */
+function socketOfSession(folder: string): string {
+  const { XDG_RUNTIME_DIR } = process.env;
+  if (!XDG_RUNTIME_DIR) throw new Error(`The drive of the data folder ${folder} holds no sockets. PELLIX_DATA can name another.`);
+  return join(XDG_RUNTIME_DIR, `pellix-pdf-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`);
+}
 
 /**
  * Answers the function that gives the lock back, or what this instance is when another one has taken `argv`. One that is ending
@@ -23,16 +31,25 @@ export async function lockInstance(
 ): Promise<Dispose | Exclude<Instance, 'first'>> {
   // A socket's path holds about 100 bytes. Through the open folder it is short, however deep that lies.
   const descriptor = openSync(folder, 'r');
-  const path = join(process.platform === 'linux' ? `/proc/self/fd/${descriptor}` : folder, SOCKET);
+  const shared = join(process.platform === 'linux' ? `/proc/self/fd/${descriptor}` : folder, SOCKET);
+  let path = shared;
   // It may have a number behind its name, as in ":1.0".
   const screen = (process.env.DISPLAY ?? '').replace(/\.\d+$/, '');
   for (let tries = 0; tries < 10; tries++) {
     const server = createServer({ allowHalfOpen: true }, connection => void takeOver(connection, screen, onSecond)).unref();
     try {
       await once(server.listen(path), 'listening');
-      return () => server.close(() => closeSync(descriptor));
+      const unlock = () => void server.close(() => closeSync(descriptor));
+      // Of another computer this socket tells nothing.
+      if (path === shared || (await isLeftOver())) return unlock;
+      unlock();
+      return 'second';
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') {
+        if (path !== shared) throw error;
+        path = socketOfSession(folder);
+        continue;
+      }
     }
     const takenOn = await handOver(path, argv, isLeftOver);
     if (takenOn === undefined) continue;

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Requests } from '../desktop/types';
 import { messageOf, REFUSED_CHOICES } from '../shared/errorCodes';
 import { createHandle } from './handle';
@@ -11,12 +11,18 @@ test('a lack of space is told behind the sentence of the failure, and no other c
   expect([saying('ENOSPC'), saying('EACCES')]).toEqual(['Not saved. There is not enough space on the disk.', 'Not saved.']);
 });
 
-test('a vanished file and a refused payload are told in a sentence', async () => {
+test('a vanished file, one with an unreadable name and a refused payload are told in a sentence, and the reason in the log', async () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   let answer!: Parameters<Requests['handle']>[1];
   const handle = createHandle({ handle: (_, handler) => (answer = handler) } as Requests, () => 1);
   handle('read-file', async () => (await readFile('/nowhere/a.pdf')).buffer);
   const ask = (payload: unknown) => answer(payload, { pageId: 1, url: START_PAGE, isTopFrame: true });
 
   await expect(ask(crypto.randomUUID())).rejects.toThrow(/^The file is no longer there\./);
+  handle('read-file', async () => (await readFile('/nowhere/K\uFFFDndigung.pdf')).buffer);
+  await expect(ask(crypto.randomUUID())).rejects.toThrow('in an old encoding. Rename it');
+  expect(logged.mock.lastCall).toEqual([
+    expect.stringMatching(/read-file: Its name.* < ENOENT: .*'\/nowhere\/K\uFFFDndigung.pdf'$/),
+  ]);
   await expect(ask(7)).rejects.toThrow(`${REFUSED_CHOICES} (`);
 });

@@ -5,6 +5,7 @@ import { CHANNEL_PREFIX } from '../shared/bridgeMessages';
 import { REFUSED_CHOICES } from '../shared/errorCodes';
 import { requests, type Answer, type Channel, type Payload } from '../shared/requests';
 import { START_PAGE } from './installProtocol';
+import { logFailure } from './logFailure';
 import { plainFailure } from './plainFailure';
 
 type Result<C extends Channel> = Answer<C> | (Answer<C> extends ArrayBuffer ? FileAnswer : never);
@@ -20,10 +21,14 @@ export function createHandle(runtime: Requests, allowedId: () => number | undefi
       try {
         return await run(parseIpcPayload(requests[channel].payload, payload) as Payload<typeof channel>);
       } catch (error) {
-        throw plainFailure(error);
+        const told = plainFailure(error);
+        if (hasCause(told)) logFailure(channel, told);
+        throw told;
       }
     });
 }
+
+const hasCause = (error: unknown) => error instanceof Error && error.cause !== undefined;
 
 function assertIpcSender({ pageId, url, isTopFrame }: Sender, allowedId: number | undefined): void {
   if (pageId !== allowedId || !isTopFrame || !url?.startsWith(START_PAGE)) throw new Error('Access denied.');

@@ -14,6 +14,7 @@ import { checkDestination, deleteLeftovers, saveAtomically } from './files/writi
 import { SaveError, SilentDriveError } from './files/writing/SaveError';
 import { choosePathEndingIn, chooseUnopenedPath, PDF_FILTER, warn } from './files/writing/saveDialogs';
 import { verifyPdf } from './files/writing/verifyPdf';
+import { logFailure } from './logFailure';
 
 export type SaveRequest = Payload<'save-file'>;
 
@@ -50,6 +51,7 @@ export class DocumentSaver {
     } catch (error) {
       if (error instanceof DeclinedError) return null;
       if (target?.isChosen || !(error instanceof SaveError) || !CANNOT_BE_REPLACED.includes(error.reason)) throw error;
+      logFailure('A file could not be replaced', error);
       const answer = await warn(this.dialogs, {
         message: 'This file cannot be replaced.',
         detail: error.message,
@@ -167,7 +169,7 @@ export class DocumentSaver {
   }
 
   private async allowWithoutBackup(error: unknown): Promise<void> {
-    console.error(error);
+    logFailure('No backup could be kept', error);
     const reason = isDiskFull(error)
       ? 'There is not enough space for it in the data folder of Pellix PDF.'
       : 'The folder "backups" in the data folder of Pellix PDF cannot be written.';
@@ -200,7 +202,7 @@ export class DocumentSaver {
     openFiles.note(path);
     files.noteSaved(saved.handle, written, request.recoveryId, request.savedRevision);
     rememberRecent([saved.handle]);
-    await deleteLeftovers(path).catch(logFailure);
+    await deleteLeftovers(path).catch(logLateFailure);
     if (request.redactionApplied) await this.deleteEarlierVersions(path, request.recoveryId);
     else await this.retireOutdated(path, request);
     return saved;
@@ -208,8 +210,9 @@ export class DocumentSaver {
 
   private async retireOutdated(path: string, { recoveryId, savedRevision, verificationPassword }: SaveRequest): Promise<void> {
     const { recent, recovery } = this.stores;
-    if (verificationPassword) await recent.deleteThumbnail(path).catch(logFailure);
-    if (recoveryId && savedRevision !== undefined) await recovery.deleteRecoveryUpTo(recoveryId, savedRevision).catch(logFailure);
+    if (verificationPassword) await recent.deleteThumbnail(path).catch(logLateFailure);
+    if (recoveryId && savedRevision !== undefined)
+      await recovery.deleteRecoveryUpTo(recoveryId, savedRevision).catch(logLateFailure);
   }
 
   /** Nothing may keep what a redaction has removed; the user must know when something does. */
@@ -222,14 +225,14 @@ export class DocumentSaver {
     const results = [...versions, ...copies];
     const failures = results.filter(result => result.status === 'rejected');
     if (!failures.length) return;
-    for (const { reason } of failures) logFailure(reason);
+    for (const { reason } of failures) logLateFailure(reason);
     await warn(this.dialogs, {
       message: 'Earlier versions of this file could not be deleted.',
       detail:
         `${basename(path)} is saved with its redactions. But a backup, a recovery snapshot or a preview picture ` +
         'in the data folder of Pellix PDF may still show what was removed.',
       buttons: ['OK'],
-    }).catch(logFailure);
+    }).catch(logLateFailure);
   }
 }
 
@@ -246,6 +249,4 @@ function outOfReach(error: unknown): never {
     : new SaveError('The file cannot be reached. Use Save As.', { reason: 'folder', cause: error });
 }
 
-function logFailure(error: unknown): void {
-  console.error('The file was saved, but a step after that failed:', error);
-}
+const logLateFailure = (error: unknown) => logFailure('The file was saved, but a step after that failed', error);

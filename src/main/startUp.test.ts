@@ -51,8 +51,8 @@ describe('files', () => {
     await ask('window-minimize');
     const outOfReach = join(temporaryFolder(), 'out-of-reach.pdf');
     symlinkSync(outOfReach, outOfReach); // the window is to tell why it can't be read
-    desktop.lifetime.emit('second-instance', [pdf('late.pdf'), '/missing.pdf', outOfReach]);
-    await expect.poll(heard).toEqual([['open-files', named('late.pdf', 'out-of-reach.pdf')]]);
+    desktop.lifetime.emit('second-instance', [pdf('late.pdf'), '/missing.pdf', '/K\uFFFDln.pdf', outOfReach]);
+    await expect.poll(heard).toEqual([['open-files', named('late.pdf', 'K\uFFFDln.pdf', 'out-of-reach.pdf')]]);
     expect(desktop.window.state.minimized).toBe(false);
   });
 });

@@ -15,7 +15,7 @@ import { inReadingOrder } from './readingOrder';
 import { joinPieces, withSeenBlanks } from './seenLines';
 import { stretchesNamed, withNames } from './stretches';
 import { withLettersOfLigatures } from './texLigatures';
-import { withLettersApart, withSeenLetters, type SeenLetter } from './seenLetters';
+import { hidesHalfSpace, withLettersApart, withSeenLetters, type SeenLetter } from './seenLetters';
 import { isNoEcho, toldOnce } from './toldTwice';
 import { withVerticalLines } from './verticalLines';
 
@@ -56,18 +56,21 @@ export function readText(
     blocks = blocks.map(lines => lines.map(withTrueSizes));
   }
   // Of a display list, MuPDF doesn't take that option.
-  if (source instanceof mupdf.Page && blocks.flat().some(line => mayLackLetters(line) || mayLackHooks(line))) {
-    const blocksAsDrawn = extract(`${options},ignore-actualtext`);
-    const drawn = blocksAsDrawn.flat();
-    const lacksLetters = (line: TextLine) => isRightToLeft(line) && mayLackLetters(line);
-    const seen = letters && blocks.flat().some(lacksLetters) ? letters() : [];
-    if (seen.length) blocks = withSeenLetters(blocksAsDrawn, seen);
-    else blocks = blocks.map(lines => lines.map(line => withTrueWidths(withHooks(line, drawn), drawn)));
+  if (source instanceof mupdf.Page) {
+    const asDrawn = () => extract(`${options},ignore-actualtext`);
+    const seen = letters && blocks.flat().some(mayBeMisread) ? letters() : [];
+    if (seen.length) blocks = withSeenLetters(asDrawn(), seen);
+    else if (blocks.flat().some(line => mayLackLetters(line) || mayLackHooks(line))) {
+      const drawn = asDrawn().flat();
+      blocks = blocks.map(lines => lines.map(line => withTrueWidths(withHooks(line, drawn), drawn)));
+    }
   }
   return inReadingOrder(joinPieces(withVerticalLines(blocks), isRightToLeft).map(lines => lines.map(asRead)))
     .map(withLettersApart)
     .map(line => withShownBullet(isRightToLeft(line) ? line : withSeenBlanks(line)));
 }
+
+const mayBeMisread = (line: TextLine) => isRightToLeft(line) && (mayLackLetters(line) || hidesHalfSpace(line));
 
 const isRightToLeft = ({ text }: TextLine) => RIGHT_TO_LEFT.test(text);
 

@@ -106,7 +106,10 @@ function joinedRows(blocks: TextLine[][], isMeant: (line: TextLine) => boolean):
         for (const part of beside) parts.add(part);
         whole = beside.reduce((row, part) => oneLine(part.line, row), whole);
       }
-      const place = [...parts].find(part => meant.has(part)) ?? { line };
+      // A correction draws single words of a line before or after all others.
+      const place = [...parts]
+        .filter(part => meant.has(part))
+        .reduce<Row>((a, b) => (b.line.chars.length > a.line.chars.length ? b : a), { line });
       for (const part of parts) if (part !== place) [rows, meant].forEach(all => all.delete(part));
       place.line = whole;
       if (!rows.has(place)) own.push(place);

@@ -25,6 +25,15 @@ const NO_WIDTH = 0.01;
 const SAME_PLACE = 0.1;
 const NEAR = 0.5;
 
+/** TeX draws the half-space of Persian as a blank on the letter before it. */
+export const hidesHalfSpace = ({ chars, direction }: TextLine) =>
+  chars.some(({ c, quad, size }, at) => {
+    const { from } = spanOf(quad, direction);
+    const isOn = (letter?: TextChar) =>
+      letter && /\p{Script=Arabic}/u.test(letter.c) && Math.abs(spanOf(letter.quad, direction).from - from) < NO_WIDTH * size;
+    return c === ' ' && (isOn(chars[at - 1]) || isOn(chars[at + 1]));
+  });
+
 /** `drawn` holds the lines without regard to what the file says of them. */
 export function withSeenLetters(drawn: TextLine[][], letters: SeenLetter[]): TextLine[][] {
   const find = finderOf(drawn.flat());

@@ -141,6 +141,21 @@ test("who doesn't see the page hears what was found, places a note beside it, an
   await page.keyboard.press('Escape'); // back to the tool that selects
   const mark = (await page.locator('[data-annot-type="Highlight"]').boundingBox())!;
   expect(Math.abs(mark.y + mark.height / 2 - line.y - line.height / 2)).toBeLessThan(line.height / 2);
+
+  // Who calls the list by name is in it, and closing a comment leads back to its row.
+  await runCommand(page, 'Comments list');
+  await focused(page, '.comment-row button');
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Reply to comment').focus();
+  await page.keyboard.type('A quick one');
+  await page.keyboard.press('Enter');
+  await hears('Reply added');
+  await page.locator('.comment-details > button').focus();
+  await page.keyboard.press('Escape');
+  await focused(page, '.comment-row button');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Control+z');
+  await hears('Undone: Reply to comment');
   await page.keyboard.press('Control+z');
   await hears('Undone: Add highlight');
 

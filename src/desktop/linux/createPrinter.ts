@@ -5,6 +5,8 @@ import type { Zenity } from './Zenity';
 
 const CHANGE_COPIES = 'Copies…';
 const MOST_COPIES = 999;
+/** lpstat waits for ever where a server takes the call and then says nothing. Looking for printers in the network takes seconds. */
+const SERVER_LIMIT_MS = 30_000;
 
 interface Choice {
   printer: string;
@@ -24,12 +26,13 @@ export function createPrinter(zenity: Pick<Zenity, 'ask'>): Printer {
 
 /** Their names, the default one's first. */
 async function listPrinters(): Promise<string[]> {
-  const env = { LC_ALL: 'C' };
-  const [all, usual] = await Promise.all([runProgram('lpstat', ['-e'], { env }), runProgram('lpstat', ['-d'], { env })]);
+  const options = { env: { LC_ALL: 'C' }, signal: AbortSignal.timeout(SERVER_LIMIT_MS) };
+  const [all, usual] = await Promise.all([runProgram('lpstat', ['-e'], options), runProgram('lpstat', ['-d'], options)]);
+  if (options.signal.aborted) throw new Error('The print server does not answer. Nothing can be printed until it does.');
   const names = all.output.split('\n').filter(name => name && !name.startsWith('-'));
   const defaultName = /destination: (\S+)/.exec(usual.output)?.[1];
   if (!names.length) {
-    const { output } = await runProgram('lpstat', ['-r'], { env });
+    const { output } = await runProgram('lpstat', ['-r'], options);
     throw new Error(
       output.includes('not running')
         ? "The system's print service is not running, or its server cannot be reached. Nothing can be printed until it is."

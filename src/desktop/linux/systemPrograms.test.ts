@@ -100,6 +100,13 @@ describe('the printer', () => {
     expect(ask.mock.lastCall![0].slice(-2)).toEqual(values);
   });
 
+  test('a print server that never answers is given up', async () => {
+    install({ lpstat: 'exec /bin/sleep 100' });
+    const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.abort());
+    onTestFinished(() => limit.mockRestore());
+    await expect(createPrinter({ ask: vi.fn() }).checkSetUp()).rejects.toThrow('The print server does not answer.');
+  });
+
   test('cancelling prints nothing', async () => {
     install({ lpstat });
     expect(await answering({ accepted: false, text: '' }).print(order)).toBe(false);

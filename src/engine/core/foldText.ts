@@ -23,6 +23,9 @@ const DOUBLE_QUOTE = /[“”„‟]/;
 const HYPHEN = /[\u2010-\u2015\u2212]/;
 /** The same letter as it is written in China and in Japan. Some files don't tell them apart. */
 const DOOR = /[户戸]/;
+/** Arabic and Persian keyboards write the same two letters by other codes, and old files mix them. */
+const YEH = /[\u0649\u06cc]/;
+const KEHEH = /\u06a9/;
 const LETTERS_CACHED = 20_000;
 const foldedLetters = new Map<string, string>();
 
@@ -55,7 +58,9 @@ function exact(letter: string): string {
     .replace(UNSEEN, '')
     .replace(SINGLE_QUOTE, "'")
     .replace(DOUBLE_QUOTE, '"')
-    .replace(HYPHEN, '-');
+    .replace(HYPHEN, '-')
+    .replace(YEH, '\u064a')
+    .replace(KEHEH, '\u0643');
 }
 
 /** The way over upper case dissolves ligatures and evens out the final sigma. */

@@ -368,6 +368,29 @@ describe('a correction in a paragraph of several lines', () => {
     expect(annotationsOf(engine.context.get(page.page.docId).pdf.findPage(0))).toEqual([]);
   });
 
+  test('takes the ground of some words along, and leaves that of a cell', async () => {
+    const grounds = '1 1 0 rg 296 697 48 11 re f 45 660 310 60 re f 0 g ';
+    const page = await open(textPage(`${grounds}${ragged}`, { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' }));
+    await page.retype(soft(RAGGED).replace('is full', 'is quite full'));
+    const paths = flattenObjects(modelOf(page).objects).filter(({ kind }) => kind === 'path');
+    expect(rounded(paths.map(({ bbox }) => bbox))).toEqual([
+      [332, 697, 344, 708],
+      [50, 685, 80, 696],
+      [45, 660, 355, 720],
+    ]);
+  });
+
+  test('stays in its cell where the blank that ends a line reaches over the border', async () => {
+    const lines = ['one two three four ', 'five six seven', 'eight'];
+    const table =
+      linesAt(50, 100, ...lines) + linesAt(50, 160, 'a heading that reaches over all columns') + '161 660 m 161 720 l S';
+    const page = await open(
+      textPage(table.replaceAll('F1', 'F2'), { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' }),
+    );
+    await page.retype(soft(lines.map(line => line.trim())).replace('six', 'six and a half'));
+    expect(Math.max(...(await linesOf(page)).map(({ ends }) => ends[1]))).toBeLessThan(161);
+  });
+
   test('keeps a block flush', async () => {
     const page = await open(textPage(stretched()));
     const before = await edgesOf(page);

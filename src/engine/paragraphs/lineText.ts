@@ -1,5 +1,5 @@
 // Reads a line's text in logical order. Many programs draw no spaces and only leave gaps: those read as spaces.
-import { readFromSight } from '../../mupdf/readFromSight';
+import { bracketsLean, mirrored, readFromSight } from '../../mupdf/readFromSight';
 import { boxTagOf } from '../../shared/text/ownBoxes';
 import { INDIC } from '../../shared/text/indic';
 import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
@@ -23,6 +23,7 @@ const TAB_EXCESS = 0.75;
 const NO_WIDTH = 0.01;
 const OVERHANG = 0.4;
 const SAME_EDGE = 0.05;
+const HALF_SPACE = '\u200c';
 const isJoiner = ({ text }: Cluster) => /^[\u200c\u200d]$/.test(text);
 const isMark = ({ text }: Cluster) => /^\p{M}+$/u.test(text);
 /** With its marks. Some fonts draw it over its lam as a glyph of its own. */
@@ -84,7 +85,7 @@ export function clustersAsRead(runs: readonly TextRun[], direction: TextDirectio
   const clusters = clustersOf(withIndicMarksInPlace(runs));
   if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text)))
     return withSpaces(withGapsFilled(withSignsInPlace(clusters)), spaceAfter);
-  const fromTheLeft = withMarksJoined(withMarksBetweenLettersJoined(clusters))
+  const fromTheLeft = withMarksJoined(withMarksBetweenLettersJoined(withHalfSpaces(clusters)))
     .sort((a, b) => b.start - a.start)
     .reverse();
   const spaced = withSpaces(withLooseMarksJoined(withJoinersJoined(fromTheLeft)), direction === 'ltr' ? spaceAfter : undefined);
@@ -292,6 +293,19 @@ function withMarksBetweenLettersJoined(clusters: readonly Cluster[]): readonly C
   return clusters.filter(cluster => !joined.has(cluster)).map(cluster => (marksOf.get(cluster) ?? []).reduce(joinedTo, cluster));
 }
 
+/** TeX draws the half-space of Persian as a blank, and goes back over it: the blank lies on the letter before it. */
+function withHalfSpaces(clusters: readonly Cluster[]): readonly Cluster[] {
+  const liesOn = (blank: Cluster, letter?: Cluster) =>
+    letter !== undefined &&
+    /\p{Script=Arabic}/u.test(letter.text) &&
+    Math.abs(letter.start - blank.start) < SAME_EDGE * blank.run.userSize &&
+    letter.end > letter.start;
+  return clusters.map((cluster, at) => {
+    const isHalf = cluster.text === ' ' && (liesOn(cluster, clusters[at - 1]) || liesOn(cluster, clusters[at + 1]));
+    return isHalf ? { ...cluster, text: HALF_SPACE } : cluster;
+  });
+}
+
 /** A joiner, such as the half-space of Persian, begins at the left edge of the letter before it, and is drawn as a blank. */
 function withJoinersJoined(fromTheLeft: readonly Cluster[]): readonly Cluster[] {
   if (!fromTheLeft.some(isJoiner)) return fromTheLeft;
@@ -365,12 +379,12 @@ function withWordsTurned(clusters: readonly Cluster[]): Cluster[] {
   return ordered;
 }
 
-/** The clusters come from left to right. */
+/** The clusters come from left to right. Brackets that the file names by their shapes read as what they are. */
 function readFromRight(clusters: readonly Cluster[]): Cluster[] {
-  return readFromSight(
-    clusters.map(({ text }) => text),
-    true,
-  ).map(({ at }) => clusters[at]!);
+  const texts = clusters.map(({ text }) => text);
+  const read = readFromSight(texts, true).map(({ at, level }) => ({ cluster: clusters[at]!, isTurned: level % 2 > 0 }));
+  const lean = bracketsLean(read.filter(({ isTurned }) => isTurned).map(({ cluster }) => cluster.text));
+  return read.map(({ cluster, isTurned }) => (isTurned && lean < 0 ? { ...cluster, text: mirrored(cluster.text) } : cluster));
 }
 
 function piecesOf(clusters: readonly Cluster[]): LinePiece[] {

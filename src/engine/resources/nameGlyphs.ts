@@ -8,6 +8,11 @@ import { logicalUnicode } from '../fonts/pdfText';
 /** As many as a section may have. */
 const ENTRIES_IN_SECTION = 100;
 
+/** Readers take the letters of an Arabic ligature in the wrong order, unless one character stands for them. */
+export const LIGATURES = new Map(
+  [0xfef5, 0xfef7, 0xfef9, 0xfefb].map(code => [String.fromCharCode(code).normalize('NFKC'), String.fromCharCode(code)]),
+);
+
 /** The zero-width space. */
 const NOTHING = '\u200b';
 
@@ -21,7 +26,8 @@ export function nameGlyphs(font: PDFObject, letters: ReadonlyMap<number, string>
   const names = toUnicodeMap(map);
   const others = new Set<number>();
   let hasNew = false;
-  for (const [glyph, text] of letters) {
+  for (const [glyph, letter] of letters) {
+    const text = LIGATURES.get(letter) ?? letter;
     const name = names.get(glyph);
     if (name === text) continue;
     if (name && name !== NOTHING && logicalUnicode(name) === name) others.add(glyph);

@@ -2,6 +2,7 @@
 import { join } from 'node:path';
 import type { Keyring } from '../../desktop/types';
 import type { FileHandle } from '../../shared/files';
+import { logFailure } from '../logFailure';
 import { BackupStore } from './BackupStore';
 import { realPathOf } from './disk';
 import { FileStore } from './FileStore';
@@ -33,7 +34,7 @@ export function openStores(userData: string, keyring: Keyring, platform: string)
   const backups = new BackupStore(join(userData, 'backups'));
   const unsaved = new UnsavedStore(userData, recovery, deleteVersions);
   for (const store of [recent, recovery, backups]) {
-    store.tidy().catch(error => console.error('Files of an earlier run could not be deleted:', error));
+    store.tidy().catch(error => logFailure('Files of an earlier run could not be deleted', error));
   }
 
   async function deleteVersions(path: string): Promise<PromiseSettledResult<void>[]> {
@@ -43,7 +44,7 @@ export function openStores(userData: string, keyring: Keyring, platform: string)
 
   function rememberRecent(handles: FileHandle[]): void {
     for (const handle of handles.filter(handle => files.has(handle))) {
-      recent.touchRecent(handle).catch(error => console.error('The list of recent files could not be updated:', error));
+      recent.touchRecent(handle).catch(error => logFailure('The list of recent files could not be updated', error));
     }
   }
 

@@ -2,6 +2,7 @@
 import type { FileDescriptor } from '../../shared/files';
 import { errorCodeOf, inTime, unlessMissing } from '../files/disk';
 import type { Stores } from '../files/stores';
+import { hasUnreadableName } from '../plainFailure';
 import type { MainWindow } from './MainWindow';
 
 export class Deliveries {
@@ -60,7 +61,8 @@ export class Deliveries {
   private async describe(path: string): Promise<FileDescriptor | null> {
     const { files } = this.stores;
     try {
-      return await unlessMissing(inTime(files.descriptor(path), files.undescribed(path)));
+      const described = await unlessMissing(inTime(files.descriptor(path), files.undescribed(path)));
+      return described ?? (hasUnreadableName(path) ? files.undescribed(path) : null);
     } catch (error) {
       return errorCodeOf(error) === undefined ? null : files.undescribed(path);
     }

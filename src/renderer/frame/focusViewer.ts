@@ -28,13 +28,13 @@ export function focusLineToRead(): void {
 
 /**
  * A screen reader passes over the first line of a page that has the focus before its text. Does nothing once the person has gone
- * elsewhere. The answered function ends the waiting.
+ * elsewhere, but for a dialog, which gives the focus back. The answered function ends the waiting.
  */
 export function whenPageIsRead(act: () => void): () => void {
-  const viewer = document.activeElement;
   let frame = requestAnimationFrame(function look() {
-    if (document.activeElement !== viewer || !viewer?.matches('.viewer')) return;
-    const page = viewer.querySelector(`.page-box[data-page="${(activeTab()?.page ?? 0) + 1}"] > .page:not(.placeholder)`);
+    const viewer = document.activeElement;
+    if (!viewer?.matches('.viewer') && !anyDialogOpen()) return;
+    const page = viewer?.querySelector(`.page-box[data-page="${(activeTab()?.page ?? 0) + 1}"] > .page:not(.placeholder)`);
     if (page && !page.querySelector('.text-layer[aria-busy="true"]')) act();
     else frame = requestAnimationFrame(look);
   });

@@ -2,6 +2,7 @@
 import type * as HarfBuzz from 'harfbuzzjs';
 import type { TextDirection } from '../../../shared/text/paragraphs';
 import { ARABIC_OR_HEBREW } from '../../base/scripts';
+import { LIGATURES } from '../../resources/nameGlyphs';
 import { isOpenType } from './fontTables';
 
 /** Lengths are points. */
@@ -30,10 +31,6 @@ interface Face {
 
 const FACES_KEPT = 12;
 const NAMED_LIGATURES = [0xfb00, 0xfb01, 0xfb02, 0xfb03, 0xfb04];
-/** Readers take the letters of an Arabic ligature in the wrong order, unless one character stands for them. */
-const LIGATURES = new Map(
-  [0xfef5, 0xfef7, 0xfef9, 0xfefb].map(code => [String.fromCharCode(code).normalize('NFKC'), String.fromCharCode(code)]),
-);
 /** Such as the half-space of Persian. */
 const JOINER = /^[\u200c\u200d]$/;
 const MARK = /^\p{M}/u;
@@ -168,7 +165,7 @@ function lettersOfGlyphs(
     if (parts.length !== nameless.length) continue;
     if (direction === 'rtl') nameless.reverse();
     parts.forEach((part, index) => {
-      reads[nameless[index]!] = LIGATURES.get(part) ?? ([...part].length === 1 || MARK.test(part) ? part : undefined);
+      reads[nameless[index]!] = LIGATURES.has(part) || [...part].length === 1 || MARK.test(part) ? part : undefined;
     });
   }
   return reads;

@@ -26,6 +26,7 @@ import { lineText, wordCount, wordsIn } from '../measures/texts';
 import type { Fill } from '../scan/primitives';
 import type { DrawnBullets } from './lists/markers';
 import { freeFills, freeLines, freePictures, freeRules, isWhole, ownedLines, type OwnedLine, type PageWork } from './pageWork';
+import { endOf, startOf } from './paragraphs/lineMeasures';
 import { cellLines } from './tables/splitColumnsOfCells';
 
 const MOST_KEY_WORDS = 4;
@@ -34,7 +35,7 @@ const MOST_LABEL_WORDS = 12;
 /** Logos in a row, or the parts of a figure, stand so close; two figures side by side further apart. */
 const BETWEEN_PARTS = 4;
 /** A mark before a line that is larger is a picture beside it. */
-const LARGEST_BULLET = 1.4;
+export const LARGEST_BULLET = 1.4;
 /** A label touches its drawing nearly; a caption stands a line away and stays text. */
 const TO_LABEL = 0.6;
 /** The names of what a chart shows stand outside its frame, behind the marks of its axis. */
@@ -162,11 +163,11 @@ function bulletOwner(region: Box, lines: OwnedLine[], bullets: DrawnBullets, bod
   if (Math.max(width(region), height(region)) > LARGEST_BULLET * body) return undefined;
   const middle = middleY(region);
   const behind = lines.filter(({ line, paragraph }) => {
-    const gap = line.bbox[0] - region[2];
+    const gap = startOf(line, paragraph.rtl) - endOf({ bbox: region }, paragraph.rtl);
     const isLevel = middle >= line.bbox[1] - 1 && middle <= line.bbox[3] + 1;
     return isLevel && gap >= -0.5 && gap <= BULLET_REACH * Math.max(paragraph.size, body) && !bullets.has(line);
   });
-  return best(behind, ({ line }) => -line.bbox[0])?.line;
+  return best(behind, ({ line, paragraph }) => -startOf(line, paragraph.rtl))?.line;
 }
 
 /** A bullet, as opposed to the key of a chart, whose label is shorter. */

@@ -56,7 +56,7 @@ export async function saveAtomically(
   } catch (error) {
     isSilent = error instanceof SilentDriveError;
     if (error instanceof SaveError) throw error;
-    throw new SaveError(NOT_SAVED, { cause: error });
+    throw new SaveError(NOT_SAVED, { cause: new Error(path, { cause: error }) }); // the path is for the log
   } finally {
     if (!isSilent) await discard(temporary).catch(() => {});
   }

@@ -30,7 +30,7 @@ export default definePlugin({
       id: 'comment.list',
       title: 'Comments list',
       icon: MessagesSquare,
-      run: () => useApp.setState(({ sidebar }) => ({ sidebar: sidebar === PANEL ? '' : PANEL })),
+      run: showList,
     });
     addCommand(context, {
       id: 'comment.flatten',
@@ -65,6 +65,20 @@ export default definePlugin({
     return () => ends.toReversed().forEach(end => end());
   },
 });
+
+/** Its button closes the list, too. Who calls it by name wants to be there. */
+function showList(): void {
+  const isPressed = document.activeElement?.closest('.context-toolbar') != null;
+  useApp.setState(({ sidebar }) => ({ sidebar: isPressed && sidebar === PANEL ? '' : PANEL }));
+  if (!isPressed) focusList();
+}
+
+function focusList(): void {
+  const list = document.querySelector('.comments');
+  const control = list?.querySelector<HTMLElement>('.comment-row button') ?? list?.querySelector('select');
+  if (control) control.focus();
+  else if (useApp.getState().sidebar === PANEL) requestAnimationFrame(focusList);
+}
 
 function addCommand(context: PluginContext, command: CommandSpec): void {
   context.commands.register({ ...command, enabled: () => context.documents.active() !== null });

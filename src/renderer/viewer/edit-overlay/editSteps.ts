@@ -3,7 +3,7 @@ import type { Matrix } from '../../../shared/pageSpaces';
 import type { EditProvider, History, PageGeometry, SelectionItem } from '../../host/types';
 import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
-import { reportFailure } from '../../state/ui';
+import { reportFailure, speak } from '../../state/ui';
 import { findAgain, isOnPage, transformItem } from './selectionItems';
 
 let holdingSelection = 0;
@@ -45,6 +45,7 @@ export function deleteSelection(page: PageGeometry): Promise<void> {
   return asEdit(page, async () => {
     await asOneStep('Delete selection', selectedOn(page), (provider, own, history) => provider.onDelete?.(own, page, history));
     host.ctx.selection.set([]);
+    speak('Deleted');
   });
 }
 

@@ -86,7 +86,9 @@ function attachDrawnBullets(list: WordParagraph[], drawnBullets: DrawnBullets, n
   for (const [line, { bbox, text }] of [...drawnBullets].sort(([a], [b]) => byBaseline(a, b))) {
     const paragraph = list.find(({ lines }) => lines.includes(line));
     if (!paragraph) continue;
-    cutBefore(list, { line, paragraph }, nextId).marker ??= { kind: 'bullet', text, x: bbox[0], textX: line.bbox[0] };
+    const { rtl } = paragraph;
+    const marker: ListMarker = { kind: 'bullet', text, x: startEdge({ bbox }, rtl), textX: startEdge(line, rtl) };
+    cutBefore(list, { line, paragraph }, nextId).marker ??= marker;
   }
 }
 

@@ -1,10 +1,11 @@
 // One comment of the panel: closed, or open with its text and replies while it is selected.
 import { SquareDashed, StickyNote, Trash2 } from 'lucide-react';
-import { memo, type CSSProperties } from 'react';
+import { memo, useEffect, useRef, type CSSProperties } from 'react';
 import { plural } from '../../../../shared/plural';
 import { Button } from '../../../kit/Button';
 import { classNames } from '../../../kit/classNames';
 import { rgbToHex } from '../../../kit/colors';
+import { useFocusReturn } from '../../../kit/focus';
 import { useHeldText } from '../../../services/annotations/editors/heldEdits';
 import { Replies } from '../../../services/annotations/editors/Replies';
 import { changeText } from '../../../services/annotations/editors/writeText';
@@ -48,14 +49,13 @@ export const CommentRow = memo(function CommentRow({
   );
 });
 
-function scrollIntoView(element: HTMLElement | null): void {
-  element?.parentElement?.scrollIntoView({ block: 'nearest' });
-}
-
 function OpenComment({ item }: { item: Annotation }) {
+  const details = useRef<HTMLDivElement>(null);
+  useFocusReturn(details);
+  useEffect(() => void details.current!.parentElement!.scrollIntoView({ block: 'nearest' }), []);
   const { field, commit } = useHeldText(item, 'contents', text => changeText(item, text, 'Edit comment'));
   return (
-    <div ref={scrollIntoView} className="comment-details">
+    <div ref={details} className="comment-details">
       <small className="muted">{when(item.modified || item.created)}</small>
       <textarea {...field} aria-label="Comment text" placeholder="Add a comment" spellCheck onBlur={commit} />
       <Replies parent={item} label="Reply to comment" placeholder="Reply" />

@@ -4,6 +4,7 @@ import type { Point } from '../../../../shared/pageSpaces';
 import { transformPoint } from '../../../geometry';
 import { queueOf } from '../../../state/engine';
 import { tabFor, useApp } from '../../../state/store';
+import { speak } from '../../../state/ui';
 import { translation } from '../../../viewer/edit-overlay/gestures';
 import { KeysAhead } from '../../../viewer/edit-overlay/KeysAhead';
 import { whenRedrawn } from '../../../viewer/pageElements';
@@ -23,7 +24,9 @@ export async function commitSession(editing: TextEditing, session: TextSession):
     editing.close(session);
     return true;
   }
-  return (await change(editing, session, 'Text was not changed', () => sendText(editing, session))) && leave(editing, session);
+  if (!(await change(editing, session, 'Text was not changed', () => sendText(editing, session)))) return false;
+  speak('Text changed');
+  return leave(editing, session);
 }
 
 /** Applies it, and has the person type on where it then stands: `openAgain` puts another editor in the place of this one. */

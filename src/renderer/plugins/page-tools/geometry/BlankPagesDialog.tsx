@@ -69,7 +69,9 @@ export function BlankPagesDialog({ tab, close }: ToolProps) {
       <section aria-label="Blank page candidates" className="box blank-candidates">
         {candidates?.length ? (
           <>
-            <h3 className="panel-title">{groupedPlural(candidates.length, 'candidate')}</h3>
+            <h3 className="panel-title" role="status">
+              {groupedPlural(candidates.length, 'candidate')}
+            </h3>
             <ul>
               {candidates.map(candidate => (
                 <li key={candidate.pageId}>
@@ -86,7 +88,9 @@ export function BlankPagesDialog({ tab, close }: ToolProps) {
             </ul>
           </>
         ) : (
-          <EmptyState icon={FileSearch}>{candidates ? 'No blank pages found.' : 'Searching…'}</EmptyState>
+          <div role="status">
+            <EmptyState icon={FileSearch}>{candidates ? 'No blank pages found.' : 'Searching…'}</EmptyState>
+          </div>
         )}
       </section>
       <Note>Nothing is deleted until you choose. Pages with text, comments or handwriting are not ticked.</Note>

@@ -4,6 +4,7 @@ import { create } from 'zustand';
 import type { Dispose } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { holdDraft } from '../../../state/openEditors';
+import { speak } from '../../../state/ui';
 import { markUnsaved, useUnsavedMark } from '../../../state/unsavedWork';
 import { useAnnots, type Annotation, type AnnotRef } from '../store/annotationStore';
 import { replyTo, replyToAnnotation } from '../store/changes';
@@ -44,7 +45,8 @@ async function sendReply(parent: AnnotRef): Promise<boolean> {
   if (!text.trim()) return true;
   typeReply(parent, '');
   const isSent = await untilTaken(parent.docId, replyToAnnotation(parent, text.trim()));
-  if (!isSent) typeReply(parent, text + unsentReply(parent));
+  if (isSent) speak('Reply added');
+  else typeReply(parent, text + unsentReply(parent));
   return isSent;
 }
 

@@ -65,9 +65,9 @@ export function duplicatePages(ids?: number[], inDocument?: string): Promise<voi
 
 /** Reverses the selected pages among their places; with only one selected, the whole document. */
 export function reversePages(): Promise<void> {
-  return withTargets(undefined, undefined, ({ info: { docId } }, pageIds, turn) =>
-    pageOp('pages.reverse', pageIds.length > 1 ? { docId, pageIds } : { docId }, { turn }),
-  );
+  return withTargets(undefined, undefined, async ({ info: { docId } }, pageIds, turn) => {
+    if (await pageOp('pages.reverse', pageIds.length > 1 ? { docId, pageIds } : { docId }, { turn })) speak('Pages reversed');
+  });
 }
 
 /** After a question, which keeps nobody waiting. It isn't asked over another document, whose pages it would seem to mean. */
