@@ -55,6 +55,16 @@ export function compositeFont({ font, descendant, encoding, cmapText }: FontDict
     return Uint8Array.from({ length }, (_, index) => code >>> (8 * (length - 1 - index)));
   }
   let reverse: Map<string, number> | undefined;
+  /** Every reader draws a font that isn't embedded in one of its own, which has the whole collection. */
+  function* lettersOfCollection(): Generator<[code: number, text: string]> {
+    if (info.embedded || !named || !textOfCid) return;
+    for (const { length, first, last } of spaces) {
+      for (let code = first; code <= last && length <= 2; code++) {
+        const cid = cidOf(code);
+        if (cid) yield [code, logicalUnicode(textOfCid(cid))];
+      }
+    }
+  }
 
   return {
     info,
@@ -65,7 +75,7 @@ export function compositeFont({ font, descendant, encoding, cmapText }: FontDict
     vertical: code => verticals.get(cidOf(code)) ?? { ...defaultVertical, x: width(code) / 2 },
     codeBytes,
     oneToOne: code => toUnicode.oneToOne(code),
-    reverse: () => (reverse ??= firstCodes(toUnicode.spellings())),
+    reverse: () => (reverse ??= firstCodes([...toUnicode.spellings(), ...lettersOfCollection()])),
   };
 }
 
