@@ -18,7 +18,8 @@ export function compositeFont({ font, descendant, encoding, cmapText }: FontDict
   const cids = cidMap(encoding);
   const cidOf = named?.cidOf ?? ((code: number) => cids.get(code) ?? code);
   const isKnown = named !== undefined || /\/Identity-[HV]\s+usecmap/.test(cmapText);
-  const textOfCid = textsOfCollection(s(get(get(descendant, 'CIDSystemInfo'), 'Ordering')));
+  // Whoever reads the text goes by the font's own map alone, where it has one.
+  const textOfCid = info.hasToUnicode ? undefined : textsOfCollection(s(get(get(descendant, 'CIDSystemInfo'), 'Ordering')));
 
   const widths = cidWidths(descendant);
   const defaultWidth = n(get(descendant, 'DW'), DEFAULT_WIDTH);
