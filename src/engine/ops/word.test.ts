@@ -1452,6 +1452,68 @@ test('raised numbers that touch their notes stand before them, and the notes apa
   expect(paragraphs.at(-1)!.xml).toMatch(/<w:vertAlign w:val="superscript"/);
 });
 
+describe('of forms and pages from the web', () => {
+  const art = (x: number, y: number) => `.2 .4 .8 rg ${x} ${y} m ${x + 40} ${y + 50} l ${x + 80} ${y} l f 0 g `;
+  const box = (x: number, y: number, across: number, down: number) => `.5 w ${x} ${y} ${across} ${down} re S `;
+  const typesIn = (block?: WordBlock) =>
+    block?.type === 'table' ? block.cells.map(cell => cell.blocks.map(({ type }) => type)) : [];
+
+  test('a logo in the cell of a table stays', async () => {
+    const cells = box(72, 600, 120, 70) + box(192, 600, 200, 70) + art(85, 610) + line('Report no. 88', 200, 640);
+    const { page } = await convert([{ content: cells + line(SENTENCE, 72, 560) }]);
+    expect(typesIn(blocksOf(page)[0])).toEqual([['picture'], ['paragraph']]);
+  });
+
+  test('a box of facts with a picture is text, and ends the line under a title that runs on behind it', async () => {
+    const facts = Array.from(
+      { length: 9 },
+      (_, row) => line(`Fact ${row}`, 350, 580 - 14 * row) + line(`${row} km`, 430, 580 - 14 * row),
+    );
+    const text = Array.from({ length: 14 }, (_, row) => line(SENTENCE.slice(0, 40), 72, 690 - 14 * row));
+    const panel = `72 540.2 450 .6 re f .97 .97 1 rg 340 440 182 270 re f 0 g ${box(340, 440, 182, 270)}`;
+    const { page, texts } = await convert([{ content: panel + art(380, 620) + facts.join('') + text.join('') }]);
+    const facing = blocksOf(page).find(block => block.type === 'table');
+    expect(typesIn(facing)).toHaveLength(1);
+    expect(typesIn(facing)[0]).toContain('picture');
+    expect(texts).toContain('Fact 8\t8 km');
+  });
+
+  test('boxes to fill in stay, also within a frame', async () => {
+    const letters = (x: number, y: number) => [0, 1, 2, 3].map(place => box(x + 14 * place, y, 14, 17)).join('');
+    const content =
+      line('Born', 72, 700) +
+      letters(110, 696) +
+      box(300, 640, 200, 80) +
+      line('File', 310, 660) +
+      letters(350, 655) +
+      line('Signature', 72, 600) +
+      box(72, 540, 200, 50) +
+      line(SENTENCE, 72, 500);
+    const { part } = await convert([{ content }]);
+    // A row for the frame and what stands beside it, and one for the letters of each.
+    expect(part('document').match(/<w:tbl>/g)!.length).toBeGreaterThanOrEqual(4);
+    expect(part('document').match(/<w:tc>/g)!.length).toBeGreaterThanOrEqual(10);
+  });
+
+  test('lines to write on are longer than the names under them', async () => {
+    const field = (name: string, x: number, y: number) => `.5 w ${x} ${y} m ${x + 200} ${y} l S ${line(name, x, y - 8, 7)}`;
+    const content = [700, 660].map(y => field('Name', 72, y) + field('First name', 290, y)).join('') + line(SENTENCE, 72, 600);
+    const { page } = await convert([{ content }]);
+    expect(blocksOf(page)[0]!.bbox[2]).toBeGreaterThan(485);
+  });
+
+  test('a date above the columns of a newspaper makes no table of their first lines', async () => {
+    const column = (x: number, first: number) =>
+      Array.from({ length: 14 }, (_, row) => {
+        const isLast = row === first - 1;
+        return line(SENTENCE.slice(0, isLast ? 20 : 43), x, 700 - 10 * row - (row < first ? 0 : 8), 8);
+      }).join('');
+    const date = line('No. 3', 72, 730) + line('March', 245, 730) + line('Free', 418, 730);
+    const { page } = await convert([{ content: date + column(72, 1) + column(245, 3) + column(418, 2) }]);
+    expect(blocksOf(page).filter(({ type }) => type === 'table')).toEqual([]);
+  });
+});
+
 describe('footnotes', () => {
   const text = (y: number, rows: number) => Array.from({ length: rows }, (_, row) => line(SENTENCE, 72, y - 14 * row)).join('');
   const withSign = (own: string, number: string, y: number) =>

@@ -53,6 +53,7 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
   const startsNear = indexBy(starts, start => start.x);
   const endsNear = indexBy(rows.flatMap(endsBeforeGaps), end => end.x);
   const stretches = rows.flatMap(stretchesOf);
+  const isDrawnApart = drawingOrder(rows);
   const stretchStartsNear = indexBy(stretches, ([first]) => first.left);
   const stretchEndsNear = indexBy(stretches, ([, last]) => last.right);
   const isMarginNote = (before: PlacedRun, after: PlacedRun) => {
@@ -89,6 +90,8 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
     )
       return true;
     if (isMarginNote(before, after)) return true;
+    // The notes at the foot of two columns may have no other line that shows these.
+    if (left - before.right > WIDEST_STRETCHED * size && isDrawnApart(before, after)) return true;
     // A wrapped line keeps its last space. What goes on in its own line would begin right behind that.
     const isCell =
       left - before.right > WITHIN_WORD * size &&
@@ -98,6 +101,17 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
       isCell ||
       (left - before.right > LEAST_GAP * size && (isIndented || nearby.some(start => beginsThere(start) || leavesFree(start))))
     );
+  };
+}
+
+/** Answers whether the page draws other rows between two runs of one. */
+function drawingOrder(rows: readonly Row[]): (before: PlacedRun, after: PlacedRun) => boolean {
+  const drawn = rows.flatMap(row => row.map(run => ({ run, row }))).sort((a, b) => a.run.run.z - b.run.run.z);
+  const places = new Map(drawn.map(({ run }, place) => [run, place]));
+  return (before, after) => {
+    const [first, last] = [before, after].map(run => places.get(run) ?? NaN).sort((a, b) => a - b) as [number, number];
+    const row = drawn[first]?.row;
+    return row !== undefined && drawn[first + 1]!.row !== row && drawn[last - 1]?.row !== row;
   };
 }
 

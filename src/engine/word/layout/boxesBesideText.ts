@@ -2,6 +2,7 @@
 import type { WordParagraph, WordTable } from '../../../shared/word/pageLayout';
 import { boxAround, byTop, height, overlapX, overlapY, width } from '../measures/boxes';
 import { sum } from '../measures/numbers';
+import { isRunningText } from './arrange';
 import type { FloatingBlock } from './bands';
 
 /** Of the text's width. */
@@ -26,7 +27,7 @@ export function boxesBesideText(
     if (cells.length > 1 || !isAtSide || width(bbox) > WIDEST * (right - left)) return [];
     const beside = text.filter(other => overlapY(other.bbox, bbox) > 0 && !overlapX(other.lines[0]!.bbox, bbox)).sort(byTop);
     const lines = beside.flatMap(paragraph => paragraph.lines).filter(line => overlapY(line.bbox, bbox) > 0);
-    const isRunning = lines.length >= FEWEST_LINES && width(boxAround(beside)) > (right - left) / 3;
+    const isRunning = beside.some(isRunningText) && lines.length >= FEWEST_LINES && width(boxAround(beside)) > (right - left) / 3;
     const isFilled = sum(lines.map(line => height(line.bbox))) > height(bbox) / 3;
     const isCrossed = text.some(other =>
       other.lines.some(line => overlapX(line.bbox, bbox) > 1 && overlapY(line.bbox, bbox) > 1),

@@ -35,7 +35,7 @@ const MOST_LABEL_WORDS = 12;
 /** Logos in a row, or the parts of a figure, stand so close; two figures side by side further apart. */
 const BETWEEN_PARTS = 4;
 /** A mark before a line that is larger is a picture beside it. */
-const LARGEST_BULLET = 1.4;
+export const LARGEST_BULLET = 1.4;
 /** A label touches its drawing nearly; a caption stands a line away and stays text. */
 const TO_LABEL = 0.6;
 /** The names of what a chart shows stand outside its frame, behind the marks of its axis. */

@@ -3,12 +3,12 @@ import type { Device, PDFDocument, PDFPage, PDFWidget } from 'mupdf';
 import type { DeviceCallbacks } from '../../../mupdf/listen';
 import type { Box, Colour, WordPicture } from '../../../shared/word/pageLayout';
 import { intersect, transformRect, type Matrix } from '../../base/geometry';
-import { expansion, holds, isEmpty } from '../measures/boxes';
+import { expansion, height, holds, isEmpty, overlap } from '../measures/boxes';
 import { NO_STROKE, toRGB, withListener } from './devices';
 import { isSamePicture } from '../measures/blocks';
 import { dottedRules } from './dottedRules';
 import { isDrawnComment, isSeenSignature } from './drawnComments';
-import type { Drawing, NextId } from './primitives';
+import type { Drawing, NextId, Rule } from './primitives';
 import { readImage, UNIT_SQUARE, type DrawnImage, type PlacedImage } from './readImage';
 import { around, emptyDrawing, sortPath, walkPath, type Paint, type Subpath } from './sortPath';
 
@@ -21,6 +21,10 @@ export interface DrawingSetting {
 
 const MARKS_ON_TEXT = new Set(['Redact', 'Highlight', 'Squiggly', 'Caret', 'Text', 'FileAttachment', 'Sound']);
 const FAINTEST = 0.02;
+/** In points: two lines of text. The grounds of a table's rows are lower, and meet its lines at their edges. */
+const LOWEST_COVER = 24;
+/** In points: what is left of a line doesn't touch the box, whose sides it would join to a table. */
+const BESIDE_COVER = 3;
 
 export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, visible, images, nextId }: DrawingSetting): Drawing {
   const drawing = emptyDrawing();
@@ -31,6 +35,8 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
   const masks: number[] = [];
   /** Of the groups around what is being drawn. */
   const opacities = [1];
+  /** Whether one of them mixes its colours with those below, as a highlight does. */
+  const mixes = [false];
   /** Of the tiles and soft masks that are being drawn: what they hold does not stand on the page as such. */
   let depth = 0;
 
@@ -43,9 +49,14 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
     if (depth > 0 || alpha <= FAINTEST) return;
     notePaint();
     const before = drawing.fills.length;
+    const panelsBefore = drawing.panels.length;
     const onPaper = color.map(channel => 1 - alpha * (1 - channel)) as Colour;
     sortPath(subpaths, { color: onPaper, stroke }, clip(), drawing);
-    if (masks.length) for (const fill of drawing.fills.slice(before)) fill.isMasked = true;
+    const added = drawing.fills.slice(before);
+    if (masks.length) for (const fill of added) fill.isMasked = true;
+    else if (alpha === 1 && !mixes.at(-1))
+      for (const box of [...added.map(({ rect }) => rect), ...drawing.panels.slice(panelsBefore)])
+        coverRules(drawing, intersect(box, clip()));
   }
 
   function onShape(box: Box): void {
@@ -82,8 +93,14 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
       if (clips.length > 1) clips.pop();
       if (masks.at(-1) === clips.length) masks.pop();
     },
-    beginGroup: (_area, _space, _isolated, _knockout, _mode, alpha) => opacities.push(opacities.at(-1)! * alpha),
-    endGroup: () => opacities.length > 1 && opacities.pop(),
+    beginGroup(_area, _space, _isolated, _knockout, mode, alpha) {
+      opacities.push(opacities.at(-1)! * alpha);
+      mixes.push(mixes.at(-1)! || mode !== 'Normal');
+    },
+    endGroup() {
+      if (opacities.length > 1) opacities.pop();
+      if (mixes.length > 1) mixes.pop();
+    },
     beginMask: () => depth++,
     endMask() {
       depth = Math.max(0, depth - 1);
@@ -101,6 +118,22 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
   dottedRules(drawing);
   drawing.pictures = drawing.pictures.filter((picture, index, all) => !isRepeated(picture, all.slice(index + 1)));
   return drawing;
+}
+
+/** A box that is painted over the line under a title hides a part of it. That part would divide the box. */
+function coverRules(drawing: Drawing, box: Box): void {
+  if (height(box) < LOWEST_COVER) return;
+  const isCovered = ({ vertical, x0, x1, y0 }: Rule) =>
+    !vertical && y0 > box[1] + LOWEST_COVER / 2 && y0 < box[3] - LOWEST_COVER / 2 && overlap(x0, x1, box[0], box[2]) > 0;
+  if (!drawing.rules.some(isCovered)) return;
+  drawing.rules = drawing.rules.flatMap(rule =>
+    isCovered(rule)
+      ? [
+          { ...rule, x1: Math.min(rule.x1, box[0] - BESIDE_COVER) },
+          { ...rule, x0: Math.max(rule.x0, box[2] + BESIDE_COVER) },
+        ].filter(({ x0, x1 }) => x1 > x0)
+      : [rule],
+  );
 }
 
 /**

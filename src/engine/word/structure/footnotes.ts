@@ -79,7 +79,8 @@ function textAtFoot(column: WordBlock[], page: PageLayout, body: number): WordPa
   const small = parts.findLast(part => part.some(beginsNote)) ?? parts[0] ?? [];
   if (!small[0] || small.at(-1)!.bbox[3] < FOOT * page.height) return [];
   const above = blocks.slice(0, blocks.indexOf(small[0])).findLast(block => !isParagraph(block) || !block.rule);
-  const isTitle = above && isParagraph(above) && above.lines.length === 1 && wordsIn(above) < LEAST_WORDS_ABOVE;
+  const isShort = above && isParagraph(above) && above.lines.length === 1 && wordsIn(above) < LEAST_WORDS_ABOVE;
+  const isTitle = isShort && !ENDS_SENTENCE.test(paragraphText(above));
   return isTitle ? [] : small;
 }
 

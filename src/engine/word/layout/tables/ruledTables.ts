@@ -1,14 +1,14 @@
 // Finds the tables that a page draws with lines, and the frames around the page.
-import type { Box, PageFrame, WordCell, WordLine, WordTable } from '../../../../shared/word/pageLayout';
+import type { Box, PageFrame, WordCell, WordLine, WordPicture, WordTable } from '../../../../shared/word/pageLayout';
 import { area, expand } from '../../../base/geometry';
 import { paragraphsInCells } from '../../measures/blocks';
-import { height, holds, holdsCentre, sharedArea, width } from '../../measures/boxes';
+import { boxAround, byTop, height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../measures/boxes';
 import { neighbours } from '../../measures/groups';
-import { largest, smallest, sum } from '../../measures/numbers';
+import { best, largest, smallest, sum } from '../../measures/numbers';
 import { paragraphText } from '../../measures/texts';
 import { areShortEntries, standLevel } from '../../measures/rows';
-import { isBar } from '../drawings';
-import { freeFills, freeRules, type PageWork } from '../pageWork';
+import { isBar, LARGEST_BULLET, renderRegion } from '../drawings';
+import { freeFills, freeRules, type OwnedLine, type PageWork } from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
 import { fillCells, freeLinesIn } from './fillCells';
 import { cluster, edgeTest, gridCells, MOST_WORD_COLUMNS, ROW_TOLERANCE, thickest, touchingSegments, type Segment } from './grid';
@@ -18,6 +18,10 @@ type Grid = Pick<WordTable, 'bbox' | 'xs' | 'ys' | 'cells'>;
 const MOST_CELLS = 2500;
 const FEWEST_ENTRIES = 3;
 const FEWEST_BARS = 4;
+/** Lines: a drawing has fewer labels above or below it. */
+const FEWEST_FACTS = 8;
+/** In text sizes. */
+const LOWEST_BLANK = 1;
 /** In text sizes: more than a row of any table. */
 const RUNS_ON = 8;
 
@@ -29,17 +33,35 @@ export function ruledTables(work: PageWork): PageFrame[] {
     return grid ? { group, grid, isLarge: area(grid.bbox) > area(work.page) / 2 } : [];
   });
   const framing = found.filter(
-    ({ grid, isLarge }) => (!isLarge && grid.cells.length < 4 && framesArt(grid.bbox, work)) || holdsBars(grid.bbox, work),
+    ({ grid, isLarge }) => (!isLarge && grid.cells.length < 4 && framesArt(grid, work)) || holdsBars(grid.bbox, work),
   );
   work.charts.push(...framing.map(({ grid }) => grid.bbox));
 
   for (const { group, grid, isLarge } of found.filter(candidate => !framing.includes(candidate))) {
     if (grid.cells.length === 1 && isLarge) frames.push({ rect: grid.bbox, border: thickest(group) });
-    else if (holdsTable(grid, work)) work.taken.tables.push(tableOf(grid, work));
-    else continue;
+    else if (holdsTable(grid, work)) {
+      // A drawing in a cell may replace the list of tables.
+      const table = tableOf(grid, work);
+      work.taken.tables.push(table);
+    } else continue;
     for (const { rules } of group) for (const rule of rules) work.used.add(rule);
   }
+  work.taken.tables = nested(work.taken.tables);
   return frames;
+}
+
+/** Boxes to fill in may stand in the cell of a table. */
+function nested(tables: WordTable[]): WordTable[] {
+  const holderOf = ({ bbox }: WordTable) =>
+    best(
+      tables.flatMap(({ cells }) => cells.filter(cell => holds(cell.bbox, bbox, 1) && area(cell.bbox) > area(bbox))),
+      cell => -area(cell.bbox),
+    );
+  return tables.filter(table => {
+    const cell = holderOf(table);
+    if (cell) cell.blocks = [...cell.blocks, table].sort(byTop);
+    return !cell;
+  });
 }
 
 /** The line between the page's columns may touch a table in one of them. Where it runs on above or below, it is no part of that. */
@@ -79,10 +101,22 @@ function gridOf(group: Segment[]): Grid | undefined {
   return { bbox, xs, ys, cells };
 }
 
-/** A grid without text is none, nor is one with little text that holds shapes or lies in a chart's frame. */
-function holdsTable({ bbox, cells }: Grid, work: PageWork): boolean {
+/** Boxes for single letters, for a signature or a photo hold nothing yet. */
+function isToFillIn({ bbox, cells }: Grid, work: PageWork): boolean {
+  const holdsAny = (boxes: Box[]) => boxes.some(box => meet(bbox, box, -1));
+  const isAsHigh = height(bbox) / new Set(cells.map(({ row }) => row)).size >= LOWEST_BLANK * work.body;
+  return (
+    isAsHigh &&
+    !holdsAny(work.shapes.map(shape => shape.bbox)) &&
+    !holdsAny(work.pictures.map(picture => picture.bbox)) &&
+    !holdsAny(freeFills(work).map(({ rect }) => rect))
+  );
+}
+
+/** A grid without text is none, unless it is to be filled in, nor is one with little text that holds shapes or lies in a chart's frame. */
+function holdsTable({ bbox, cells, xs, ys }: Grid, work: PageWork): boolean {
   const placed = freeLinesIn(bbox, work);
-  if (!placed.length) return false;
+  if (!placed.length) return isToFillIn({ bbox, cells, xs, ys }, work);
   const mayBeChart = work.charts.some(frame => holds(frame, bbox)) || work.shapes.some(shape => holdsCentre(bbox, shape.bbox));
   if (cells.length < 4 || !mayBeChart) return true;
   return cells.filter(cell => placed.some(({ line }) => holdsCentre(cell.bbox, line.bbox))).length >= 0.3 * cells.length;
@@ -98,10 +132,21 @@ function holdsBars(box: Box, work: PageWork): boolean {
 }
 
 /** As a table, the frame around a chart would keep the labels and lose the chart. */
-function framesArt(box: Box, work: PageWork): boolean {
+function framesArt({ bbox: box, cells }: Grid, work: PageWork): boolean {
   const isLarge = (art: Box) => holds(box, art, 2) && Math.max(width(art), height(art)) > 1.4 * work.body;
+  const shapes = work.shapes.filter(({ bbox }) => isLarge(bbox));
+  if (shapes.length && standsApart(boxAround(shapes), cells, freeLinesIn(box, work))) return false;
   const fills = freeFills(work).filter(({ rect }) => isLarge(rect));
-  return work.shapes.some(({ bbox }) => isLarge(bbox)) || fills.filter(fill => isBar(fill, fills)).length >= 3;
+  return shapes.length > 0 || fills.filter(fill => isBar(fill, fills)).length >= 3;
+}
+
+/** In a cell of its own, as a logo does, or above or below all of the text, as the picture of an encyclopedia's box of facts. */
+function standsApart(art: Box, cells: WordCell[], lines: OwnedLine[]): boolean {
+  const own = cells.find(({ bbox }) => holds(bbox, art, 2));
+  const isAlone = own !== undefined && !lines.some(({ line }) => holdsCentre(own.bbox, line.bbox));
+  return (
+    lines.length > 0 && (isAlone || (lines.length >= FEWEST_FACTS && !lines.some(({ line }) => overlapY(line.bbox, art) > 1)))
+  );
 }
 
 /** Where only the columns are ruled, short entries that stand level in two of them make the rows. */
@@ -136,8 +181,20 @@ function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
   return { bbox, xs, ys: edges, cells: split.sort((a, b) => a.row - b.row || a.col - b.col) };
 }
 
+/** Nothing in a table is looked at again, so a logo or a drawing in a cell becomes a picture now. Bullets stay with their text. */
+function artIn(cell: Box, work: PageWork): WordPicture[] {
+  const own = work.shapes.filter(({ bbox }) => holds(cell, bbox, 1));
+  if (!own.some(({ bbox }) => Math.min(width(bbox), height(bbox)) > LARGEST_BULLET * work.body)) return [];
+  const grounds = freeFills(work).filter(({ rect }) => holds(cell, rect, 1) && own.some(({ bbox }) => meet(bbox, rect)));
+  const region = boxAround([...own, ...grounds.map(({ rect }) => ({ bbox: rect }))]);
+  if (work.paragraphs.some(({ lines }) => lines.some(line => holdsCentre(region, line.bbox)))) return [];
+  for (const fill of grounds) work.usedFills.add(fill);
+  return renderRegion(region, work);
+}
+
 function tableOf(whole: Grid, work: PageWork): WordTable {
   const grid = withRowsOfText(whole, work);
+  work.pictures = [...work.pictures, ...grid.cells.flatMap(cell => artIn(cell.bbox, work))];
   const around = expand(grid.bbox, 2);
   const fills = freeFills(work).filter(({ rect }) => sharedArea(rect, around) >= 0.8 * area(rect));
   for (const cell of grid.cells)

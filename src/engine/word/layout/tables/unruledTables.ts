@@ -3,13 +3,25 @@ import type { Alignment } from '../../../../shared/text/paragraphs';
 import type { Box, WordCell, WordParagraph, WordTable } from '../../../../shared/word/pageLayout';
 import { area } from '../../../base/geometry';
 import { leastBox } from '../../measures/blocks';
-import { boxAround, byLeft, gutters, height, middleX, middleY, overlap, overlapY, sharedArea } from '../../measures/boxes';
+import {
+  boxAround,
+  byLeft,
+  gutters,
+  height,
+  middleX,
+  middleY,
+  overlap,
+  overlapX,
+  overlapY,
+  sharedArea,
+} from '../../measures/boxes';
 import { isWhite } from '../../measures/colours';
 import { neighbours, stretches } from '../../measures/groups';
 import { best, isNear, largest, mean, median, spread, sum } from '../../measures/numbers';
 import { standLevel } from '../../measures/rows';
 import { FIGURES, isFigure, paragraphText, wordsIn } from '../../measures/texts';
 import type { Rule } from '../../scan/primitives';
+import { isRunningText } from '../arrange';
 import { freeFills, freeLines, freeRules, isWhole, takeLines, type PageWork } from '../pageWork';
 import { startAligned } from '../paragraphs/lineMeasures';
 import { asEntry } from './fillCells';
@@ -36,6 +48,8 @@ const MOST_COLUMNS = 12;
 const TALLEST_ROW = 5;
 /** In points: the letters of two rows that are set close may reach so far into each other. */
 const LEAST_OVERLAP = 2;
+/** In text sizes: below the first lines of a column, with room for a title. */
+const FARTHEST_TEXT = 4;
 /** In points: how far a rule may lie from the edge of its row. */
 const RULE_REACH = 8;
 
@@ -69,9 +83,9 @@ export function unruledTables(flow: WordParagraph[], work: PageWork): void {
   const rows = rowsOf(flow.filter(paragraph => isWhole(paragraph, work) && !paragraph.side));
   for (let first = 0; first < rows.length; first++) {
     if (!rows[first]!.hasCells) continue;
-    const group = growGroup(rows.slice(first), work.body);
+    const group = growGroup(rows.slice(first), work);
     const columns = columnsOf(group);
-    if (!isTable(group, columns)) continue;
+    if (!isTable(group, columns) || runOnBelow(group, columns, flow)) continue;
     const whole = withWholeEntries(group);
     work.taken.tables.push(tableOf(whole, columnsOf(whole), work));
     takeLines(paragraphsOf(group), work);
@@ -108,7 +122,7 @@ function oneRowOf(parts: WordParagraph[][]): Row | undefined {
 }
 
 /** The rows from the first on that keep together. */
-function growGroup(rows: Row[], body: number): Row[] {
+function growGroup(rows: Row[], { body, taken }: PageWork): Row[] {
   const group = [rows[0]!];
   // As far as gutters go, the stretches between them stand for all rows so far.
   let inked = inkedStretches(rows[0]!.paragraphs.map(withSign));
@@ -118,8 +132,13 @@ function growGroup(rows: Row[], body: number): Row[] {
     const isLoneCell = row.paragraphs.length === 1 && isCellLike(row.paragraphs[0]!);
     if (!row.hasCells && !(isLoneCell && (rows[index + 1]?.hasCells || startsBeside(row, group)))) break;
 
+    const above = group.at(-1)!.bbox;
+    const standsBetween = ({ bbox }: WordTable) =>
+      middleY(bbox) > above[3] && middleY(bbox) < row.bbox[1] && overlapX(bbox, above) > 0;
+    if (taken.tables.some(standsBetween)) break;
+
     const pairs = neighbours(group);
-    const gap = row.paragraphs[0]!.bbox[1] - group.at(-1)!.bbox[3];
+    const gap = row.paragraphs[0]!.bbox[1] - above[3];
     const pitch = pairs.length ? largest(pairs.map(([a, b]) => b.baseline - a.baseline)) : Infinity;
     if (gap > Math.max(3 * body, Math.min(pitch, 6 * body))) break;
 
@@ -195,6 +214,21 @@ function isTable(rows: Row[], columns: Column[]): boolean {
   return isFull && median(paragraphsOf(rows).map(wordsIn)) <= 15;
 }
 
+/** The first lines of the page's columns, below a date or a title, stand side by side like entries. */
+function runOnBelow(rows: Row[], columns: Column[], flow: WordParagraph[]): boolean {
+  const [, , , end] = rows.at(-1)!.bbox;
+  const goesOn = ({ bbox }: Column, index: number) =>
+    flow.some(
+      text =>
+        isRunningText(text) &&
+        text.bbox[1] >= end - 1 &&
+        text.bbox[1] - end <= FARTHEST_TEXT * text.size &&
+        overlapX(text.bbox, bbox) > 0 &&
+        columns.every((other, at) => at === index || !overlapX(text.bbox, other.bbox)),
+    );
+  return columns.filter(goesOn).length > 1;
+}
+
 function edgeBetween(before: Column, after: Column): number {
   if (after.align === 'left') return after.bbox[0];
   return before.align === 'right' ? before.bbox[2] : (before.bbox[2] + after.bbox[0]) / 2;
@@ -216,8 +250,19 @@ function edgeBelow({ bbox: above }: Row, { bbox: below }: Row, work: PageWork): 
 }
 
 function tableOf(rows: Row[], columns: Column[], work: PageWork, spans?: Spans): WordTable {
-  const [left, right] = [columns[0]!.bbox[0], columns.at(-1)!.bbox[2] + Math.max(6, 0.6 * work.body)];
   const [top, bottom] = [rows[0]!.bbox[1] - 2, rows.at(-1)!.bbox[3] + 2];
+  const last = columns.at(-1)!;
+  // The lines to write on reach further than the names under them.
+  const isLineOf = ({ vertical, x0, y0 }: Rule) =>
+    last.align === 'left' &&
+    !vertical &&
+    isNear(x0, last.bbox[0], RULE_REACH) &&
+    y0 > top - RULE_REACH &&
+    y0 < bottom + RULE_REACH;
+  const ends = freeRules(work)
+    .filter(isLineOf)
+    .map(({ x1 }) => x1);
+  const [left, right] = [columns[0]!.bbox[0], largest([last.bbox[2] + Math.max(6, 0.6 * work.body), ...ends])];
   const xs = [left, ...neighbours(columns).map(pair => edgeBetween(...pair)), right];
   const ys = [top, ...neighbours(rows).map(([above, below]) => edgeBelow(above, below, work)), bottom];
   const bbox: Box = [left, top, right, bottom];
