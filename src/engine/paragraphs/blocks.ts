@@ -191,14 +191,17 @@ function isInReach({ baseline, mainRun }: Line, next: Line, usualStep: number): 
 function proseSteps(lines: readonly Line[]): (line: Line) => number {
   const linesNear = indexBy(lines, line => line.baseline);
   const steps = lines.flatMap(line => {
-    const { baseline, text, box, mainRun } = line;
-    if (!/^\s*\p{Ll}/u.test(text) || !isProse(text)) return [];
+    const { baseline, text, mainRun } = line;
+    // Where letters have no case, the line above tells that a sentence goes on.
+    const isSmall = /^\s*\p{Ll}/u.test(text);
+    if (!(isSmall || /^\s*\p{Lo}/u.test(text)) || !isProse(text)) return [];
     const nearest = [...linesNear(baseline - 1.6 * mainRun.userSize, 1.1 * mainRun.userSize)].findLast(above => {
-      const indent = above.box[0] - box[0];
+      const indent = startOf(above) - startOf(line);
       const isAbove = indent >= -1 && indent <= DEEPEST_INDENT * mainRun.userSize;
       return isAbove && Math.abs(above.mainRun.userSize - mainRun.userSize) <= 0.02 * mainRun.userSize;
     });
-    const isText = nearest && isRunningText(nearest) && nearest.box[2] - nearest.box[0] >= NARROWEST_TEXT * mainRun.userSize;
+    const goesOn = nearest && (isSmall || !ENDS_SENTENCE.test(nearest.text));
+    const isText = goesOn && isRunningText(nearest) && nearest.box[2] - nearest.box[0] >= NARROWEST_TEXT * mainRun.userSize;
     return isText ? [{ line, step: baseline - nearest.baseline }] : [];
   });
   const stepsNear = indexBy(steps, ({ line }) => line.baseline);

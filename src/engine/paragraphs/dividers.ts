@@ -192,7 +192,10 @@ function levelRules(model: PageModel): Rule[] {
   });
 }
 
-function runsBetween({ left, right }: Rule, { box: above }: Line, { box: below }: Line): boolean {
+function runsBetween({ left, right }: Rule, { box: above, mainRun }: Line, { box: below }: Line): boolean {
   const spansBoth = left <= Math.max(above[0], below[0]) + OVERHANG && right >= Math.min(above[2], below[2]) - OVERHANG;
-  return spansBoth && (left < Math.min(above[0], below[0]) - OVERHANG || right > Math.max(above[2], below[2]) + OVERHANG);
+  const isLonger = left < Math.min(above[0], below[0]) - OVERHANG || right > Math.max(above[2], below[2]) + OVERHANG;
+  // Running text below a table is wider than the cell above it. An underline may be longer than its words by a blank.
+  const isOfCell = left < above[0] - mainRun.userSize || right > above[2] + mainRun.userSize;
+  return spansBoth && (isLonger || isOfCell);
 }
