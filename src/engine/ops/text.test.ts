@@ -181,16 +181,18 @@ describe('a correction', () => {
 
   // prettier-ignore
   test.each([
-    ['a longer text before it', 'Some more words', 'Some more words . . . . . 7'],
-    ['a shorter one', 'So', 'So . . . . . . . . . . . 7'],
-  ])('fits the row of dots that leads to a page number to %s', async (_, text, line) => {
+    ['a longer text before it', 'Some words . . . . . . . . 7', 'Some more words', 'Some more words . . . . . 7'],
+    ['a shorter one', 'Some words . . . . . . . . 7', 'So', 'So . . . . . . . . . . . 7'],
+    ['a shorter one that the dots touch', 'Some words........7', 'Some', 'Some ............7'],
+    ['a shorter one, where dots touch each other', 'Some words ........7', 'Some', 'Some .............7'],
+  ])('fits the row of dots that leads to a page number to %s', async (_, before, text, line) => {
     const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
-    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td (Some words . . . . . . . . 7) Tj ET`, { fonts }));
+    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td (${before}) Tj ET`, { fonts }));
     const dotsOf = () => lettersOf(page).filter(letter => letter.unicode === '.').map(({ origin: [x] }) => Math.round(x));
-    const [before, end] = [dotsOf(), lettersOf(page).at(-1)!.origin];
+    const [dots, end] = [dotsOf(), lettersOf(page).at(-1)!.origin];
     await page.retype((await linesOf(page))[0]!.text.replace('Some words', text));
     expect((await linesOf(page)).map(({ text: read }) => read)).toEqual([line]);
-    expect(dotsOf().slice(-5)).toEqual(before.slice(-5));
+    expect(dotsOf().slice(-5)).toEqual(dots.slice(-5));
     expect(rounded(lettersOf(page).at(-1)!.origin)).toEqual(rounded(end));
   });
 
@@ -377,6 +379,18 @@ describe('a correction in a paragraph of several lines', () => {
       [332, 697, 344, 708],
       [50, 685, 80, 696],
       [45, 660, 355, 720],
+    ]);
+  });
+
+  test('leaves the grounds of a column of cells as wide as they were', async () => {
+    const page = await open(
+      textPage(`.9 g 48 697 46 12 re f 48 685 46 12 re f 0 g ${linesAt(50, 100, 'the labels', 'and names')}`),
+    );
+    await page.retype('the label\u2028and names');
+    const paths = flattenObjects(modelOf(page).objects).filter(({ kind }) => kind === 'path');
+    expect(rounded(paths.map(({ bbox }) => bbox))).toEqual([
+      [48, 697, 94, 709],
+      [48, 685, 94, 697],
     ]);
   });
 

@@ -130,7 +130,8 @@ export class LineSpacing {
       if (before) {
         const { fixed, space, stop } = this.gapBetween(before, letter, wanted, line);
         if (stop !== undefined) {
-          const after = Math.max(stop, extent.width + Math.min(this.usualSpace, this.column.spaceWidth));
+          const least = wanted > 0 ? Math.min(this.usualSpace, this.column.spaceWidth) : 0;
+          const after = Math.max(stop, extent.width + least);
           [extent.width, extent.spaces, extent.fixed] = [after, 0, after];
         } else {
           extent.width += fixed * strain.letters + space * strain.spaces;

@@ -47,6 +47,8 @@ const [LOWEST_GROUND, HIGHEST_GROUND, GROUND_ROOM] = [0.8, 1.8, 0.6];
 /** In points: what is higher belongs to more than some words of a line. */
 const THICKEST_EVER = 40;
 const UNMOVED = 0.01;
+/** In points: the cells of a column are one above the other, and as wide. */
+const SAME_SIDE = 1;
 
 /** Answers those of a paragraph with these lines. */
 export function findCompanions(pdf: PDFDocument, model: PageModel) {
@@ -82,11 +84,15 @@ function companionsIn(
     return undefined;
   };
 
+  const isNear = (a: number, b: number) => Math.abs(a - b) <= SAME_SIDE;
+  const boxes = paths.map(path => transformRect(path.box, fromUser));
+  const isCell = ([left, top, right, bottom]: Rect) =>
+    boxes.some(other => isNear(other[0], left) && isNear(other[2], right) && (isNear(other[1], bottom) || isNear(other[3], top)));
   /** That of a whole cell or heading stays as it is, however close it fits. */
   const ground = (box: Rect): Companion | undefined => {
     const found = companion(box, box[1] + 0.5 * size, box[3], [GROUND_ROOM, GROUND_ROOM]);
     const isAmongOthers = found && lines.reduce((sum, line) => sum + line.letters.length, 0) > found.letters.length;
-    return isAmongOthers ? found : undefined;
+    return isAmongOthers && !isCell(box) ? found : undefined;
   };
 
   const rules = new Map<string, Companion>();
