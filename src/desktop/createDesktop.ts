@@ -2,6 +2,7 @@
 import { accessSync, constants, mkdirSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
+import { messageOf } from '../shared/errorCodes';
 import type { Switch } from './chromium/browserSwitches';
 import { ChromiumWindow, type WindowRules } from './chromium/ChromiumWindow';
 import { launchBrowser, type Browser } from './chromium/launchBrowser';
@@ -38,7 +39,7 @@ function makeDataFolder(folder: string): void {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     accessSync(folder, constants.W_OK);
   } catch (cause) {
-    throw new Error(`The data folder ${folder} cannot be made or written.`, { cause });
+    throw new Error(`The data folder ${folder} cannot be made or written: ${messageOf(cause)}`, { cause });
   }
 }
 

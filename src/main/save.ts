@@ -51,7 +51,7 @@ export class DocumentSaver {
     } catch (error) {
       if (error instanceof DeclinedError) return null;
       if (target?.isChosen || !(error instanceof SaveError) || !CANNOT_BE_REPLACED.includes(error.reason)) throw error;
-      logFailure('A file could not be replaced', error);
+      logFailure(`${target?.path ?? 'A file'} could not be replaced`, error);
       const answer = await warn(this.dialogs, {
         message: 'This file cannot be replaced.',
         detail: error.message,

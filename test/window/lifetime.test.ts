@@ -128,6 +128,6 @@ test('a start without a browser or a data folder ends with 1 and a sentence', ()
   const file = putFile(folder, 'file', numberedPages(1));
   expect(complaintsOf({ PELLIX_DATA: join(file, 'data') })).toEqual([
     1,
-    `The data folder ${join(file, 'data')} cannot be made or written.`,
+    expect.stringMatching(/^The data folder .*\/file\/data cannot be made or written: ENOTDIR/),
   ]);
 });

@@ -12,6 +12,8 @@ const LEAST_SHARE = 0.5;
 const LEAST_READABLE = 0.5;
 /** A letter that its font doesn't tell, at the start of a word or within it. What ends a word is often a sign, as in "Acme™". */
 const HALF_TOLD = /\ufffd\p{L}/u;
+/** In Indic scripts a word never begins with a vowel sign: its letter is lost, or stands behind it. */
+const LACKS_LETTER = /(^|\s)(?=\p{M})[\u0900-\u0dff]/u;
 const BLANKS_AND_LEADERS = /[\s.·_…-]/;
 /** A name in shapes has dozens; a frame, a rule or a dot has fewer. */
 const CURVES_OF_WORDS = 40;
@@ -19,7 +21,8 @@ const CURVES_OF_WORDS = 40;
 export function mayHideWords(page: PDFPage, lines: readonly TextLine[]): boolean {
   const signs = lines.flatMap(({ chars }) => chars.map(({ c }) => c)).filter(c => !BLANKS_AND_LEADERS.test(c));
   const readable = signs.filter(c => /[\p{L}\p{M}\p{N}]/u.test(c));
-  if (readable.length < LEAST_READABLE * signs.length || lines.some(({ text }) => HALF_TOLD.test(text))) return true;
+  const isHalfRead = lines.some(({ text }) => HALF_TOLD.test(text) || LACKS_LETTER.test(text));
+  if (readable.length < LEAST_READABLE * signs.length || isHalfRead) return true;
   return isPictureOrShapes(
     page,
     signs.some(c => /\p{L}/u.test(c)),

@@ -206,6 +206,14 @@ describe('searching', () => {
     }
   });
 
+  test('an Indic word that begins with a vowel sign has lost its letter, and its page is told of', async () => {
+    const names = stream('1 beginbfchar <41><0915> <42><093f> endbfchar');
+    const resources = `/Font<</F2<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode ${pageObject(2)} 0 R>>>>`;
+    const pages = ['(A BA)', '(A AB)'].map(text => ({ content: `BT /F2 12 Tf 40 700 Td ${text} Tj ET`, resources }));
+    const { docId } = await engine.open(pdfOfPages(pages, { objects: [names] }));
+    expect(await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'byron' } })).toMatchObject({ pictures: 1 });
+  });
+
   test('stops between pages when it is cancelled', async () => {
     const { docId } = await engine.open(numberedPages(2000));
     const { id, reply } = engine.send('core.search', { docId, query: 'nothing' });

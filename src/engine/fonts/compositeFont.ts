@@ -18,7 +18,8 @@ export function compositeFont({ font, descendant, encoding, cmapText }: FontDict
   const cids = cidMap(encoding);
   const cidOf = named?.cidOf ?? ((code: number) => cids.get(code) ?? code);
   const isKnown = named !== undefined || /\/Identity-[HV]\s+usecmap/.test(cmapText);
-  const textOfCid = textsOfCollection(s(get(get(descendant, 'CIDSystemInfo'), 'Ordering')));
+  // Whoever reads the text goes by the font's own map alone, where it has one.
+  const textOfCid = info.hasToUnicode ? undefined : textsOfCollection(s(get(get(descendant, 'CIDSystemInfo'), 'Ordering')));
 
   const widths = cidWidths(descendant);
   const defaultWidth = n(get(descendant, 'DW'), DEFAULT_WIDTH);
@@ -55,6 +56,16 @@ export function compositeFont({ font, descendant, encoding, cmapText }: FontDict
     return Uint8Array.from({ length }, (_, index) => code >>> (8 * (length - 1 - index)));
   }
   let reverse: Map<string, number> | undefined;
+  /** Every reader draws a font that isn't embedded in one of its own, which has the whole collection. */
+  function* lettersOfCollection(): Generator<[code: number, text: string]> {
+    if (info.embedded || !named || !textOfCid) return;
+    for (const { length, first, last } of spaces) {
+      for (let code = first; code <= last && length <= 2; code++) {
+        const cid = cidOf(code);
+        if (cid) yield [code, logicalUnicode(textOfCid(cid))];
+      }
+    }
+  }
 
   return {
     info,
@@ -65,7 +76,7 @@ export function compositeFont({ font, descendant, encoding, cmapText }: FontDict
     vertical: code => verticals.get(cidOf(code)) ?? { ...defaultVertical, x: width(code) / 2 },
     codeBytes,
     oneToOne: code => toUnicode.oneToOne(code),
-    reverse: () => (reverse ??= firstCodes(toUnicode.spellings())),
+    reverse: () => (reverse ??= firstCodes([...toUnicode.spellings(), ...lettersOfCollection()])),
   };
 }
 

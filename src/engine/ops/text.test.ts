@@ -125,14 +125,16 @@ describe('a correction', () => {
     expect((await page.paragraphs())[0]!.text).toBe('one more two');
   });
 
-  test('leaves the other letters of a Chinese line whole whose codes are one or two bytes long', async () => {
+  test('leaves the other letters of a line whole in a Chinese font that is not embedded, and writes new ones in it', async () => {
     const descendant =
       '<</Type/Font/Subtype/CIDFontType2/BaseFont/SimSun/CIDSystemInfo<</Registry(Adobe)/Ordering(GB1)>>/W[814 907 500]/FontDescriptor<</FontName/SimSun>>>>';
-    const fonts = `/F2<</Type/Font/Subtype/Type0/BaseFont/SimSun/Encoding/GBK-EUC-H/DescendantFonts[${descendant}]>>`;
-    const page = await open(textPage('BT /F2 10 Tf 50 700 Td <b9b2 33 31 d2b3 41 42 bac5> Tj ET', { fonts }));
+    const font = `<</Type/Font/Subtype/Type0/BaseFont/SimSun/Encoding/GBK-EUC-H/DescendantFonts[${descendant}]>>`;
+    const line = 'BT /F2 10 Tf 50 700 Td <b9b2 33 31 d2b3 41 42 bac5> Tj ET';
+    const page = await open(textPage(line, { fonts: '/F2 10 0 R', objects: [font] }));
     expect((await page.paragraphs())[0]!.text).toBe('共31页AB号');
-    expect(await page.retype('共1页AB号')).toMatchObject({ tier: 1, notices: [] });
-    expect((await engine.call('core.text', page.page)).text.trim()).toBe('共1页AB号');
+    expect(await page.retype('共1张AC号')).toMatchObject({ tier: 1, notices: [] });
+    expect((await engine.call('core.text', page.page)).text.trim()).toBe('共1张AC号');
+    expect(modelOf(page).fonts.size).toBe(1);
   });
 
   test('keeps the strokes through the signs of a formula in their places', async () => {
@@ -179,16 +181,18 @@ describe('a correction', () => {
 
   // prettier-ignore
   test.each([
-    ['a longer text before it', 'Some more words', 'Some more words . . . . . 7'],
-    ['a shorter one', 'So', 'So . . . . . . . . . . . 7'],
-  ])('fits the row of dots that leads to a page number to %s', async (_, text, line) => {
+    ['a longer text before it', 'Some words . . . . . . . . 7', 'Some more words', 'Some more words . . . . . 7'],
+    ['a shorter one', 'Some words . . . . . . . . 7', 'So', 'So . . . . . . . . . . . 7'],
+    ['a shorter one that the dots touch', 'Some words........7', 'Some', 'Some ............7'],
+    ['a shorter one, where dots touch each other', 'Some words ........7', 'Some', 'Some .............7'],
+  ])('fits the row of dots that leads to a page number to %s', async (_, before, text, line) => {
     const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
-    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td (Some words . . . . . . . . 7) Tj ET`, { fonts }));
+    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td (${before}) Tj ET`, { fonts }));
     const dotsOf = () => lettersOf(page).filter(letter => letter.unicode === '.').map(({ origin: [x] }) => Math.round(x));
-    const [before, end] = [dotsOf(), lettersOf(page).at(-1)!.origin];
+    const [dots, end] = [dotsOf(), lettersOf(page).at(-1)!.origin];
     await page.retype((await linesOf(page))[0]!.text.replace('Some words', text));
     expect((await linesOf(page)).map(({ text: read }) => read)).toEqual([line]);
-    expect(dotsOf().slice(-5)).toEqual(before.slice(-5));
+    expect(dotsOf().slice(-5)).toEqual(dots.slice(-5));
     expect(rounded(lettersOf(page).at(-1)!.origin)).toEqual(rounded(end));
   });
 
@@ -364,6 +368,41 @@ describe('a correction in a paragraph of several lines', () => {
     ]);
     await page.retype(soft(FLOWN).replace(' of\u2028words and', ' and'));
     expect(annotationsOf(engine.context.get(page.page.docId).pdf.findPage(0))).toEqual([]);
+  });
+
+  test('takes the ground of some words along, and leaves that of a cell', async () => {
+    const grounds = '1 1 0 rg 296 697 48 11 re f 45 660 310 60 re f 0 g ';
+    const page = await open(textPage(`${grounds}${ragged}`, { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' }));
+    await page.retype(soft(RAGGED).replace('is full', 'is quite full'));
+    const paths = flattenObjects(modelOf(page).objects).filter(({ kind }) => kind === 'path');
+    expect(rounded(paths.map(({ bbox }) => bbox))).toEqual([
+      [332, 697, 344, 708],
+      [50, 685, 80, 696],
+      [45, 660, 355, 720],
+    ]);
+  });
+
+  test('leaves the grounds of a column of cells as wide as they were', async () => {
+    const page = await open(
+      textPage(`.9 g 48 697 46 12 re f 48 685 46 12 re f 0 g ${linesAt(50, 100, 'the labels', 'and names')}`),
+    );
+    await page.retype('the label\u2028and names');
+    const paths = flattenObjects(modelOf(page).objects).filter(({ kind }) => kind === 'path');
+    expect(rounded(paths.map(({ bbox }) => bbox))).toEqual([
+      [48, 697, 94, 709],
+      [48, 685, 94, 697],
+    ]);
+  });
+
+  test('stays in its cell where the blank that ends a line reaches over the border', async () => {
+    const lines = ['one two three four ', 'five six seven', 'eight'];
+    const table =
+      linesAt(50, 100, ...lines) + linesAt(50, 160, 'a heading that reaches over all columns') + '161 660 m 161 720 l S';
+    const page = await open(
+      textPage(table.replaceAll('F1', 'F2'), { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' }),
+    );
+    await page.retype(soft(lines.map(line => line.trim())).replace('six', 'six and a half'));
+    expect(Math.max(...(await linesOf(page)).map(({ ends }) => ends[1]))).toBeLessThan(161);
   });
 
   test('keeps a block flush', async () => {

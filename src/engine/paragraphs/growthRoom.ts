@@ -42,7 +42,12 @@ export function growthFrame(model: PageModel, paragraphs: readonly PageParagraph
   const { lines, boxTag, layoutBBox } = paragraph;
   const { size } = paragraph.dominantStyle;
   const { width } = layoutBasis(model);
-  const [from, to] = boxTag || lines.length > 1 ? [layoutBBox[0], layoutBBox[2]] : lines[0]!.ends;
+  // The blank that ends a full line may reach over its cell's border.
+  const inkEnds = (): [number, number] => [
+    Math.min(...lines.map(line => line.ends[0])),
+    Math.max(...lines.map(line => line.ends[1])),
+  ];
+  const [from, to] = boxTag ? [layoutBBox[0], layoutBBox[2]] : inkEnds();
   const subject = { from, to, size, band: bandOf(lines[0]!.layoutBaseline, lines.at(-1)!.layoutBaseline, size) };
   const text = textOnPage(paragraphs, width);
   const inBand = text.lines.at(subject.band).flatMap(({ owner, line }) => (owner === paragraph ? [] : line));

@@ -14,6 +14,7 @@ import { baselineRowsOf, isMarkText, isPageRun, MARK_SIZE, rowsWithOwnLines, run
 import type { Row, StoodPlaces } from './rows';
 import { withStretchedLinesWhole } from './stretchedLines';
 import { turnedLinesOf } from './turnedLines';
+import { withoutWordFrames } from './wordFrames';
 import { boxAround, dominantOf, leftToRight, ownRise, placeRun, type PlacedRun } from './runs';
 
 /** In layout space. */
@@ -65,13 +66,12 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
     userToLayout,
   );
 
-  const hasRuling = rulingIndex(
-    objects.flatMap(object => {
-      if (object.kind !== 'path') return [];
-      const box = transformRect(seenBox(model, object), userToLayout);
-      return isRule(object, box[2] - box[0]) ? [box] : [];
-    }),
-  );
+  const ruledBoxes = objects.flatMap(object => {
+    if (object.kind !== 'path') return [];
+    const box = transformRect(seenBox(model, object), userToLayout);
+    return isRule(object, box[2] - box[0]) ? [box] : [];
+  });
+  const hasRuling = rulingIndex(withoutWordFrames(ruledBoxes, rows));
   const startsColumn = columnIndex(rows, stood);
   const isParted: IsParted = (before, after) => hasRuling(before, after) || startsColumn(before, after);
 

@@ -81,7 +81,11 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
   const flush = (own.length > 2 && alone) || (own.length <= FEW_LINES && flushAmongOthers());
   // Numbers above longer lines, as in the cells of a table, also end at one place.
   const isOverrun = flush && own.length === 1 && reachOf(lines[1]!) > flush.edge + SAME_END + FURTHEST_OUT * size;
-  if (flush && !isOverrun) return { widthOf: widthFrom(flush.edge), isBlock: true, runsOn: flush.holds(endOf(lines.at(-1)!)) };
+  // The last line of a centred label begins further in than all others, two of which may end at one place.
+  const startOf = ({ ends: [left, right] }: PageLine) => (direction === 'rtl' ? -right : left);
+  const isInset = own.length > 1 && startOf(lines.at(-1)!) > Math.max(...lines.slice(0, -1).map(startOf)) + LEAST_INDENT * size;
+  if (flush && !isOverrun && !isInset)
+    return { widthOf: widthFrom(flush.edge), isBlock: true, runsOn: flush.holds(endOf(lines.at(-1)!)) };
   const longest = Math.max(...lines.map(reachOf));
   const inColumn = Math.max(...neighbours(paragraph, all).flatMap(other => other.lines.map(reachOf)));
   if (inColumn <= longest + SAME_END) return { widthOf: widthFrom(longest), isBlock: false, runsOn: false };

@@ -15,6 +15,7 @@ import {
   lettersOf,
   readsInOrder,
   runsTogether,
+  wordsOfLook,
   type Faults,
   type FirstLook,
 } from './faultsOfLook';
@@ -81,11 +82,11 @@ class CorrectedParagraph {
     private due: string[],
   ) {}
 
-  static async correct(trial: FileTrial, page: PageInfo, { bbox, dominantStyle, text }: Paragraph): Promise<void> {
+  static async correct(trial: FileTrial, page: PageInfo, { bbox, dominantStyle, text, lines }: Paragraph): Promise<void> {
     const file = await trial.unchanged();
     const look = firstLook(await file.words(page.index), bbox, dominantStyle.size);
     if (!look) throw new Unjudged('The paragraph is no flowing text.');
-    const due = look.lines.flat().map(word => word.text);
+    const due = wordsOfLook(look, lines.map(line => line.text).join(''));
     trial.report.measure('again: paragraphs that are read whole at first', lettersOf(due.join('')) === lettersOf(text));
     const paragraph = new CorrectedParagraph(trial, page, look, file, due);
     paragraph.earlier = await paragraph.faultsIn(file, due);

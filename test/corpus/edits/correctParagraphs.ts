@@ -30,6 +30,8 @@ const WORD_OR_PIECE = new RegExp(`(?<=\\s)${LETTERS}(?=\\s)|[\\p{Script=Han}\\p{
 const PICTURE_SIZE = 1600;
 /** Of a word's own width. */
 const SAME_WIDTH = 0.02;
+/** In letters: shorter words say nothing of their line's direction, since the boxes of many fonts are higher than those are wide. */
+const TELLING_LENGTH = 6;
 /** The part of a word that another must cover for the two to collide. */
 const COLLIDING = 0.3;
 
@@ -159,9 +161,12 @@ async function looksSame(before: JudgedFile, after: JudgedFile, index: number, {
 
 /** By what lies in the middle of their lines: the boxes of close lines reach into each other. */
 export function collisions(words: Word[]): number {
-  const cores = words.map(({ text, box: [left, top, right, bottom] }): Rect => {
-    // Two letters say nothing of their line's direction: the boxes of Korean ones are higher than wide.
-    const isLevel = text.length <= 2 || right - left > bottom - top;
+  const isWide = ({ box: [left, top, right, bottom] }: Word) => right - left > bottom - top;
+  const long = words.filter(({ text }) => text.length >= TELLING_LENGTH);
+  const isLevelPage = long.filter(isWide).length >= long.length / 2;
+  const cores = words.map((word): Rect => {
+    const [left, top, right, bottom] = word.box;
+    const isLevel = word.text.length >= TELLING_LENGTH ? isWide(word) : isLevelPage;
     const [across, down] = isLevel ? [0, 0.3 * (bottom - top)] : [0.3 * (right - left), 0];
     return [left + across, top + down, right - across, bottom - down];
   });

@@ -105,11 +105,12 @@ export class LineSpacing {
     const { lines, wasStretched, runsOn, spaceWidth } = column;
     const spaces = lines.map(line => this.spacesOf(line));
     const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
+    const middle = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1];
     const all = spaces.flat();
     // Only the last line of a block isn't stretched.
-    const means = spaces.flatMap(own => (own.length > 0 ? mean(own) : [])).toSorted((a, b) => a - b);
     if (!wasStretched) {
-      const usual = means[means.length >> 1] ?? spaceWidth;
+      // Browsers leave room around a word of code, beside which the spaces are wider.
+      const usual = middle(spaces.flatMap(own => middle(own) ?? [])) ?? spaceWidth;
       this.usualSpace = usual < LEAST_SPACED * spaceWidth ? spaceWidth : usual;
     } else this.usualSpace = spaces.at(-1)!.length > 0 && !runsOn ? mean(spaces.at(-1)!) : Math.min(spaceWidth, ...all);
     this.meanSpaces = spaces.map(own => (own.length > 0 ? mean(own) : this.usualSpace));
@@ -129,7 +130,8 @@ export class LineSpacing {
       if (before) {
         const { fixed, space, stop } = this.gapBetween(before, letter, wanted, line);
         if (stop !== undefined) {
-          const after = Math.max(stop, extent.width + Math.min(this.usualSpace, this.column.spaceWidth));
+          const least = wanted > 0 ? Math.min(this.usualSpace, this.column.spaceWidth) : 0;
+          const after = Math.max(stop, extent.width + least);
           [extent.width, extent.spaces, extent.fixed] = [after, 0, after];
         } else {
           extent.width += fixed * strain.letters + space * strain.spaces;

@@ -23,11 +23,13 @@ export function withDotsFitted(letters: readonly SetLetter[], lineStart: number,
   const clear = textEnd + CLEAR * spaceWidth;
   const kept = dots.filter(({ old }, index) => old!.x >= clear || index >= dots.length - LAST_DOTS);
   const step = next.x - dot.x;
-  const added: SetLetter[] = [];
+  const placed: SetLetter[] = [{ ...kept[0]!, stop: kept[0]!.old!.x - lineStart }];
   if (kept.length === dots.length)
-    for (let x = dot.x - step; x >= clear; x -= step) added.unshift({ ...dots[0]!, stop: x - lineStart });
-  const [start, ...others] = kept;
-  return [...text, ...added, { ...start!, stop: start!.old!.x - lineStart }, ...others, ...letters.slice(end)];
+    for (let x = dot.x - step; x >= clear; x -= step) {
+      placed[0]!.spaces = dots[1]!.spaces;
+      placed.unshift({ ...dots[0]!, stop: x - lineStart });
+    }
+  return [...text, ...placed, ...kept.slice(1), ...letters.slice(end)];
 }
 
 function isRow(letters: readonly SetLetter[]): boolean {

@@ -1,4 +1,5 @@
-// What belongs to letters without being text goes along when they move: underlines, strokes through words, and links.
+// What belongs to letters without being text goes along when they move: underlines, strokes through words, the grounds and frames
+// of single words, and links.
 import type { PDFDocument } from 'mupdf';
 import { arrayAt, copyEntries } from '../../base/dictionaries';
 import { concat, transformRect, type Matrix, type Rect } from '../../base/geometry';
@@ -41,9 +42,13 @@ const [HIGHEST, LOWEST] = [1.3, 0.25];
 const HIGHEST_LINK = 2;
 /** How much further than its letters it may reach. A blank behind them may be underlined as well. */
 const [AT_START, AT_END] = [0.2, 0.5];
-/** In points: a higher one beside large letters is a ground, and no rule. */
-const THICKEST_EVER = 20;
+/** A highlighter's ground, or that of a word of code, which browsers frame with some room. */
+const [LOWEST_GROUND, HIGHEST_GROUND, GROUND_ROOM] = [0.8, 1.8, 0.6];
+/** In points: what is higher belongs to more than some words of a line. */
+const THICKEST_EVER = 40;
 const UNMOVED = 0.01;
+/** In points: the cells of a column are one above the other, and as wide. */
+const SAME_SIDE = 1;
 
 /** Answers those of a paragraph with these lines. */
 export function findCompanions(pdf: PDFDocument, model: PageModel) {
@@ -65,24 +70,37 @@ function companionsIn(
   size: number,
   lines: readonly OldLine[],
 ): Companions {
-  const companion = (box: Rect, top: number, bottom: number): Companion | undefined => {
+  const companion = (box: Rect, top: number, bottom: number, [atStart, atEnd] = [AT_START, AT_END]): Companion | undefined => {
     const [left, , right] = box;
     for (const line of lines.filter(({ baseline }) => baseline >= top && baseline <= bottom)) {
       const letters = line.letters.filter(({ x, width }) => x + width / 2 > left && x + width / 2 < right);
       if (letters.length === 0) continue;
       const before = Math.min(...letters.map(({ x }) => x)) - left;
       const behind = right - Math.max(...letters.map(({ x, width }) => x + width));
-      const isTheirs = Math.abs(before) <= AT_START * size && behind >= -AT_START * size && behind <= AT_END * size;
+      const isTheirs =
+        before >= -AT_START * size && before <= atStart * size && behind >= -AT_START * size && behind <= atEnd * size;
       if (isTheirs) return { box, line, letters, before, behind };
     }
     return undefined;
   };
 
+  const isNear = (a: number, b: number) => Math.abs(a - b) <= SAME_SIDE;
+  const boxes = paths.map(path => transformRect(path.box, fromUser));
+  const isCell = ([left, top, right, bottom]: Rect) =>
+    boxes.some(other => isNear(other[0], left) && isNear(other[2], right) && (isNear(other[1], bottom) || isNear(other[3], top)));
+  /** That of a whole cell or heading stays as it is, however close it fits. */
+  const ground = (box: Rect): Companion | undefined => {
+    const found = companion(box, box[1] + 0.5 * size, box[3], [GROUND_ROOM, GROUND_ROOM]);
+    const isAmongOthers = found && lines.reduce((sum, line) => sum + line.letters.length, 0) > found.letters.length;
+    return isAmongOthers && !isCell(box) ? found : undefined;
+  };
+
   const rules = new Map<string, Companion>();
   for (const { id, box: inUser } of paths) {
     const box = transformRect(inUser, fromUser);
-    const middle = (box[1] + box[3]) / 2;
-    const found = box[3] - box[1] <= THICKEST * size && companion(box, middle - LOWEST * size, middle + HIGHEST * size);
+    const [height, middle] = [(box[3] - box[1]) / size, (box[1] + box[3]) / 2];
+    const isGround = height >= LOWEST_GROUND && height <= HIGHEST_GROUND;
+    const found = height <= THICKEST ? companion(box, middle - LOWEST * size, middle + HIGHEST * size) : isGround && ground(box);
     if (found) rules.set(id, found);
   }
   const links = new Map<number, Companion>();

@@ -83,6 +83,11 @@ export class KeysAhead {
     return row[0];
   }
 
+  /** Of the press that gets what is typed now. */
+  static get fieldOfLast(): HTMLElement | undefined {
+    return row.at(-1)?.field;
+  }
+
   /** These stay drawn, also out of view: nothing opens on a page that isn't there, and the keys would be lost. */
   static get pages(): OnPage[] {
     return row.map(({ page }) => page);

@@ -9,7 +9,7 @@ import { rgbToHex } from '../../../kit/colors';
 import { declareBundledFaces, fontLook } from '../../../services/fonts/bundledFaces';
 import { tabFor, useApp } from '../../../state/store';
 import { useUnsavedMark } from '../../../state/unsavedWork';
-import { fieldElsewhere } from '../../../viewer/edit-overlay/KeysAhead';
+import { fieldElsewhere, KeysAhead } from '../../../viewer/edit-overlay/KeysAhead';
 import { isOnPage } from '../../../viewer/edit-overlay/selectionItems';
 import { CSS_DPI } from '../../../viewer/layout/rows';
 import { useBarPlace } from '../bar-placement/useBarPlace';
@@ -120,11 +120,17 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
   // Not when only the bar has moved: each drawing lays the text out twice.
   useLayoutEffect(() => session.surface?.draw(), [session, scale, editing.snapshot()]);
   useLayoutEffect(() => {
-    const elsewhere = fieldElsewhere();
-    editor.current!.focus({ preventScroll: true });
-    placeCaret(editor.current!, layer.current!, session, page, scale);
-    elsewhere?.focus({ preventScroll: true });
-    session.shown.resolve(session.surface);
+    async function takeCaret(): Promise<void> {
+      await KeysAhead.whenComposed();
+      if (!session.surface) return;
+      // What is typed by now comes behind what was typed before: the editor has the focus when it gets both.
+      const focused = fieldElsewhere() ?? KeysAhead.fieldOfLast;
+      editor.current!.focus({ preventScroll: true });
+      placeCaret(editor.current!, layer.current!, session, page, scale);
+      focused?.focus({ preventScroll: true });
+      session.shown.resolve(session.surface);
+    }
+    void takeCaret();
   }, [session]);
 
   useEffect(() => {

@@ -188,7 +188,7 @@ export class TextSurface {
 
   /** Does what the keys would have done, had the editor been there when they were pressed. */
   type(events: Event[]): void {
-    if (events.length > 0) this.focus();
+    this.focus();
     for (const event of events) {
       // Our own listeners hear it like any other, but the browser does nothing of itself for such an event.
       const isHandled = !this.element.dispatchEvent(event);
