@@ -7,8 +7,8 @@ import { RIGHT_TO_LEFT } from './readFromSight';
 /** What some glyphs of a page read as together, such as a letter with its signs. */
 export interface SeenLetter {
   text: string;
-  /** On the page as shown. Signs over a letter are no wide ones. */
-  glyphs: { origin: TextChar['origin']; isWide: boolean }[];
+  /** On the page as shown. Signs over a letter are no wide ones. `name` is what their font tells, if anything. */
+  glyphs: { origin: TextChar['origin']; isWide: boolean; name: string }[];
 }
 
 interface PlacedChar {
@@ -39,8 +39,8 @@ export function withSeenLetters(drawn: TextLine[][], letters: SeenLetter[]): Tex
   const find = finderOf(drawn.flat());
   const read = new Map<TextChar, TextChar[]>();
   for (const { text, glyphs } of letters) {
-    const take = ({ origin, isWide }: SeenLetter['glyphs'][0]) => {
-      const found = find(origin, isWide, char => !read.has(char));
+    const take = ({ origin, isWide, name }: SeenLetter['glyphs'][0]) => {
+      const found = find(origin, isWide, char => !read.has(char) && !isOther(name, char));
       if (found) read.set(found.char, []);
       return found ?? [];
     };
@@ -54,6 +54,12 @@ export function withSeenLetters(drawn: TextLine[][], letters: SeenLetter[]): Tex
     return { ...line, text: chars.map(({ c }) => c).join(''), chars, bbox: chars.length ? extentOf(chars) : line.bbox };
   };
   return drawn.map(lines => lines.map(asRead).filter(({ chars }) => chars.length));
+}
+
+/** Text of a hidden layer may lie at the same place. */
+function isOther(name: string, { c }: TextChar): boolean {
+  const [one, other] = [name, c].map(text => text.normalize('NFKC')) as [string, string];
+  return /\p{L}/u.test(one) && /\p{L}/u.test(other) && !one.includes(other) && !other.includes(one);
 }
 
 function widthOf({ quad }: TextChar, direction: TextLine['direction']): number {

@@ -298,10 +298,14 @@ test('however long the engine takes, what is typed behind a click lands there, i
   // By now the editor would have opened, and broken the word off.
   await page.waitForTimeout(300);
   await input.send('Input.insertText', { text: 'é' });
+  // The next word begins while it opens.
+  await input.send('Input.imeSetComposition', { text: 't', selectionStart: 1, selectionEnd: 1 });
+  await page.waitForTimeout(300);
+  await input.send('Input.insertText', { text: 'té' });
   await press(window, 'h');
-  await editorOf(window).filter({ hasText: 'éh5h3h1hSigned' }).waitFor();
+  await editorOf(window).filter({ hasText: 'étéh5h3h1hSigned' }).waitFor();
   expect(await mark.count()).toBe(0);
-  expect(await wordsOf(await window.save())).toMatch(/éh5h3h1hSigned .*6h4h2hThe quick/);
+  expect(await wordsOf(await window.save())).toMatch(/étéh5h3h1hSigned .*6h4h2hThe quick/);
 
   // Who has gone on to another field stays there.
   const find = page.getByLabel('Find text');

@@ -145,8 +145,11 @@ test('two files are combined from the start screen, and a file that cannot be op
   await button(dialog, 'Combine').click();
   await page.getByText('Could not open locked.pdf: This file is protected with a password.').waitFor();
 
-  await button(dialog, 'Remove locked.pdf').click();
-  await button(dialog, 'Move two.pdf up').click();
+  // Without the focus in the list, a second Enter would be for the dialog.
+  await button(dialog, 'Remove locked.pdf').press('Enter');
+  await dialog.locator('[aria-label="Remove one.pdf"]:focus').waitFor();
+  await button(dialog, 'Move two.pdf up').press('Enter');
+  await dialog.locator('[aria-label="Move two.pdf up"]:focus').waitFor();
   await dialog.getByLabel('Pages of one.pdf').fill('3-2');
   system.dialogs.answers.open.push([putFile(temporaryFolder(), 'one.pdf', numberedPages(1))]);
   await button(dialog, 'Add files…').click();

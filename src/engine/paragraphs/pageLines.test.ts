@@ -38,3 +38,18 @@ test.each([
   const shown = [copied, detectParagraphs(content())].map(all => all.map(one => one.text.normalize('NFC')));
   expect(shown).toEqual([[text.normalize('NFC')], [text.normalize('NFC')]]);
 });
+
+test('text of a hidden layer that lies at the same place is not copied', () => {
+  const widths = Array(95).fill(500).fill(0, 32).join(' ');
+  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode ${pageObject(1)} 0 R>>`;
+  const layer = '<</Type/OCG/Name(Draft)>>';
+  const page = {
+    content: `BT /F2 10 Tf /OC /Draft BDC ${at(0, '2')} ${at(5, '2')} EMC ${at(0, '4')} ${at(5, '1')} ${at(5, 'A')} ET`,
+    entries: `/Resources<</Font<</F2 ${font}>>/Properties<</Draft ${pageObject(1) + 1} 0 R>>>>`,
+  };
+  const catalog = `/OCProperties<</OCGs[${pageObject(1) + 1} 0 R]/D<</OFF[${pageObject(1) + 1} 0 R]>>>>`;
+  const file = pdfOfPages([page], { objects: [stream(toUnicode), layer], catalog });
+  const pdf = mupdf.Document.openDocument(file, 'application/pdf').asPDF()!;
+  const copied = destroyAfter(pdf.loadPage(0) as PDFPage, shown => pageLines(shown, () => interpretPage(pdf, 0)));
+  expect(copied.map(({ text }) => text)).toEqual(['אָل']);
+});

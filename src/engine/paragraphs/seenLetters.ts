@@ -15,7 +15,11 @@ export function seenLetters(content: () => PageModel): SeenLetter[] {
     const clusters = linesOfPage(model, new Map()).flatMap(({ runs, direction }) => clustersAsRead(runs, direction));
     return clusters.map(({ text, glyphs }) => ({
       text,
-      glyphs: glyphs.map(({ glyph }) => ({ origin: point(glyph.origin, model.userToPage), isWide: glyph.advance !== 0 })),
+      glyphs: glyphs.map(({ glyph: { origin, advance, unicode } }) => ({
+        origin: point(origin, model.userToPage),
+        isWide: advance !== 0,
+        name: unicode,
+      })),
     }));
   });
   return (letters ?? []).filter(({ glyphs }) => glyphs.length);

@@ -1,5 +1,6 @@
 // The buttons at the end of a row that the person puts in order.
-import { ArrowDown, ArrowUp, X } from 'lucide-react';
+import { ArrowDown, ArrowUp, X, type LucideIcon } from 'lucide-react';
+import { useState, type MouseEvent } from 'react';
 import { IconButton } from './Button';
 
 interface OrderButtonsProps<Item> {
@@ -9,18 +10,40 @@ interface OrderButtonsProps<Item> {
   onChange(items: Item[]): void;
 }
 
+/** The focus stays among them: a second Enter would otherwise finish the dialog. */
 export function OrderButtons<Item extends { name: string }>({ items, index, onChange }: OrderButtonsProps<Item>) {
   const { name } = items[index]!;
-  const moveTo = (place: number) => onChange(withItemMoved(items, index, place));
+  /** Where its own buttons have put it. */
+  const [toldPlace, setToldPlace] = useState('');
+
+  function arrow(direction: 'up' | 'down', place: number, Arrow: LucideIcon) {
+    const isPossible = items[place] !== undefined;
+    function move(): void {
+      if (!isPossible) return;
+      setToldPlace(`${place + 1} of ${items.length}`);
+      onChange(withItemMoved(items, index, place));
+    }
+    return (
+      <IconButton label={`Move ${name} ${direction}`} aria-disabled={!isPossible} onClick={move}>
+        <Arrow />
+      </IconButton>
+    );
+  }
+  function remove({ currentTarget }: MouseEvent): void {
+    const row = currentTarget.closest('li');
+    const next = row?.nextElementSibling ?? row?.previousElementSibling;
+    next?.querySelector<HTMLElement>('.order-buttons > button:last-of-type')?.focus();
+    onChange(items.toSpliced(index, 1));
+  }
+
   return (
     <div className="order-buttons">
-      <IconButton label={`Move ${name} up`} disabled={index === 0} onClick={() => moveTo(index - 1)}>
-        <ArrowUp />
-      </IconButton>
-      <IconButton label={`Move ${name} down`} disabled={index === items.length - 1} onClick={() => moveTo(index + 1)}>
-        <ArrowDown />
-      </IconButton>
-      <IconButton label={`Remove ${name}`} onClick={() => onChange(items.toSpliced(index, 1))}>
+      <span className="spoken" aria-live="polite">
+        {toldPlace}
+      </span>
+      {arrow('up', index - 1, ArrowUp)}
+      {arrow('down', index + 1, ArrowDown)}
+      <IconButton label={`Remove ${name}`} onClick={remove}>
         <X />
       </IconButton>
     </div>

@@ -15,7 +15,7 @@ interface ViewerState {
   marquee: boolean;
   reveal?: Reveal;
   /** What was last searched for and shown. */
-  found?: { docId: string; hit: SearchHit };
+  found?: { docId: string; hit: SearchHit; mayHaveMoved?: boolean };
   /** Something else is shown in its place. It keeps its layout, and asks for no images. */
   covered?: boolean;
 }
@@ -47,6 +47,11 @@ export function revealHit(docId: string, hit: SearchHit): void {
   useViewer.setState({ found: { docId, hit } });
   if (quads.length) revealRect(docId, pageIndex, bounds(quads.map(quadBounds)));
   else showPage(docId, pageIndex);
+}
+
+/** After a change of what a page shows. Who works by ear wouldn't notice that a mark lies beside its words. */
+export function doubtFound(): void {
+  useViewer.setState(({ found }) => ({ found: found && { ...found, mayHaveMoved: true } }));
 }
 
 export function revealRect(docId: string, pageIndex: number, rect: Rect<'shown'>): void {

@@ -4,6 +4,7 @@ import type { EditProvider, History, PageGeometry, SelectionItem } from '../../h
 import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
 import { reportFailure, speak } from '../../state/ui';
+import { doubtFound } from '../viewerHandle';
 import { findAgain, isOnPage, transformItem } from './selectionItems';
 
 let holdingSelection = 0;
@@ -71,6 +72,7 @@ async function asEdit({ docId }: PageGeometry, step: () => Promise<void>): Promi
       selection = host.selected;
       return step();
     });
+    doubtFound();
   } catch (error) {
     if (selection && host.ctx.documents.active()?.docId === docId) host.ctx.selection.set(selection);
     reportFailure(error);

@@ -34,10 +34,10 @@ export function useEnterAsClick(layer: RefObject<HTMLElement | null>, click: (pl
   }, []);
 }
 
-/** Nothing while they are out of view. */
+/** Nothing while they are out of view, and once they may stand elsewhere. */
 export function besideFound(layer: Element): Place | undefined {
   const words = foundInSight(layer);
-  if (!words) return undefined;
+  if (!words || useViewer.getState().found?.mayHaveMoved) return undefined;
   const { top, right, bottom } = words.last;
   // A letter or two further on, or what is placed would hide the words.
   const clientX = Math.min(right + (bottom - top), layer.getBoundingClientRect().right - 1);

@@ -18,13 +18,13 @@ test.each([
     why: 'a table between its caption and the text below, with an empty cell and a sum across two columns',
     lines: [
       at('What was ordered for the office:', 0, 20),
-      ...[at('Item', 0, 34), at('Colour', 100, 34), at('Price', 200, 34)],
+      ...[at('Item', 0, 34), at('Colour', 100, 34), at('2026', 212, 34)],
       ...[at('Chairs', 0, 48), at('black', 100, 48), at('215', 212, 48)],
       ...[at('Lamp', 0, 62), at('39', 218, 62)],
       ...[at('Sum without the tax', 0, 76), at('254', 212, 76)],
       at('All of it comes within four weeks, and old furniture is taken away.', 0, 100),
     ],
-    tables: ['ITEM/COLOUR/PRICE; Chairs/black/215; Lamp//39; Sum without the tax/254'],
+    tables: ['ITEM/COLOUR/2026; Chairs/black/215; Lamp//39; Sum without the tax/254'],
   },
   {
     why: 'no head, where the first row may be one like the others',

@@ -37,7 +37,8 @@ export function heardTables(lines: readonly (RowPlace | undefined)[]): HeardTabl
 }
 
 const textOf = (cell: Cell | undefined) => cell?.words.map(({ text }) => text).join(' ') ?? '';
-const hasDigit = (cell: Cell | undefined) => /\p{N}/u.test(textOf(cell));
+/** Years stand at the head of many columns. */
+const hasDigit = (cell: Cell | undefined) => /\p{N}/u.test(textOf(cell).replace(/\b(19|20)\d\d\b/g, ''));
 
 /** Such as the lines of a program, and clauses. */
 function areNumbered(rows: Cell[][], columns: number, lines: readonly (RowPlace | undefined)[]): boolean {

@@ -8,7 +8,7 @@ import { inkCount, isFigure, lineText, tabBefore, wordCount } from '../../measur
 import type { NextId, Rule } from '../../scan/primitives';
 import { readNumber } from '../lists/readNumber';
 import { ownedLines, type OwnedLine } from '../pageWork';
-import { cutParagraph, isPlainText, remake } from './lineMeasures';
+import { cutParagraph, isPlainText, isRuledBetween, remake } from './lineMeasures';
 import { cutAt } from './runCuts';
 
 const LONGEST_LABEL = 14;
@@ -84,12 +84,8 @@ function lineBelow(own: WordLine, size: number, all: OwnedLine[]): WordLine | un
   return all.find(isBelow)?.line;
 }
 
-function isBeside({ line: label }: OwnedLine, { line, paragraph }: OwnedLine, rules: Rule[]): boolean {
-  const [from, to] = [label.bbox[2], line.bbox[0]];
-  const parts = ({ vertical, x0, y0, y1 }: Rule) =>
-    vertical && x0 > from - 2 && x0 < to + 2 && y0 < line.baseline && y1 > line.bbox[1];
-  return isLeftOf(label, line, paragraph.size) && !rules.some(parts);
-}
+const isBeside = ({ line: label }: OwnedLine, { line, paragraph }: OwnedLine, rules: Rule[]) =>
+  isLeftOf(label, line, paragraph.size) && !isRuledBetween(label, line, rules);
 
 /** Whether the later lines have labels too: these are the values of a form or a letter's head. */
 function headsColumn({ paragraph }: OwnedLine, all: OwnedLine[]): boolean {

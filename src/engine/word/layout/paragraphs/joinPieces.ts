@@ -7,7 +7,7 @@ import { joinPairs } from '../../measures/groups';
 import { isNear } from '../../measures/numbers';
 import { inkCount, lineText, withSpaceBehind } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
-import { endOf, isPlainText, remake, startOf } from './lineMeasures';
+import { endOf, isPlainText, isRuledBetween, remake, startOf } from './lineMeasures';
 
 /** In text sizes: pieces that stand closer are parts of one word. */
 const NARROWEST_SPACE = 0.1;
@@ -39,9 +39,7 @@ export function joinStrayPieces(paragraphs: WordParagraph[], rules: Rule[], next
   function goesOnIn(line: WordLine, piece: WordLine, size: number): boolean {
     const [from, to] = [line.bbox[2], piece.bbox[0]];
     if (!isNear(line.baseline, piece.baseline, 1) || to - from < -0.5 || to - from > WIDEST_SPACE * size) return false;
-    const standsBetween = ({ vertical, x0, y0, y1 }: Rule) =>
-      vertical && x0 > from - 1 && x0 < to + 1 && y0 < line.baseline && y1 > line.bbox[1];
-    return /\p{L}/u.test(lineText(line)) && /^\s*\p{Ll}/u.test(lineText(piece)) && !rules.some(standsBetween);
+    return /\p{L}/u.test(lineText(line)) && /^\s*\p{Ll}/u.test(lineText(piece)) && !isRuledBetween(line, piece, rules);
   }
 
   function join(whole: WordParagraph, stray: WordParagraph): WordParagraph | undefined {

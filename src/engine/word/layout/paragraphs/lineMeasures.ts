@@ -5,7 +5,10 @@ import { boxAround, type Boxed } from '../../measures/boxes';
 import { stretches } from '../../measures/groups';
 import { commonest, toHalfPoints } from '../../measures/numbers';
 import { hasInk, runsOf } from '../../measures/texts';
-import type { NextId } from '../../scan/primitives';
+import type { NextId, Rule } from '../../scan/primitives';
+
+/** In points: the letters of a tight cell may touch its line. */
+const RULE_REACH = 2;
 
 /** Places along the reading direction: a larger one lies further on, also where the text reads from the right. */
 export const startOf = ({ bbox }: Boxed, rtl: boolean) => (rtl ? -bbox[2] : bbox[0]);
@@ -51,6 +54,12 @@ export function cutParagraph(
     ...remake(source, lines, nextId()),
     align: lines.length === 1 && source.align === 'justified' ? startAligned(source.rtl) : source.align,
   }));
+}
+
+/** Whether an upright line parts two pieces of text that stand level, as cells. */
+export function isRuledBetween(before: WordLine, after: WordLine, rules: Rule[]): boolean {
+  const [from, to] = [before.bbox[2] - RULE_REACH, after.bbox[0] + RULE_REACH];
+  return rules.some(({ vertical, x0, y0, y1 }) => vertical && x0 > from && x0 < to && y0 < after.baseline && y1 > after.bbox[1]);
 }
 
 export function bodySize(paragraphs: WordParagraph[]): number {

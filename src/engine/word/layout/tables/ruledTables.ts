@@ -20,8 +20,9 @@ const FEWEST_ENTRIES = 3;
 const FEWEST_BARS = 4;
 /** Lines: a drawing has fewer labels above or below it. */
 const FEWEST_FACTS = 8;
-/** In text sizes. */
+// In text sizes.
 const LOWEST_BLANK = 1;
+const WIDEST_TICK_BOX = 1.5;
 /** In text sizes: more than a row of any table. */
 const RUNS_ON = 8;
 
@@ -107,6 +108,7 @@ function isToFillIn({ bbox, cells }: Grid, work: PageWork): boolean {
   const isAsHigh = height(bbox) / new Set(cells.map(({ row }) => row)).size >= LOWEST_BLANK * work.body;
   return (
     isAsHigh &&
+    width(bbox) > WIDEST_TICK_BOX * work.body &&
     !holdsAny(work.shapes.map(shape => shape.bbox)) &&
     !holdsAny(work.pictures.map(picture => picture.bbox)) &&
     !holdsAny(freeFills(work).map(({ rect }) => rect))

@@ -29,13 +29,10 @@ const MOST_DATE_WORDS = 5;
 const ENDS_IN_COLON = /:\s*$/;
 
 export function splitColumnsOfCells(detected: WordParagraph[], nextId: NextId): WordParagraph[] {
-  const all = ownedLines(detected);
-  const paragraphs = detected.flatMap(paragraph => withoutIntroduction(paragraph, all, nextId));
-  const around = new Surroundings(paragraphs);
-  return paragraphs.flatMap(paragraph => {
+  const around = new Surroundings(detected);
+  return detected.flatMap(paragraph => {
     if (paragraph.lines.length < 2 || !isPlainText(paragraph) || paragraph.tabs || runsOn(paragraph)) return paragraph;
-    if (isColumn(paragraph, around) || isListOfLabels(paragraph, around))
-      return paragraph.lines.map(line => remake(paragraph, [line], nextId()));
+    if (isColumn(paragraph, around)) return paragraph.lines.map(line => remake(paragraph, [line], nextId()));
     const rows = cutParagraph(paragraph, rowStarts(paragraph, around), nextId);
     return rows.length > 1 ? rows.map(withOwnLeading) : paragraph;
   });
@@ -46,17 +43,6 @@ function runsOn({ lines }: WordParagraph): boolean {
   const later = lines.slice(1);
   const beginning = later.filter(line => /^\s*(\p{Lu}|\d+\s)/u.test(lineText(line)));
   return lines.slice(0, -1).every(line => line.softEnd) && 2 * beginning.length < later.length;
-}
-
-/** The sentence above a column of labels was read as their first line. */
-function withoutIntroduction(paragraph: WordParagraph, all: OwnedLine[], nextId: NextId): WordParagraph[] {
-  const labels = paragraph.lines.slice(1);
-  if (labels.length < 3 || cellLines(paragraph) || !cellLines({ ...paragraph, lines: labels })) return [paragraph];
-  const hasValue = (own: WordLine) =>
-    all.some(other => other.paragraph !== paragraph && standsBeside(other.line, own, 1.5) && cellLines(other.paragraph));
-  return !hasValue(paragraph.lines[0]!) && labels.every(hasValue)
-    ? cutParagraph(paragraph, (_line, _above, index) => index === 1, nextId)
-    : [paragraph];
 }
 
 /** Tells what stands level with a line in other paragraphs than its owner. */
@@ -114,14 +100,6 @@ function isColumn(paragraph: WordParagraph, around: Surroundings): boolean {
   if (!around.hasCells(paragraph)) return false;
   const paired = paragraph.lines.filter(line => around.cellsBeside(line, paragraph).length > 0);
   return paired.length >= Math.max(2, 0.8 * paragraph.lines.length);
-}
-
-/** Each line begins anew, and has figures somewhere on its right. */
-function isListOfLabels(paragraph: WordParagraph, around: Surroundings): boolean {
-  return paragraph.lines.every(line => {
-    const text = lineText(line);
-    return !BEGINS_SMALL.test(text) && wordCount(text) <= MOST_LABEL_WORDS && around.hasFigures(line, paragraph);
-  });
 }
 
 /** Tells of each line but the first whether it begins a row. */

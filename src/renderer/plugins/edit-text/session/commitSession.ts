@@ -8,7 +8,7 @@ import { speak } from '../../../state/ui';
 import { translation } from '../../../viewer/edit-overlay/gestures';
 import { KeysAhead } from '../../../viewer/edit-overlay/KeysAhead';
 import { whenRedrawn } from '../../../viewer/pageElements';
-import { revealRect } from '../../../viewer/viewerHandle';
+import { doubtFound, revealRect } from '../../../viewer/viewerHandle';
 import type { ParagraphItem } from '../paragraphItems';
 import type { TextEditing } from '../TextEditing';
 import { currentTarget, requestFor } from './editRequest';
@@ -116,6 +116,7 @@ async function change(editing: TextEditing, session: TextSession, failure: strin
   editing.update(session, { editing: false });
   try {
     await queueOf(session.docId).change(send);
+    doubtFound();
   } catch (error) {
     editing.update(session, { editing: true, offset: undefined });
     bringBack(session);

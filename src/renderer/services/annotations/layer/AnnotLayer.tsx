@@ -52,13 +52,14 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
     if (place.found) on.onFound?.(place.found);
     else if (on.onFound) toast(FIND_FIRST);
   });
-  const [isPlacing, isMarking] = [on.onPlace !== undefined, on.onFound !== undefined];
+  const [isPlacing, isMarking, isDrawing] = [on.onPlace, on.onFound, on.onBackgroundDown].map(does => does !== undefined);
   useEffect(() => {
-    if (!(isPlacing || isMarking) || pageIndexOf(element.current!) !== activeTab()?.page) return;
+    if (!(isPlacing || isMarking || isDrawing) || pageIndexOf(element.current!) !== activeTab()?.page) return;
     const isFound = besideFound(element.current!) !== undefined;
     if (isMarking) speak(isFound ? 'Enter marks the words that you have found.' : FIND_FIRST);
+    else if (!isPlacing) speak('This tool needs a pointer.');
     else speak(`Enter places it ${isFound ? 'beside the words that you have found' : 'in the middle of the view'}.`);
-  }, [isPlacing, isMarking]);
+  }, [isPlacing, isMarking, isDrawing]);
 
   const all = useAnnots(state => state.items);
   const items = useMemo(
