@@ -104,7 +104,8 @@ function readChar(char: number, fontNames: Map<number, string>): TextChar {
 }
 
 function floatsAt<Floats extends number[]>(address: number, count: Floats['length']): Floats {
-  const floats: number[] = [];
-  for (let index = 0; index < count; index++) floats.push(lib.HEAPF32[(address >>> 2) + index]!);
+  // Of their final length: one that grows takes room for 16 more, for each of a page's letters.
+  const floats = new Array<number>(count);
+  for (let index = 0; index < count; index++) floats[index] = lib.HEAPF32[(address >>> 2) + index]!;
   return floats as Floats;
 }

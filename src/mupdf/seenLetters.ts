@@ -87,8 +87,11 @@ function finderOf(lines: TextLine[]) {
     for (let column = Math.floor(x) - reach; column <= Math.floor(x) + reach; column++) {
       for (const placed of columns.get(column) ?? []) {
         const { origin, size } = placed.char;
+        const furthest = (isWide ? SAME_PLACE : NEAR) * size;
+        // Most stand in other lines.
+        if (placed.isWide !== isWide || Math.abs(origin[1] - y) > furthest) continue;
         const distance = Math.hypot(origin[0] - x, origin[1] - y);
-        if (placed.isWide !== isWide || distance >= least || distance > (isWide ? SAME_PLACE : NEAR) * size) continue;
+        if (distance >= least || distance > furthest) continue;
         if (isMeant(placed.char)) [best, least] = [placed, distance];
       }
     }

@@ -1,19 +1,13 @@
 // Searches every page, and reports hits as they are found.
-import type { PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { destroyAfter } from '../../mupdf/destroyAfter';
-import { watchReading } from '../../mupdf/diagnostics';
-import type { SeenLetter } from '../../mupdf/seenLetters';
 import { CANCELLED } from '../../shared/errorCodes';
 import type { SearchArgs, SearchHit, SearchProgress, TextLine } from '../../shared/operations/core';
-import { lettersOnPage } from '../paragraphs/seenLetters';
 import type { EngineContext } from '../document/context';
 import type { OperationRequest } from '../document/operations';
 import { findOnPage, type PageChar } from './findOnPage';
 import { LINE_END } from './findText';
-import { mayHideWords } from './mayHideWords';
 import { isInitialOf, orderReadOn, readsOnElsewhere } from './readOn';
-import { shownLines } from './shownLines';
+import { shownText } from './shownText';
 import { liesWithin, turnedNumbers } from './turnedNumbers';
 
 /** A page that is blocked or cannot be read is reported as skipped; it never fails the search. */
@@ -31,15 +25,14 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
     const pageId = context.pageInfo(docId, pageIndex).id;
     const found = context.skipBlocked(docId, pageIndex)
       ? undefined
-      : attempt(() =>
-          watchReading(() =>
-            destroyAfter(pdf.loadPage(pageIndex), page => searchPage(page, lettersOnPage(pdf, pageIndex), args)),
-          ),
-        );
+      : attempt(() => {
+          const text = shownText(context, docId, pageIndex);
+          return { ...text, hits: searchLines(text.lines, args) };
+        });
     if (!found) report({ type: 'searchSkipped', pageId, pageIndex });
     if (found?.breaksOff) report({ type: 'searchBroken', pageId, pageIndex });
-    if (found?.result.hidesWords) report({ type: 'searchPicture', pageId, pageIndex });
-    for (const quads of found?.result.hits ?? []) {
+    if (found?.hidesWords) report({ type: 'searchPicture', pageId, pageIndex });
+    for (const quads of found?.hits ?? []) {
       const hit = { pageId, pageIndex, quads };
       hits.push(hit);
       report({ type: 'searchHit', hit });
@@ -50,8 +43,7 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
   return hits;
 }
 
-function searchPage(page: PDFPage, letters: () => SeenLetter[], args: SearchArgs) {
-  const lines = shownLines(page, letters);
+function searchLines(lines: TextLine[], args: SearchArgs) {
   const search = (searched: TextLine[]) =>
     findOnPage(
       searched.flatMap((line, at) => charsOf(line, at, searched[at + 1])),
@@ -61,7 +53,7 @@ function searchPage(page: PDFPage, letters: () => SeenLetter[], args: SearchArgs
   const inOrder = orderReadOn(lines).flatMap(line => charsOf(lines[line]!, line));
   const hits = [...search(lines), ...findOnPage(inOrder, args.query, args, readsOnElsewhere)];
   const turned = turnedNumbers(lines).flatMap(line => search([line]));
-  return { hits: [...hits, ...turned.filter(quads => !liesWithin(quads, hits))], hidesWords: mayHideWords(page, lines) };
+  return [...hits, ...turned.filter(quads => !liesWithin(quads, hits))];
 }
 
 /** Each by name: copying whole records takes five times as long as the search itself. */

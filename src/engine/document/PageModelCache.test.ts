@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { numberedPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import type { PageModel } from '../content/model';
@@ -26,4 +26,20 @@ test("a huge model stays alone, forms' children counted; one of another page is 
   context.keepPageModel(docId, 1, huge);
   expect(context.pageModel(docId, 1) === huge).toBe(true);
   expect(context.pageModel(docId, 0)).not.toBe(small);
+});
+
+test("a page's text is read once for all searches, and anew after a change and after Undo", async () => {
+  const { docId } = await engine.open(numberedPages(2));
+  const { pdf } = context.get(docId);
+  const loadPage = vi.spyOn(pdf, 'loadPage');
+  const search = () => engine.call('core.search', { docId, query: '2' });
+  const first = await search();
+  expect(first).toMatchObject([{ pageIndex: 1 }]);
+  loadPage.mockClear();
+  expect(await search()).toEqual(first);
+  expect(loadPage).not.toHaveBeenCalled();
+  await engine.call('pages.reverse', { docId });
+  expect(await search()).toMatchObject([{ pageIndex: 0 }]);
+  await engine.call('core.undo', { docId });
+  expect(await search()).toEqual(first);
 });

@@ -101,13 +101,14 @@ function bestTarget(
   moved: ReadonlySet<PlacedRun>,
   mayBeLimit: boolean,
 ): Target | undefined {
-  if (followsLarger(mark, ownRow)) return undefined;
   const near = within(targets, target => target.baseline, mark.baseline - 2.2 * mark.size, mark.baseline + 2.8 * mark.size);
   const score = ({ baseline, size }: Target) => Math.abs(baseline - mark.baseline) / size + (baseline < mark.baseline ? 1 : 0);
   const isLimit = ({ baseline, size }: Target) => baseline - mark.baseline > HIGHEST_MARK * size;
-  return [...near]
+  const [best] = [...near]
     .filter(target => target.row !== ownRow && (mayBeLimit || !isLimit(target)) && isMarkOf(mark, target, moved))
-    .sort((a, b) => score(a) - score(b))[0];
+    .sort((a, b) => score(a) - score(b));
+  // Asked last: few runs are marks, and a row of vowelled Arabic has a run for each letter.
+  return best && !followsLarger(mark, ownRow) ? best : undefined;
 }
 
 function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: ReadonlySet<PlacedRun>): boolean {

@@ -10,10 +10,8 @@ import { extractedLines } from '../../../mupdf/lines';
 import { TEXT_OPTIONS } from '../../../mupdf/readText';
 import { contains } from '../../base/geometry';
 import { quadBounds } from '../../base/quads';
-import { mayHideWords } from '../../core/mayHideWords';
-import { shownLines } from '../../core/shownLines';
+import { shownText } from '../../core/shownText';
 import { liesWithin, turnedNumbers } from '../../core/turnedNumbers';
-import { lettersOnPage } from '../../paragraphs/seenLetters';
 import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';
 import { intersects } from '../areas';
@@ -53,15 +51,12 @@ export async function findHits(
       before = undefined;
       continue;
     }
-    const { result: lines, breaksOff } = watchReading(() =>
-      destroyAfter(pdf.loadPage(pageIndex), page => {
-        const shown = shownLines(page, lettersOnPage(pdf, pageIndex));
-        if (mayHideWords(page, shown)) doubts.pictures++;
-        if (hasTextOutside(page)) doubts.outside++;
-        return spec.kind === 'literal' ? shown : shown.map(withoutSpacing);
-      }),
-    );
-    if (breaksOff) doubts.broken++;
+    const shown = shownText(context, docId, pageIndex);
+    const outside = watchReading(() => destroyAfter(pdf.loadPage(pageIndex), hasTextOutside));
+    if (shown.hidesWords) doubts.pictures++;
+    if (outside.result) doubts.outside++;
+    if (shown.breaksOff || outside.breaksOff) doubts.broken++;
+    const lines = spec.kind === 'literal' ? shown.lines : shown.lines.map(withoutSpacing);
     const usual = matchesIn(lines, search);
     const turned = turnedNumbers(lines).flatMap(line => matchesIn([line], search));
     const places = usual.map(({ quads }) => quads);
