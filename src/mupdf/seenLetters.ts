@@ -3,6 +3,7 @@
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { extentOf, spanOf } from './linePlaces';
 import { RIGHT_TO_LEFT } from './readFromSight';
+import { lettersIn } from './texLigatures';
 
 /** What some glyphs of a page read as together, such as a letter with its signs. */
 export interface SeenLetter {
@@ -113,14 +114,7 @@ function lettersOnGlyphs(text: string, glyphs: PlacedChar[]): [TextChar, TextCha
   return inOrder.map((glyph, at) => [glyph, { ...glyph, c: letters[at]! }]);
 }
 
-/** As the letters of a ligature are listed: the first has its width, and the others none, at its end. */
 export function withLettersApart(line: TextLine): TextLine {
   if (line.chars.every(({ c }) => c.length < 2)) return line;
-  const chars = line.chars.flatMap(char => {
-    const [, , x, y, , , right, bottom] = char.quad;
-    return [...char.c].map((c, at): TextChar =>
-      at ? { ...char, c, quad: [x, y, x, y, right, bottom, right, bottom] } : { ...char, c },
-    );
-  });
-  return { ...line, chars };
+  return { ...line, chars: line.chars.flatMap(char => lettersIn(char, char.c)) };
 }
