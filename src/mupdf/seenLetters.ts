@@ -41,7 +41,9 @@ export function withSeenLetters(drawn: TextLine[][], letters: SeenLetter[]): Tex
   const read = new Map<TextChar, TextChar[]>();
   for (const { text, glyphs } of letters) {
     const take = ({ origin, isWide, name }: SeenLetter['glyphs'][0]) => {
-      const found = find(origin, isWide, char => !read.has(char) && !isOther(name, char));
+      const isFree = (char: TextChar) => !read.has(char) && !isOther(name, char);
+      // A font may give a sign a width, and the text then goes back over it.
+      const found = find(origin, isWide, isFree) ?? find(origin, !isWide, char => char.c === name && isFree(char));
       if (found) read.set(found.char, []);
       return found ?? [];
     };
@@ -57,10 +59,10 @@ export function withSeenLetters(drawn: TextLine[][], letters: SeenLetter[]): Tex
   return drawn.map(lines => lines.map(asRead).filter(({ chars }) => chars.length));
 }
 
-/** Text of a hidden layer may lie at the same place. */
+/** Text of a hidden layer may lie at the same place, or a sign where the next letter begins. */
 function isOther(name: string, { c }: TextChar): boolean {
   const [one, other] = [name, c].map(text => text.normalize('NFKC')) as [string, string];
-  return /\p{L}/u.test(one) && /\p{L}/u.test(other) && !one.includes(other) && !other.includes(one);
+  return [one, other].every(text => /[\p{L}\p{M}]/u.test(text)) && !one.includes(other) && !other.includes(one);
 }
 
 function widthOf({ quad }: TextChar, direction: TextLine['direction']): number {

@@ -13,7 +13,7 @@ beforeAll(startMuPDFInNode);
 const hex = (text: string) => Buffer.from(text, 'utf16le').swap16().toString('hex');
 
 /** Codes below `A` have a width of 5 points, the others none. The font doesn't name `?` and `@`. */
-const NAMED = { 1: 'א', 2: 'ב', 4: 'ل', 5: 'ا', A: 'ָ', C: 'َ', D: 'ّ', E: 'ا' };
+const NAMED = { 1: 'א', 2: 'ב', 4: 'ل', 5: 'ا', 6: 'ม', 7: '็', 8: 'ค', A: 'ָ', C: 'َ', D: 'ّ', E: 'ا' };
 const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(NAMED).length} beginbfchar
 ${Object.entries(NAMED)
   .map(([code, text]) => `<${Buffer.from(code).toString('hex')}> <${hex(text)}>`)
@@ -55,6 +55,11 @@ test('text of a hidden layer that lies at the same place is not copied', () => {
     catalog: `/OCProperties<</OCGs[${layer}]/D<</OFF[${layer}]>>>>`,
   });
   expect(copied.map(({ text }) => text)).toEqual(['אָل']);
+});
+
+test('beside vowel signs, a Thai sign that stands where the next letter begins takes nothing from that', () => {
+  const thai = [at(0, '6', 40), at(5, '7', 40), at(5, '8', 40)].join(' ');
+  expect(read(`${at(0, '1')} ${at(0, 'A')} ${thai}`).copied.map(({ text }) => text)).toContain('ม็ค');
 });
 
 test('beside vowel signs, words stay whole whose font states a hundredth of its size', () => {
