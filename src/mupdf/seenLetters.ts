@@ -47,9 +47,9 @@ export function withSeenLetters(drawn: TextLine[][], letters: SeenLetter[]): Tex
       if (found) read.set(found.char, []);
       return found ?? [];
     };
-    const wide = glyphs.filter(({ isWide }) => isWide).flatMap(take);
-    const signs = glyphs.filter(({ isWide }) => !isWide).flatMap(take);
-    for (const [char, letter] of lettersOnGlyphs(text, wide.length ? wide : signs.slice(0, 1))) read.set(char, [letter]);
+    const found = glyphs.flatMap(take);
+    const wide = found.filter(({ isWide }) => isWide);
+    for (const [char, letter] of lettersOnGlyphs(text, wide.length ? wide : found.slice(0, 1))) read.set(char, [letter]);
   }
   const asRead = (line: TextLine): TextLine => {
     if (!line.chars.some(char => read.has(char))) return line;

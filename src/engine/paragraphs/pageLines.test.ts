@@ -13,7 +13,7 @@ beforeAll(startMuPDFInNode);
 const hex = (text: string) => Buffer.from(text, 'utf16le').swap16().toString('hex');
 
 /** Codes below `A` have a width of 5 points, the others none. The font doesn't name `?` and `@`. */
-const NAMED = { 1: 'א', 2: 'ב', 4: 'ل', 5: 'ا', 6: 'ม', 7: '็', 8: 'ค', A: 'ָ', C: 'َ', D: 'ّ', E: 'ا' };
+const NAMED = { 1: 'א', 2: 'ב', 4: 'ل', 5: 'ا', 6: 'ม', 7: '็', 8: 'ค', ',': ',', A: 'ָ', C: 'َ', D: 'ّ', E: 'ا' };
 const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(NAMED).length} beginbfchar
 ${Object.entries(NAMED)
   .map(([code, text]) => `<${Buffer.from(code).toString('hex')}> <${hex(text)}>`)
@@ -39,6 +39,7 @@ function read(shown: string, { fonts = '', resources = '', object = 'null', cata
 test.each([
   { why: 'a sign over the letter beside its own', text: 'אָב', drawn: [at(0, '2'), reads('אָ', at(4, 'A'), at(5, '1'))] },
   { why: 'signs at their own height, and glyphs without names', text: 'صَّيَّا', drawn: [at(0, '5'), reads('يَّ', at(9, '@', 4), at(8, 'D', 3), at(5, '?')), reads('صَّ', at(12, '@', 4), at(11, 'D', 3), at(10, '?'))] },
+  { why: 'a sign over the comma behind its letter', text: 'אָ,', drawn: [at(0, ','), at(5, '1'), at(4, 'A')] },
   { why: 'a lam and its alef with signs of their own', text: 'لَا ب', drawn: [reads('ب', at(0, '?')), at(10, 'E'), reads('لَ', at(12, 'C'), at(10, '4'))] },
 ])('$why: copied as the paragraph editor shows it', ({ text, drawn }) => {
   const { copied, content } = read(drawn.join(' '));
