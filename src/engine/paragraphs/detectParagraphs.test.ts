@@ -67,6 +67,7 @@ test.each([
   ['unless a rule stands between them', at(50, 100, 'a1') + at(66, 100, 'b1') + '64 690 m 64 712 l S', ['a1', 'b1']],
   ['also a filled one, which needn\u2019t stand in the middle', at(50, 100, 'a1') + at(76, 100, 'b1') + '64 690 0.5 22 re f', ['a1', 'b1']],
   ['nor the frame of a word of code amid its sentence', at(50, 100, 'call ') + at(84, 100, 'open') + at(111.5, 100, ' and go') + '81 696 30 13 re S', ['call open and go']],
+  ['also where no blanks are drawn beside it', at(50, 100, 'call') + at(84, 100, 'open') + at(116, 100, 'and go') + '81 696 30 13 re S', ['call open and go']],
   ['but those of cells, which share a side', at(50, 100, 'a1') + at(67, 100, 'b1') + '48 690 17 20 re S 65 690 17 20 re S', ['a1', 'b1']],
   ['but not one that cuts a word', at(50, 100, 'wo') + at(62.1, 100, 'rd') + '62 690 m 62 712 l S', ['word']],
   ['a number that stands across a column\u2019s start is whole', at(50, 100, 'a1') + at(90, 100, 'b1') + at(54, 112, '123456') + at(90.3, 112, '789'), ['a1 123456789', 'b1']],

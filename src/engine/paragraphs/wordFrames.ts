@@ -9,8 +9,8 @@ import { indexBy } from './sortedLists';
 const [LOWEST, HIGHEST] = [0.8, 2];
 /** Between the frame and the word in it. Cells and fields are wider than what they hold. */
 const ROOM_INSIDE = 0.6;
-/** Between the frame and the blank, the comma or the word beside it. Labels stand further from their fields. */
-const ROOM_OUTSIDE = 0.25;
+/** Between the frame and the word beside it: a blank and some room, since a corrected line draws no blanks. */
+const ROOM_OUTSIDE = 0.6;
 /** In points: the frames of cells share their sides. */
 const SAME_SIDE = 1;
 
