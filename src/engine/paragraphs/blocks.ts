@@ -159,7 +159,7 @@ function textHeldElsewhere(lines: readonly Line[]): (above: Line, below: Line) =
       const reach = COLUMN_REACH * above.mainRun.userSize;
       const around = [...at(edgeOf(above), SAME_EDGE)].filter(line => Math.abs(line.baseline - above.baseline) <= reach);
       // What begins a sentence in the middle may be another line of a title page.
-      if (edgeOf === middles && !BEGINS_SMALL.test(below.text) && !isLastWord(above, below, around)) return false;
+      if (edgeOf === middles && !/^\s*\p{Ll}/u.test(below.text) && !isLastWord(above, below, around)) return false;
       // In a block most lines also begin at one place.
       const most = Math.max(...around.map(line => around.filter(other => Math.abs(startOf(other) - startOf(line)) <= 2).length));
       return around.length > 1 && most <= Math.max(1, MOST_ALIKE * around.length);
