@@ -51,15 +51,17 @@ export function readText(
   );
   if (readsAs) blocks = extract(options);
   const drawnFonts = fontsOfUntrueSize(blocks.flat());
-  if (drawnFonts.size) {
-    const withTrueSizes = sizesAsDrawn(drawnFonts, extract(`${options},${AS_DRAWN}`, () => true).flat());
-    blocks = blocks.map(lines => lines.map(withTrueSizes));
-  }
+  const withTrueSizes = (read: TextLine[][]) => {
+    if (!drawnFonts.size) return read;
+    const sized = sizesAsDrawn(drawnFonts, extract(`${options},${AS_DRAWN}`, () => true).flat());
+    return read.map(lines => lines.map(sized));
+  };
+  blocks = withTrueSizes(blocks);
   // Of a display list, MuPDF doesn't take that option.
   if (source instanceof mupdf.Page) {
     const asDrawn = () => extract(`${options},ignore-actualtext`);
     const seen = letters && blocks.flat().some(mayBeMisread) ? letters() : [];
-    if (seen.length) blocks = withSeenLetters(asDrawn(), seen);
+    if (seen.length) blocks = withSeenLetters(withTrueSizes(asDrawn()), seen);
     else if (blocks.flat().some(line => mayLackLetters(line) || mayLackHooks(line))) {
       const drawn = asDrawn().flat();
       blocks = blocks.map(lines => lines.map(line => withTrueWidths(withHooks(line, drawn), drawn)));

@@ -61,10 +61,10 @@ function lettersLean(lines: TextLine[]): number {
  */
 function cellsOf(line: TextLine, isRightToLeft: boolean): TextLine[] {
   if (!line.text.trim().includes(' ')) return [line];
-  const placed = line.chars.map(char => ({ char, ...spanOf(char.quad, line.direction) })).sort((a, b) => a.from - b.from);
+  const fromLeft = line.chars.map(char => ({ char, ...spanOf(char.quad, line.direction) })).sort((a, b) => a.from - b.from);
   const cells: Set<TextChar>[] = [];
-  let last = placed[0]!;
-  for (const next of placed) {
+  let last = fromLeft[0]!;
+  for (const next of fromLeft) {
     const isWide = next.from - last.to > WIDEST_GAP * next.char.size;
     if (!cells.length || (isWide && next.char.c !== ' ' && last.char.c !== ' ')) cells.push(new Set());
     cells.at(-1)!.add(next.char);

@@ -3,6 +3,7 @@
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { extentOf, spanOf } from './linePlaces';
 import { RIGHT_TO_LEFT } from './readFromSight';
+import { lettersIn } from './texLigatures';
 
 /** What some glyphs of a page read as together, such as a letter with its signs. */
 export interface SeenLetter {
@@ -40,13 +41,15 @@ export function withSeenLetters(drawn: TextLine[][], letters: SeenLetter[]): Tex
   const read = new Map<TextChar, TextChar[]>();
   for (const { text, glyphs } of letters) {
     const take = ({ origin, isWide, name }: SeenLetter['glyphs'][0]) => {
-      const found = find(origin, isWide, char => !read.has(char) && !isOther(name, char));
+      const isFree = (char: TextChar) => !read.has(char) && !isOther(name, char);
+      // A font may give a sign a width, and the text then goes back over it.
+      const found = find(origin, isWide, isFree) ?? find(origin, !isWide, char => char.c === name && isFree(char));
       if (found) read.set(found.char, []);
       return found ?? [];
     };
-    const wide = glyphs.filter(({ isWide }) => isWide).flatMap(take);
-    const signs = glyphs.filter(({ isWide }) => !isWide).flatMap(take);
-    for (const [char, letter] of lettersOnGlyphs(text, wide.length ? wide : signs.slice(0, 1))) read.set(char, [letter]);
+    const found = glyphs.flatMap(take);
+    const wide = found.filter(({ isWide }) => isWide);
+    for (const [char, letter] of lettersOnGlyphs(text, wide.length ? wide : found.slice(0, 1))) read.set(char, [letter]);
   }
   const asRead = (line: TextLine): TextLine => {
     if (!line.chars.some(char => read.has(char))) return line;
@@ -56,10 +59,10 @@ export function withSeenLetters(drawn: TextLine[][], letters: SeenLetter[]): Tex
   return drawn.map(lines => lines.map(asRead).filter(({ chars }) => chars.length));
 }
 
-/** Text of a hidden layer may lie at the same place. */
+/** Text of a hidden layer may lie at the same place, or a sign where the next letter begins. */
 function isOther(name: string, { c }: TextChar): boolean {
   const [one, other] = [name, c].map(text => text.normalize('NFKC')) as [string, string];
-  return /\p{L}/u.test(one) && /\p{L}/u.test(other) && !one.includes(other) && !other.includes(one);
+  return [one, other].every(text => /[\p{L}\p{M}]/u.test(text)) && !one.includes(other) && !other.includes(one);
 }
 
 function widthOf({ quad }: TextChar, direction: TextLine['direction']): number {
@@ -116,14 +119,7 @@ function lettersOnGlyphs(text: string, glyphs: PlacedChar[]): [TextChar, TextCha
   return inOrder.map((glyph, at) => [glyph, { ...glyph, c: letters[at]! }]);
 }
 
-/** As the letters of a ligature are listed: the first has its width, and the others none, at its end. */
 export function withLettersApart(line: TextLine): TextLine {
   if (line.chars.every(({ c }) => c.length < 2)) return line;
-  const chars = line.chars.flatMap(char => {
-    const [, , x, y, , , right, bottom] = char.quad;
-    return [...char.c].map((c, at): TextChar =>
-      at ? { ...char, c, quad: [x, y, x, y, right, bottom, right, bottom] } : { ...char, c },
-    );
-  });
-  return { ...line, chars };
+  return { ...line, chars: line.chars.flatMap(char => lettersIn(char, char.c)) };
 }

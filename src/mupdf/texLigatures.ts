@@ -16,7 +16,6 @@ export function withLigatures(texts: string[]): string[] {
   });
 }
 
-/** As MuPDF does it for others, the first letter gets the whole width and the others stand at its end. */
 export function withLettersOfLigatures(line: TextLine): TextLine {
   const before = line.chars.map(({ c }) => c);
   const texts = withLigatures(before);
@@ -25,7 +24,8 @@ export function withLettersOfLigatures(line: TextLine): TextLine {
   return { ...line, text: texts.join(''), chars };
 }
 
-function lettersIn(ligature: TextChar, letters: string): TextChar[] {
+/** As MuPDF does it for others, the first letter gets the whole width and the others stand at its end. */
+export function lettersIn(ligature: TextChar, letters: string): TextChar[] {
   const [, , right, top, , , end, bottom] = ligature.quad;
   const atEnd: TextChar['quad'] = [right, top, right, top, end, bottom, end, bottom];
   return [...letters].map((c, index) => ({ ...ligature, c, quad: index ? atEnd : ligature.quad }));

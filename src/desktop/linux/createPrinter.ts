@@ -26,15 +26,19 @@ export function createPrinter(zenity: Pick<Zenity, 'ask'>): Printer {
 
 /** Their names, the default one's first. */
 async function listPrinters(): Promise<string[]> {
-  const options = { env: { LC_ALL: 'C' }, signal: AbortSignal.timeout(SERVER_LIMIT_MS) };
-  const [all, usual] = await Promise.all([runProgram('lpstat', ['-e'], options), runProgram('lpstat', ['-d'], options)]);
-  if (options.signal.aborted) throw new Error('The print server does not answer. Nothing can be printed until it does.');
-  const names = all.output.split('\n').filter(name => name && !name.startsWith('-'));
-  const defaultName = /destination: (\S+)/.exec(usual.output)?.[1];
+  const signal = AbortSignal.timeout(SERVER_LIMIT_MS);
+  async function ask(option: string): Promise<string> {
+    const { output } = await runProgram('lpstat', [option], { env: { LC_ALL: 'C' }, signal });
+    if (signal.aborted) throw new Error('The print server does not answer. Nothing can be printed until it does.');
+    return output;
+  }
+  const [all, usual] = await Promise.all([ask('-e'), ask('-d')]);
+  const names = all.split('\n').filter(name => name && !name.startsWith('-'));
+  const defaultName = /destination: (\S+)/.exec(usual)?.[1];
   if (!names.length) {
-    const { output } = await runProgram('lpstat', ['-r'], options);
+    const state = await ask('-r');
     throw new Error(
-      output.includes('not running')
+      state.includes('not running')
         ? "The system's print service is not running, or its server cannot be reached. Nothing can be printed until it is."
         : 'No printer is set up. Add one in the system settings and try again.',
     );

@@ -18,6 +18,8 @@ export type FindDividers = (lines: readonly Line[]) => AreDivided;
 const MOST_OPEN = 64;
 
 // From one baseline to the next.
+/** In text sizes: lines of one text never stand closer. */
+const LEAST_STEP = 0.7;
 /** In leadings: between lines that stand one and a half apart, and those with an empty line between them. */
 const LONGEST_STEP = 1.6;
 /** In text sizes, where no leading tells: the same. */
@@ -86,6 +88,18 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
       !!below && beginsFurtherIn(below, line) && [line, below].some(one => Math.abs(startOf(one) - startOf(above)) <= SAME_EDGE)
     );
   };
+  /** A line that stands between two others, such as a name in the middle, parts the sentence that runs around it. */
+  const isLineBetween = ({ box: [left, , right], baseline, mainRun: { userSize } }: Line, below: Line) => {
+    const reach = below.baseline - baseline - 2 * LEAST_STEP * userSize;
+    if (reach < 0) return false;
+    const middle = (baseline + below.baseline) / 2;
+    return (
+      firstOf(linesNear(middle, reach / 2), ({ box, text, turned, mainRun }) => {
+        const isBetween = box[0] >= Math.max(left, below.box[0]) - 1 && box[2] <= Math.min(right, below.box[2]) + 1;
+        return isBetween && !turned && text.trim() !== '' && Math.abs(mainRun.userSize - userSize) <= 0.3 * userSize;
+      }) !== undefined
+    );
+  };
   const areHeldTogether = textHeldElsewhere(lines);
   const stepNear = proseSteps(lines);
   for (const line of lines) {
@@ -100,7 +114,7 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
         (lookApart(last, line) && (!isFull(last, line) || (ENDS_SENTENCE.test(last.text) && isHeading(line)))) ||
         (beginsSentence(last, line) && (isFirstLine(last, line) || (beginsFurtherIn(last, line) && !isFull(last, line))));
       const goesOn = isSecond || (continues(block, line, usualStep, areHeldTogether(last, line)) && !endsHere());
-      return goesOn && !areDivided(last, line);
+      return goesOn && !areDivided(last, line) && !isLineBetween(last, line);
     };
     const continued = line.boxTag ? boxes.get(line.boxTag) : open.findLast(takesLine);
     if (continued) {
@@ -142,15 +156,25 @@ function textHeldElsewhere(lines: readonly Line[]): (above: Line, below: Line) =
     if (!isNextLine || !isRunningText(above) || !isProse(below.text)) return false;
     return near.some(({ edgeOf, at }) => {
       if (Math.abs(edgeOf(above) - edgeOf(below)) > SAME_EDGE) return false;
-      // What begins a sentence in the middle may be another line of a title page.
-      if (edgeOf === middles && !/^\s*\p{Ll}/u.test(below.text)) return false;
       const reach = COLUMN_REACH * above.mainRun.userSize;
       const around = [...at(edgeOf(above), SAME_EDGE)].filter(line => Math.abs(line.baseline - above.baseline) <= reach);
+      // What begins a sentence in the middle may be another line of a title page.
+      if (edgeOf === middles && !/^\s*\p{Ll}/u.test(below.text) && !isLastWord(above, below, around)) return false;
       // In a block most lines also begin at one place.
       const most = Math.max(...around.map(line => around.filter(other => Math.abs(startOf(other) - startOf(line)) <= 2).length));
       return around.length > 1 && most <= Math.max(1, MOST_ALIKE * around.length);
     });
   };
+}
+
+/** A word that a full line had no room for: the sentence goes on below it. */
+function isLastWord(above: Line, word: Line, around: readonly Line[]): boolean {
+  const widthOf = ({ box }: Line) => box[2] - box[0];
+  const goesOn = (line: Line) =>
+    BEGINS_SMALL.test(line.text) &&
+    line.baseline > word.baseline &&
+    line.baseline - word.baseline <= LONGEST_FIRST_STEP * word.mainRun.userSize;
+  return widthOf(above) + likelyWordWidth(word) > Math.max(...around.map(widthOf)) && around.some(goesOn);
 }
 
 /** Tells whether a line is the first of a footnote: its number stands raised before it. */

@@ -77,6 +77,8 @@ test.each([
   ['an exponent may have a stroke', at(50, 100, 'so e') + at(74, 96, 't/2', '/F2 7') + at(92, 100, 'is'), ['so et/2 is']],
   ['lines that dots lead to a number stand alone', [0, 1, 2].map(row => at(50, 100 + 12 * row, `Some ${'. '.repeat(9)}${row}`)).join(''), [0, 1, 2].map(row => `Some ${'. '.repeat(9)}${row}`)],
   ['a centred title goes on in its short last line', at(76, 100, 'All We Know of Birds') + at(70, 112, 'And of Every Other One') + at(121, 124, 'Today') + at(151, 120, '*', '/F2 7'), ['All We Know of Birds And of Every Other One Today*']],
+  ['a name in a line of its own stays amid its sentence', at(50, 100, 'We hereby appoint in this matter') + at(110, 112, 'JANE DOE') + at(50, 124, 'as our attorney for good.'), ['We hereby appoint in this matter', 'JANE DOE', 'as our attorney for good.']],
+  ['so does a word that a centred line had no room for', ['It is given without any', 'WARRANTY,', 'not even that it is good', 'for some use at all.'].map((line, row) => at(150 - 3 * line.length, 100 + 12 * row, line)).join(''), ['It is given without any WARRANTY, not even that it is good for some use at all.']],
   ['letters of another font, drawn after those beside them', at(50, 100, 'M) -600 (ller) -600 (S) -600 (hne') + at(56, 100, 'u) -3600 (o', '/F3 10'), ['Muller Sohne']],
   ['and those that one run draws at both ends of a line, around the words of others', at(50, 100, 'in ) -10800 (here') + at(68, 100, 'old ', '/F3 10') + at(92, 100, 'towns ') + at(128, 100, 'and ', '/F3 10'), ['in old towns and here']],
   ['a line that begins with a name reads as those around it', at(50, 100, 'cbacba', '/F4 10') + at(50, 112, 'ba', '/F4 10') + at(68, 112, 'xyz'), ['אבגאבג xyz אב']],

@@ -26,6 +26,8 @@ const SAME_EDGE = 0.05;
 const HALF_SPACE = '\u200c';
 const isJoiner = ({ text }: Cluster) => /^[\u200c\u200d]$/.test(text);
 const isMark = ({ text }: Cluster) => /^\p{M}+$/u.test(text);
+/** A comma takes none, though the sign of the letter before it may be drawn over it. */
+const TAKES_SIGNS = /[^\s\p{P}]/u;
 /** With its marks. Some fonts draw it over its lam as a glyph of its own. */
 const LOOSE_ALEF = /^[اأإآ]\p{M}*$/u;
 const LAM = /^ل\p{M}*$/u;
@@ -350,7 +352,7 @@ function withLooseMarksJoined(clusters: readonly Cluster[]): Cluster[] {
   let hanging: Cluster | undefined;
   for (const cluster of clusters) {
     const letter = joined.at(-1);
-    if (isMark(cluster) && letter?.text.trim() && cluster.start < letter.end)
+    if (isMark(cluster) && letter && TAKES_SIGNS.test(letter.text) && cluster.start < letter.end)
       joined[joined.length - 1] = joinedTo(letter, cluster);
     else if (isMark(cluster) && !hanging) hanging = cluster;
     else {
