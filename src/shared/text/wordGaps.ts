@@ -61,7 +61,9 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   const all = words.flat();
   // Most lines are such, and need no more looking at.
   if (drawsBlanks && all.every(({ width }) => width <= WIDER_BESIDE_DRAWN)) return found;
-  const usualOfLine = usualGap(all);
+  const withoutLeaders = (gaps: Gap[]) => gaps.filter(({ at }) => !isOfLeader(letters, at));
+  const counted = withoutLeaders(all);
+  const usualOfLine = usualGap(counted);
   if (!drawsBlanks && all.every(({ width }) => width < usualOfLine + WIDER)) {
     // They may be words, as in "a b c", or the letters of one that is spaced out.
     if (usualOfLine > NARROWEST_BLANK) for (const { at } of all) found[at] = 'doubtful';
@@ -70,7 +72,8 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   const wider = drawsBlanks ? WIDER_BESIDE_DRAWN : WIDER;
   for (const gaps of words) {
     if (gaps.every(({ width }) => width <= wider)) continue;
-    const usual = gaps.length >= FEW_GAPS ? usualGap(gaps) : all.length >= FEW_GAPS ? usualOfLine : 0;
+    const own = withoutLeaders(gaps);
+    const usual = own.length >= FEW_GAPS ? usualGap(own) : counted.length >= FEW_GAPS ? usualOfLine : 0;
     for (const { at, width } of gaps) if (width > (usual > SPACED_OUT ? usual : 0) + wider) found[at] = 'blank';
   }
   const isBetweenWords = (at: number) =>
@@ -83,6 +86,9 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
     pitches.some(keeps => keeps(at));
   return found.map((gap, at) => (gap === 'blank' && isDoubtful(at) ? 'doubtful' : gap));
 }
+
+/** Dots that lead to a page number stand as far apart as words, and may be most of the line. */
+const isOfLeader = (letters: readonly PlacedLetter[], at: number) => letters[at - 1]!.text === '.' && letters[at]!.text === '.';
 
 const areOfTwoKinds = (script: RegExp, before: string, after: string) => script.test(before) !== script.test(after);
 
@@ -117,7 +123,9 @@ function withoutSpread(words: Gap[][], letters: readonly PlacedLetter[], drawsBl
 function pitchKeeper(letters: readonly PlacedLetter[], placeOf: (letter: PlacedLetter) => number): (at: number) => boolean {
   const steps = letters.map((letter, at) => {
     const last = letters[at - 1];
-    return !last || isBlank(last) || isBlank(letter) ? NaN : (placeOf(letter) - placeOf(last)) / letter.size;
+    return !last || isBlank(last) || isBlank(letter) || isOfLeader(letters, at)
+      ? NaN
+      : (placeOf(letter) - placeOf(last)) / letter.size;
   });
   const known = steps.filter(step => !isNaN(step)).sort((a, b) => a - b);
   const usual = known[known.length >> 1] ?? 0;
