@@ -23,11 +23,12 @@ type Reads = (letter: string, place: TextChar['origin']) => string;
 
 /** Answers what a letter reads as that is drawn at some place of the page; nothing when all are named rightly. */
 export function namesAsDrawn(texts: string[], extract: (options: string) => StructuredText): Reads | undefined {
-  if (!texts.some(text => MAY_BE_STRETCH.test(text) || text.includes(UNKNOWN))) return undefined;
+  const mayBeStretched = texts.some(text => MAY_BE_STRETCH.test(text));
+  if (!mayBeStretched && !texts.some(text => text.includes(UNKNOWN))) return undefined;
   const drawn = destroyAfter(extract('preserve-whitespace,inhibit-spaces,accurate-bboxes'), lines =>
     extractedLines(lines),
   ).flat();
-  const bars = drawn.flatMap(line => line.chars.filter(char => NO_BAR.test(char.c) && isBar(char, line)));
+  const bars = mayBeStretched ? drawn.flatMap(line => line.chars.filter(char => NO_BAR.test(char.c) && isBar(char, line))) : [];
   const blanks = drawn.flatMap(line => line.chars.filter(char => char.c === UNKNOWN && heightOf(char) === 0));
   if (!bars.length && !blanks.length) return undefined;
   // Where a long stretch is drawn as several bars that overlap, the library lists the first.

@@ -38,12 +38,15 @@ export function sharesBaseline(a: PlacedLetter, b: PlacedLetter): boolean {
 /** Chinese and Japanese, with their punctuation. */
 const WITHOUT_BLANKS = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\uff01-\uffee]/u;
 const HANGUL = /\p{Script=Hangul}/u;
+const ARABIC = /\p{Script=Arabic}/u;
 /** East Asian letters, boxes and ticks. Between two of these no room is left but where a line is stretched, or a blank typed. */
 const FILLS_SQUARE = /^[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{So}ー√]/u;
 /** Digits, other letters and punctuation are set off by a third, and more in a stretched line. A typed blank is as wide as half a letter. */
 const WIDEST_SET_OFF = 0.45;
 /** Indic letters leave less beside them. */
 const WIDEST_INDIC = 0.5;
+/** Arabic ones aren't all joined to the next: a final yeh may stand so far from its word. */
+const WIDEST_ARABIC = 0.15;
 /** Office programs set digits off from Korean letters by a fifth or a quarter. */
 const SET_OFF = 0.26;
 
@@ -107,14 +110,15 @@ const widestSpread = (before: string, after: string) =>
  */
 function withoutSpread(words: Gap[][], letters: readonly PlacedLetter[], drawsBlanks: boolean): Gap[][] {
   const isBeside = (script: RegExp, at: number) => script.test(letters[at - 1]!.text) || script.test(letters[at]!.text);
-  if (!letters.some(({ text }) => WITHOUT_BLANKS.test(text) || HANGUL.test(text) || INDIC.test(text))) return words;
+  if (!letters.some(({ text }) => WITHOUT_BLANKS.test(text) || HANGUL.test(text) || INDIC.test(text) || ARABIC.test(text)))
+    return words;
   const between = words.flat().filter(({ at }) => [at - 1, at].every(place => WITHOUT_BLANKS.test(letters[place]!.text)));
   const stretched = between.length < FEW_GAPS ? 0 : Math.max(usualGap(between), 0);
   const isSpread = ({ at, width }: Gap) => {
     const [before, after] = [letters[at - 1]!.text, letters[at]!.text];
     if (isBeside(WITHOUT_BLANKS, at)) return width < stretched + widestSpread(before, after);
     if (isSetOff(before, after, width)) return true;
-    return drawsBlanks && width < WIDEST_INDIC && isBeside(INDIC, at);
+    return (drawsBlanks && width < WIDEST_INDIC && isBeside(INDIC, at)) || (width < WIDEST_ARABIC && isBeside(ARABIC, at));
   };
   return words.map(gaps => gaps.map(gap => (isSpread(gap) ? { ...gap, width: 0 } : gap)));
 }
