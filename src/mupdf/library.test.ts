@@ -1,6 +1,6 @@
 // Each case fails, or destroys the library, with the package as it is published.
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { numberedPages, pageObject, pdfOfObjects, pdfOfPages, stream } from '../../test/support/fixtures/pdfFile';
+import { numberedPages, pageObject, pdfOfPages, stream, withPackedObjects } from '../../test/support/fixtures/pdfFile';
 import { attempt } from './attempt';
 import { destroyAfter } from './destroyAfter';
 import { captureDiagnostics, clearDiagnostics } from './diagnostics';
@@ -45,20 +45,11 @@ test('an empty signature field leaves its page as it is, on paper too', () => {
 });
 
 test('a meaningless word costs neither the objects that are packed with it nor anything else', () => {
-  const page = '<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 3 0 R/Resources<</Font<</F 8 0 R>>>>/Lost 4 0 R>>';
-  const places = `6 0 7 4 8 ${page.length + 5} `;
-  const sound = pdfOfObjects([
-    '<</Type/Catalog/Pages 2 0 R>>',
-    '<</Type/Pages/Kids[7 0 R]/Count 1>>',
-    stream('BT /F 9 Tf 9 9 Td (Here) Tj ET'),
-    'nil',
-    stream(`${places}nil ${page} <</Type/Font/Subtype/Type1/BaseFont/Courier>>`, `/Type/ObjStm/N 3/First ${places.length}`),
-  ]);
-  const previous = /(\d+)\n%%EOF\n$/.exec(Buffer.from(sound).toString())![1];
-  const table = stream('020500 020501 020502>', `/Type/XRef/W[1 1 1]/Index[6 3]/Size 9/Root 1 0 R/Prev ${previous}/Filter/AHx`);
-  const pdf = open(Buffer.concat([sound, Buffer.from(`9 0 obj\n${table}\nendobj\nstartxref\n${sound.length}\n%%EOF\n`)]));
-  expect(readText(pdf.loadPage(0)).map(line => line.text)).toEqual(['Here']);
-  expect([pdf.findPage(0).get('Lost').isDictionary(), pdf.wasRepaired()]).toEqual([false, false]);
+  const [plain, packed] = [pageObject(1), pageObject(1) + 2];
+  const page = { entries: `/A ${plain} 0 R/B ${packed} 0 R/C ${packed + 1} 0 R` };
+  const pdf = open(withPackedObjects(pdfOfPages([page], { objects: ['nil'] }), ['nil', '(kept)']));
+  const values = ['A', 'B', 'C'].map(key => pdf.findPage(0).get(key).resolve().toString());
+  expect([values, pdf.wasRepaired()]).toEqual([['null', 'null', '(kept)'], false]);
 });
 
 test('an empty appearance that is written into its comment does not cost the page', () => {
