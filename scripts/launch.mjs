@@ -1,12 +1,12 @@
 // Installs and builds what is missing, then runs the program in the folder where the command was typed.
 import { accessSync, constants } from 'node:fs';
-import { build, isBuilt } from './build.mjs';
+import { build, whenBuilt } from './build.mjs';
 import { fail, installPackages, installSystemPackages, programArguments, root, typedIn } from './prepare.mjs';
 
 /** What was typed can only name files, so `options` come from nobody but the caller. */
 export async function launch(options = []) {
   // Who may not write there starts what its owner has built last, also while the owner brings in a new version.
-  const isReady = isBuilt() && !mayWriteIn(root);
+  const isReady = !mayWriteIn(root) && (await whenBuilt());
   if (!isReady) installPackages();
   installSystemPackages();
   if (!isReady) await build().catch(error => fail(`Pellix PDF must be built before it can start. ${adviceOn(error)}`));

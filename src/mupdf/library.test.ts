@@ -1,6 +1,6 @@
 // Each case fails, or destroys the library, with the package as it is published.
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages, stream } from '../../test/support/fixtures/pdfFile';
+import { numberedPages, pageObject, pdfOfPages, stream, withPackedObjects } from '../../test/support/fixtures/pdfFile';
 import { attempt } from './attempt';
 import { destroyAfter } from './destroyAfter';
 import { captureDiagnostics, clearDiagnostics } from './diagnostics';
@@ -42,6 +42,21 @@ test('an empty signature field leaves its page as it is, on paper too', () => {
   const objects = ['<</Subtype/Widget/FT/Sig/T(signature)/F 4/Rect[10 10 90 40]>>'];
   const pdf = open(pdfOfPages([page], { catalog: `/AcroForm<</Fields[${field}]>>`, objects }));
   expect(draw(pdf.loadPage(0), mupdf.Matrix.identity).pixels.every(value => value === 255)).toBe(true);
+});
+
+test('a meaningless word costs neither the objects that are packed with it nor anything else', () => {
+  const [plain, packed] = [pageObject(1), pageObject(1) + 2];
+  const page = { entries: `/A ${plain} 0 R/B ${packed} 0 R/C ${packed + 1} 0 R` };
+  const pdf = open(withPackedObjects(pdfOfPages([page], { objects: ['nil'] }), ['nil', '(kept)']));
+  const values = ['A', 'B', 'C'].map(key => pdf.findPage(0).get(key).resolve().toString());
+  expect([values, pdf.wasRepaired()]).toEqual([['null', 'null', '(kept)'], false]);
+});
+
+test('an empty appearance that is written into its comment does not cost the page', () => {
+  const note = '<</Subtype/FileAttachment/Rect[9 9 29 29]/AP<</N<</Subtype/Form/Length 0>>\nstream\nendstream>>/Contents(Look)>>';
+  const pdf = open(pdfOfPages([{ text: 'Here', entries: `/Annots[${note}]` }]));
+  expect(readText(pdf.loadPage(0)).map(line => line.text)).toEqual(['Here']);
+  expect(pdf.findPage(0).get('Annots', 0, 'Contents').asString()).toBe('Look');
 });
 
 test('encryption draws all its chance from the key source', () => {

@@ -2,7 +2,7 @@
 // table of objects, and every change made until then is gone.
 import type { PDFDocument } from 'mupdf';
 import { attempt } from './attempt';
-import { complainsOf } from './diagnostics';
+import { brokenObjectCount } from './diagnostics';
 import { lib } from './library';
 
 const OBJECTS_BETWEEN_LOOKS_AT_THE_CLOCK = 16;
@@ -24,7 +24,9 @@ export function readObjects(pdf: PDFDocument, from = 1, budget = Infinity): numb
       if (performance.now() > end) return number;
     }
     const reference = lib._wasm_pdf_new_indirect(pdf.pointer, number);
-    if (complainsOf(() => attempt(() => lib._wasm_pdf_is_stream(reference)))) complainedOf.add(pdf);
+    const brokenBefore = brokenObjectCount();
+    attempt(() => lib._wasm_pdf_resolve_indirect(reference)); // reads those too that lie packed in another
+    if (brokenObjectCount() > brokenBefore) complainedOf.add(pdf);
     lib._wasm_pdf_drop_obj(reference);
   }
   return 0;

@@ -40,7 +40,7 @@ export function lacksObjects(doc: PDFDocument): boolean {
 }
 
 /** Such an object is tried anew each time that it is met. */
-export function reachesBrokenObject(doc: PDFDocument): boolean {
+function reachesBrokenObject(doc: PDFDocument): boolean {
   const before = brokenObjectCount();
   walkValues(doc, () => undefined);
   return brokenObjectCount() > before;

@@ -120,7 +120,8 @@ test('a paper is highlighted, noted, answered and written on, and saved in the m
 
   await page.getByLabel('Filter comments by author').selectOption('Maria');
   await page.getByText('1 of 7 comments').waitFor();
-  await page.getByRole('button', { name: /Rectangle.*Maria/ }).click();
+  // On the text below its name, over which the row's button lies.
+  await page.locator('.comment-row p').click({ force: true });
   await drawnPage(page, 40).locator('.annot-frame').waitFor();
   const isInView = async () => {
     const [frame, viewer] = [(await page.locator('.annot-frame').boundingBox())!, (await page.locator('.viewer').boundingBox())!];

@@ -93,12 +93,19 @@ describe('a short document', () => {
     await expect.poll(async () => (await reader.placeOf(1)).width).toEqual(near((595 * 1.1 * 4) / 3));
     expect(await reader.pointOn(1, 0.5, 0.4)).toEqual(pointer.map(value => near(value)));
 
+    const isArmed = async () => (await reader.viewer.getAttribute('class'))!.includes('marquee');
+    await reader.viewer.press('z');
+    await expect.poll(isArmed).toBe(true);
+    // Who has pressed it by mistake goes on without.
+    await reader.viewer.press('Escape');
+    await expect.poll(isArmed).toBe(false);
+
     await reader.viewer.press('z');
     await reader.drag(await reader.pointOn(1, 0.4, 0.3), await reader.pointOn(1, 0.6, 0.4));
     const { x, width } = await reader.placeOf(1);
     const viewWidth = await reader.viewer.evaluate(viewer => viewer.clientWidth);
     expect([x + 0.4 * width, x + 0.6 * width]).toEqual([near(0, 8), near(viewWidth, 8)]);
-    expect(await reader.viewer.getAttribute('class')).not.toContain('marquee');
+    expect(await isArmed()).toBe(false);
   });
 
   test('pans with Space held and with the middle button, but leaves Space to a button', async () => {

@@ -1,6 +1,4 @@
 // Writes a document as the bytes of a new file. Neither the document nor its history changes.
-import { complainsOf } from '../../mupdf/diagnostics';
-import { reachesBrokenObject } from '../../mupdf/references';
 import { save } from '../../mupdf/save';
 import type { WriteOptions } from '../../mupdf/wholeFiles';
 import type { EncryptionDecision } from '../../shared/documents';
@@ -21,16 +19,14 @@ export function saveBytes(context: EngineContext, { docId, encryption, options }
   const isSigned = hasSignatures(pdf);
   const decision = encryption ?? (recovery ? undefined : impliedDecision(record));
   const allOptions = { ...parseOptions(options), ...encryptionOptions(record, decision) };
-  let bytes!: Uint8Array<ArrayBuffer>;
-  // Of the objects that lie in object streams, some are read only now.
-  const hasComplained = complainsOf(() => (bytes = save(pdf, allOptions)));
-  record.incomplete = isIncomplete(record) || (hasComplained && reachesBrokenObject(pdf));
+  const incomplete = isIncomplete(record); // saving makes what can't be read null, as if it had never been there
+  const bytes = save(pdf, allOptions);
   return {
     bytes: bytes.buffer,
     pageCount: pdf.countPages(),
     revision,
     hasSignatures: isSigned,
-    ...(record.incomplete && { incomplete: true }),
+    ...(incomplete && { incomplete }),
   };
 }
 

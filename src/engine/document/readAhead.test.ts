@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
+import { numberedPages, pageObject, pdfOfPages, withPackedObjects } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { readBudget } from './readAhead';
 
@@ -25,24 +25,30 @@ test('idle reading tells the window of a late repair, which changes nothing that
   expect(await engine.call('core.history', { docId })).toMatchObject({ revision: 1, dirty: false, pages: [{ id: 1 }] });
 });
 
-const withSlip = (entries: string) => pdfOfPages([{ entries }], { objects: ['<</Subtype/Text /Rect[0 0 9 9] (slip)>>'] });
+const SLIP = '<</Subtype/Text /Rect[0 0 9 9] (slip)>>';
+const withSlip = (entries: string) => pdfOfPages([{ entries }], { objects: [SLIP] });
+const withPackedSlip = (entries: string) => withPackedObjects(pdfOfPages([{ entries }]), [SLIP]);
 
 test.each([
   { why: 'an object that cannot be parsed', entries: `/Annots[${pageObject(1)} 0 R]`, incomplete: true },
+  { why: 'one that is packed', make: withPackedSlip, entries: `/Annots[${pageObject(1) + 1} 0 R]`, incomplete: true },
   { why: 'such an object that nothing needs', entries: '', incomplete: undefined },
   { why: 'a reference to no object', entries: '/Annots[99 0 R]', incomplete: undefined },
-])('$why: is told at the opening, in idle time, and at the latest by the save', async ({ entries, incomplete }) => {
-  const late = await engine.open(withSlip(entries));
-  await expect.poll(() => context.get(late.docId).unread).toBe(0);
-  expect(engine.messages.some(message => message.type === 'refresh' && message.docId === late.docId)).toBe(incomplete ?? false);
+])(
+  '$why: is told at the opening, in idle time, and at the latest by the save',
+  async ({ make = withSlip, entries, incomplete }) => {
+    const late = await engine.open(make(entries));
+    await expect.poll(() => context.get(late.docId).unread).toBe(0);
+    expect(engine.messages.some(message => message.type === 'refresh' && message.docId === late.docId)).toBe(incomplete ?? false);
 
-  const neverRead = await engine.open(withSlip(entries), { helper: true });
-  expect((await engine.call('core.save', { docId: neverRead.docId })).incomplete).toBe(incomplete);
+    const neverRead = await engine.open(make(entries), { helper: true });
+    expect((await engine.call('core.save', { docId: neverRead.docId })).incomplete).toBe(incomplete);
 
-  readBudget.atOpen = Infinity;
-  const atOnce = await engine.open(withSlip(entries));
-  expect([atOnce.incomplete, atOnce.repaired]).toEqual([incomplete, incomplete ?? false]);
-});
+    readBudget.atOpen = Infinity;
+    const atOnce = await engine.open(make(entries));
+    expect([atOnce.incomplete, atOnce.repaired]).toEqual([incomplete, incomplete ?? false]);
+  },
+);
 
 test('a sound file is read to its end without a word', async () => {
   const { docId } = await engine.open(numberedPages(20));

@@ -2,6 +2,7 @@ import { deflateSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { ascii, exif, jfif, jpeg, picture, png, tiff } from '../../../test/support/fixtures/imageFiles';
 import { startTestEngine } from '../../../test/support/testEngine';
+import { mupdf } from '../../mupdf/library';
 import { crc32 } from '../../shared/crc32';
 
 const engine = await startTestEngine();
@@ -88,6 +89,28 @@ test('a TIFF opens with all its pages, each by its own header', async () => {
   expect(await describePages(bytes)).toEqual(['48 x 24, top left', '24 x 12, top left', '24 x 48, bottom left']);
 });
 
+/** `entries` holds short numbers by tag. The blocks are the whole width's unless the entries tell of tiles. */
+function tiffOf(entries: Record<number, number[]>, blocks: Uint8Array[]): Uint8Array {
+  const [offsets, lengths] = 322 in entries ? [324, 325] : [273, 279];
+  const all: Record<number, number[]> = { 256: [48], 257: [24], ...entries, [lengths]: blocks.map(block => block.length) };
+  let end = 8 + 2 + 12 * (Object.keys(all).length + 1) + 4;
+  all[offsets] = blocks.map(({ length }) => (end += length) - length);
+  const behind: Uint8Array[] = [];
+  const directory = Object.entries(all).map(([tag, values]) => {
+    const entry = new Uint16Array(6);
+    entry.set([Number(tag), 3, values.length]);
+    if (values.length <= 2) entry.set(values, 4);
+    else {
+      entry[4] = end;
+      behind.push(new Uint8Array(Uint16Array.from(values).buffer));
+      end += 2 * values.length;
+    }
+    return new Uint8Array(entry.buffer);
+  });
+  const head = Buffer.from('II*\0\x08\0\0\0', 'latin1');
+  return Buffer.concat([head, Uint8Array.of(directory.length, 0), ...directory, new Uint8Array(4), ...blocks, ...behind]);
+}
+
 /** As `picture`. Stores the differences between neighbours; two tiles stand side by side. */
 function tiffOfDifferences(bits: 8 | 16, inTiles: boolean): Uint8Array {
   const columns = inTiles ? 32 : 48;
@@ -104,20 +127,8 @@ function tiffOfDifferences(bits: 8 | 16, inTiles: boolean): Uint8Array {
     }
     return deflateSync(block);
   });
-  const numbers = { 256: [48], 257: [24], 258: [bits], 259: [8], 262: [1], 277: [1], 317: [2] };
-  const firstBlock = 8 + 2 + 12 * (inTiles ? 11 : 10) + 4;
-  const places = blocks.map((_, index) => firstBlock + (index ? blocks[0]!.length : 0));
-  const lengths = blocks.map(block => block.length);
-  const layout = inTiles
-    ? { 322: [columns], 323: [rows], 324: places, 325: lengths }
-    : { 273: places, 278: [rows], 279: lengths };
-  // Two short numbers fit into their entry.
-  const entries = Object.entries({ ...numbers, ...layout }).map(([tag, [first = 0, second = 0]]) => {
-    const isPair = inTiles && Number(tag) >= 324;
-    return new Uint8Array(Uint16Array.of(Number(tag), 3, isPair ? 2 : 1, 0, first, second).buffer);
-  });
-  const head = Buffer.from('II*\0\x08\0\0\0', 'latin1');
-  return Buffer.concat([head, Uint8Array.of(entries.length, 0), ...entries, new Uint8Array(4), ...blocks]);
+  const layout: Record<number, number[]> = inTiles ? { 322: [columns], 323: [rows] } : { 278: [rows] };
+  return tiffOf({ 258: [bits], 259: [8], 262: [1], 277: [1], 317: [2], ...layout }, blocks);
 }
 
 test.each([
@@ -127,6 +138,17 @@ test.each([
   { bits: 16, inTiles: true },
 ] as const)('a TIFF of differences of $bits bits opens as it looks, in tiles: $inTiles', async ({ bits, inTiles }) => {
   expect(await describePages(tiffOfDifferences(bits, inTiles))).toEqual(['48 x 24, top left']);
+});
+
+test('a TIFF that stores one colour after the other, or a photo for the press, opens as it looks', async () => {
+  const isBlack = (at: number) => at % 48 < 24 && at < 12 * 48;
+  const plane = Uint8Array.from({ length: 48 * 24 }, (_, at) => (isBlack(at) ? 0 : 255));
+  const planes = tiffOf({ 258: [8, 8, 8], 259: [1], 262: [2], 277: [3], 278: [24], 284: [2] }, [plane, plane, plane]);
+
+  const inks = new mupdf.Pixmap(mupdf.ColorSpace.DeviceCMYK, [0, 0, 48, 24], false);
+  inks.getPixels().set(Array.from(plane, value => [0, 0, 0, 255 - value]).flat());
+  const photo = tiffOf({ 258: [8, 8, 8, 8], 259: [7], 262: [5], 277: [4], 278: [24] }, [inks.asJPEG(90, false)]);
+  for (const bytes of [planes, photo]) expect(await describePages(bytes)).toEqual(['48 x 24, top left']);
 });
 
 test('an image is unsaved from the start, and a photo is saved without being packed anew', async () => {

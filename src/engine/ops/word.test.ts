@@ -407,6 +407,15 @@ describe('what is seen stays in', () => {
     expect(blocksOf(page)).toMatchObject([{ type: 'picture', drawing: true }]);
   });
 
+  test('a plot of straight lines only is a picture, with the figures beside its axis', async () => {
+    const heights = [520, 560, 600, 640];
+    const marks = heights.map(y => `144 ${y} m 150 ${y} l`).join(' ');
+    const lines = heights.map(y => `150 ${y} m 350 ${y} l ${y - 350} ${y - 5} m ${y - 350} ${y + 5} l`).join(' ');
+    const figures = heights.map((y, index) => line(`${10 * index}`, 130, y - 3, 8)).join('');
+    const { page } = await convert([{ content: `150 500 200 160 re ${marks} ${lines} S ${figures} ${line(SENTENCE, 72, 300)}` }]);
+    expect(blocksOf(page)).toMatchObject([{ type: 'picture', drawing: true }, { type: 'paragraph' }]);
+  });
+
   test('a heading keeps the number that stood apart from it', async () => {
     const content = line('2.', 72, 700, 18) + line('Methods', 140, 700, 18) + line(SENTENCE, 72, 660) + line(SENTENCE, 72, 647);
     const { texts, headings } = await convert([{ content }]);

@@ -6,8 +6,8 @@ import { host } from '../state/host';
 import type { ActionName } from '../state/windowHooks';
 import { activeTab, setView, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
-import { speak, toast } from '../state/ui';
-import { armMarquee } from '../viewer/viewerHandle';
+import { speak } from '../state/ui';
+import { armMarquee, disarmMarquee } from '../viewer/viewerHandle';
 import { openFind } from './find';
 import { useFrame } from './frameStore';
 import { chooseAndOpenFiles, filesShown } from './openDocuments';
@@ -45,9 +45,12 @@ export const windowActions: Record<ActionName, () => unknown> = {
   fullscreen: () => bridge.window.fullscreen(!useFrame.getState().fullscreen),
   sidebar: () => useApp.setState(({ sidebar }) => ({ sidebar: sidebar ? '' : 'Thumbnails' })),
   layout: onActiveTab(({ info, layout }) => setView(info.docId, { layout: NEXT_LAYOUT[layout] })),
-  hand: () => useApp.setState(({ hand }) => ({ hand: !hand })),
+  hand() {
+    disarmMarquee();
+    useApp.setState(({ hand }) => ({ hand: !hand }));
+  },
   presentation: onActiveTab(beginPresentation),
-  marquee: () => armMarquee() && toast('Drag a rectangle over the area to zoom.'),
+  marquee: armMarquee,
 };
 
 /** Says which step it was: who doesn't see the page can't tell what has changed there. */

@@ -1,5 +1,5 @@
 // The scrolling area that shows the pages of the active tab. Only the rows around the view are laid out.
-import { useRef, useState, type KeyboardEvent } from 'react';
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { classNames } from '../kit/classNames';
 import { useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
@@ -12,7 +12,7 @@ import { areaHeight } from './layout/scrollArea';
 import { useScene } from './layout/useScene';
 import { PageBoxes } from './PageBoxes';
 import { copySelectedText } from './text/textSelection';
-import { useViewer } from './viewerHandle';
+import { disarmMarquee, useViewer } from './viewerHandle';
 import './Viewer.css';
 
 export function Viewer({ tab }: { tab: DocumentTab }) {
@@ -29,6 +29,12 @@ export function Viewer({ tab }: { tab: DocumentTab }) {
   // The viewer has the focus nearly always, so its ring shows only to someone who has come by Tab.
   const [tabbedInto, setTabbedInto] = useState(false);
   const { docId } = tab.info;
+  useEffect(() => {
+    if (!marqueeArmed) return;
+    const onKey = ({ key }: { key: string }) => key === 'Escape' && disarmMarquee();
+    window.addEventListener('keydown', onKey, { capture: true });
+    return () => window.removeEventListener('keydown', onKey, { capture: true });
+  }, [marqueeArmed]);
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
     startTabbingAtPage(event, tab.page);

@@ -4,9 +4,12 @@ import type { SearchHit } from '../../shared/operations/core';
 import type { Rect } from '../../shared/pageSpaces';
 import { bounds } from '../geometry';
 import { showPage } from '../state/store';
+import { takeBackToast, toast } from '../state/ui';
 import type { Size } from './layout/rows';
 import type { Reveal, ViewerSize } from './layout/scene';
 import { quadBounds } from './quadBounds';
+
+const MARQUEE_HINT = 'Drag a rectangle over the area to zoom.';
 
 interface ViewerState {
   /** Absent while no viewer is on screen. */
@@ -28,11 +31,15 @@ export function viewerSize(): Size {
   return size ? { width: size.width, height: size.outerHeight } : { width: 900, height: 650 };
 }
 
-/** Answers whether there is a viewer to drag in. */
-export function armMarquee(): boolean {
-  const marquee = useViewer.getState().size !== undefined;
-  useViewer.setState({ marquee });
-  return marquee;
+export function armMarquee(): void {
+  if (!useViewer.getState().size) return;
+  useViewer.setState({ marquee: true });
+  toast(MARQUEE_HINT);
+}
+
+export function disarmMarquee(): void {
+  useViewer.setState({ marquee: false });
+  takeBackToast(MARQUEE_HINT);
 }
 
 /** Shows the top of a page, also when it is the current one already. */

@@ -5,6 +5,7 @@ import { definePlugin } from '../../host/definePlugin';
 import type { PageGeometry } from '../../host/types';
 import { connectForms, fillable, onFormsLoaded, useForms } from '../../services/forms/formsStore';
 import { useApp } from '../../state/store';
+import { takeBackToast } from '../../state/ui';
 
 const FILL = 'forms.fill';
 const SCRIPTS_NOTICE =
@@ -41,6 +42,11 @@ export default definePlugin({
       connectForms(context),
       follow(({ mode, activeId }) => [mode, activeId], checkSoon),
       useForms.subscribe(checkSoon),
+      // It would speak of the document that has come to the front.
+      follow(
+        ({ activeId }) => activeId,
+        () => takeBackToast(SCRIPTS_NOTICE),
+      ),
       onFormsLoaded(() => useForms.getState().hasScripts && ui.toast(SCRIPTS_NOTICE)),
     ];
     return () => {

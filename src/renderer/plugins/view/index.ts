@@ -24,7 +24,7 @@ import { definePlugin } from '../../host/definePlugin';
 import type { CommandSpec } from '../../host/types';
 import { actions, type ActionName } from '../../state/windowHooks';
 import { useApp } from '../../state/store';
-import { useViewer } from '../../viewer/viewerHandle';
+import { disarmMarquee } from '../../viewer/viewerHandle';
 
 const MODES = ['View', 'Organize', 'Edit', 'Comment', 'Fill & Sign', 'Protect', 'Tools'];
 
@@ -73,7 +73,7 @@ export default definePlugin({
       ({ mode }) => mode,
       () => {
         useApp.setState({ hand: false });
-        useViewer.setState({ marquee: false });
+        disarmMarquee();
       },
     );
   },

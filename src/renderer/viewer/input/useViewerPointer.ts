@@ -5,7 +5,7 @@ import type { Area, Position } from '../layout/rows';
 import { centreOf, panned, type Scene, type ZoomAnchor } from '../layout/scene';
 import type { ChangeScene } from '../layout/useScene';
 import { clampZoom, stepZoom } from '../layout/zoomSteps';
-import { useViewer } from '../viewerHandle';
+import { disarmMarquee, useViewer } from '../viewerHandle';
 import { wheelSteps } from './wheelSteps';
 
 const MIDDLE_BUTTON = 1;
@@ -87,7 +87,7 @@ export function useViewerPointer(
   }
 
   function onLostPointerCapture() {
-    if (drag.current?.kind === 'marquee') useViewer.setState({ marquee: false });
+    if (drag.current?.kind === 'marquee') disarmMarquee();
     drag.current = undefined;
     setMarquee(undefined);
     setPanning(false);

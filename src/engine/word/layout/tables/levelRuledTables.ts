@@ -1,13 +1,14 @@
 // Finds the tables whose rows are parted by level lines only, as those of invoices and price lists. Their text tells the columns.
 import type { Box, Span, WordCell, WordLine, WordParagraph, WordRun, WordTable } from '../../../../shared/word/pageLayout';
 import { isParagraph } from '../../measures/blocks';
-import { boxAround, byLeft, gutters, height, holdsCentre, overlapX, width, type Boxed } from '../../measures/boxes';
+import { boxAround, byLeft, gutters, height, holds, holdsCentre, overlapX, width, type Boxed } from '../../measures/boxes';
 import { isWhite } from '../../measures/colours';
 import { neighbours, stretches } from '../../measures/groups';
 import { isNear, largest, mean, median, smallest, spread } from '../../measures/numbers';
 import { NARROWEST_GUTTER, standLevel } from '../../measures/rows';
 import { hasInk, lineText } from '../../measures/texts';
 import type { Fill } from '../../scan/primitives';
+import { ruleBox } from '../../scan/sortPath';
 import { freeFills, freeRules, type PageWork } from '../pageWork';
 import { isPlainText } from '../paragraphs/lineMeasures';
 import { cutAt, runsBetween } from '../paragraphs/runCuts';
@@ -42,7 +43,7 @@ const SAME_EDGE = 3;
 /** The tables join those that are taken. */
 export function levelRuledTables(work: PageWork, known: TextTable[]): void {
   const level = segments(
-    freeRules(work).filter(({ color }) => !isWhite(color)),
+    freeRules(work).filter(rule => !isWhite(rule.color) && !work.charts.some(frame => holds(frame, ruleBox(rule), 1))),
     false,
   ).filter(({ start, end }) => end - start >= LEAST_WIDTH * work.body);
   const left = new Set(level);

@@ -4,9 +4,10 @@ import { area, expand } from '../../../base/geometry';
 import { paragraphsInCells } from '../../measures/blocks';
 import { boxAround, byTop, height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../measures/boxes';
 import { neighbours } from '../../measures/groups';
-import { best, largest, smallest, sum } from '../../measures/numbers';
+import { best, isNear, largest, smallest, sum } from '../../measures/numbers';
 import { paragraphText } from '../../measures/texts';
 import { areShortEntries, standLevel } from '../../measures/rows';
+import { ruleBox } from '../../scan/sortPath';
 import { isBar, LARGEST_BULLET, renderRegion } from '../drawings';
 import { freeFills, freeRules, type OwnedLine, type PageWork } from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
@@ -18,6 +19,7 @@ type Grid = Pick<WordTable, 'bbox' | 'xs' | 'ys' | 'cells'>;
 const MOST_CELLS = 2500;
 const FEWEST_ENTRIES = 3;
 const FEWEST_BARS = 4;
+const FEWEST_MARKS = 3;
 /** Lines: a drawing has fewer labels above or below it. */
 const FEWEST_FACTS = 8;
 // In text sizes.
@@ -29,7 +31,11 @@ const RUNS_ON = 8;
 /** The tables join those that are taken. */
 export function ruledTables(work: PageWork): PageFrame[] {
   const frames: PageFrame[] = [];
-  const found = touchingSegments(freeRules(work)).flatMap(group => {
+  const groups = touchingSegments(freeRules(work));
+  const plots = groups.filter(group => hasAxis(group, work)).map(boxOfRules);
+  work.charts.push(...plots);
+  const found = groups.flatMap(group => {
+    if (plots.some(plot => holds(plot, boxOfRules(group)))) return [];
     const grid = gridOf(withoutColumnLine(group, work.body));
     return grid ? { group, grid, isLarge: area(grid.bbox) > area(work.page) / 2 } : [];
   });
@@ -49,6 +55,27 @@ export function ruledTables(work: PageWork): PageFrame[] {
   }
   work.taken.tables = nested(work.taken.tables);
   return frames;
+}
+
+const boxOfRules = (group: Segment[]) => boxAround(group.flatMap(({ rules }) => rules.map(rule => ({ bbox: ruleBox(rule) }))));
+
+/** The marks of a plot's axis stick out of its frame. However straight its lines are, none of them parts cells. */
+function hasAxis(group: Segment[], work: PageWork): boolean {
+  const [level, upright] = [group.filter(({ vertical }) => !vertical), group.filter(({ vertical }) => vertical)];
+  if (level.length < 2 || upright.length < 2) return false;
+  const sides = (parallel: Segment[]) => {
+    const least = 0.9 * largest(parallel.map(({ start, end }) => end - start));
+    return parallel.filter(({ start, end }) => end - start >= least).map(({ position }) => position);
+  };
+  const [xs, ys] = [sides(upright), sides(level)];
+  const marks = group.flatMap(({ rules }) => rules).filter(({ x0, y0, x1, y1 }) => x1 - x0 + y1 - y0 < LOWEST_BLANK * work.body);
+  const sticksOut = [
+    marks.filter(({ vertical, y0 }) => vertical && isNear(y0, largest(ys), 1)),
+    marks.filter(({ vertical, y1 }) => vertical && isNear(y1, smallest(ys), 1)),
+    marks.filter(({ vertical, x1 }) => !vertical && isNear(x1, smallest(xs), 1)),
+    marks.filter(({ vertical, x0 }) => !vertical && isNear(x0, largest(xs), 1)),
+  ];
+  return sticksOut.some(side => side.length >= FEWEST_MARKS);
 }
 
 /** Boxes to fill in may stand in the cell of a table. */

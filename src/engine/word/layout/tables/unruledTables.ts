@@ -168,7 +168,7 @@ function inkedStretches(things: { bbox: Box }[]): { bbox: Box }[] {
 
 function columnsOf(rows: Row[]): Column[] {
   const cuts = gutters(paragraphsOf(rows).map(withSign), 1).map(mean);
-  const slotOf = ({ bbox }: WordParagraph) => cuts.filter(cut => cut < middleX(bbox)).length;
+  const slotOf = (paragraph: WordParagraph) => cuts.filter(cut => cut < middleX(withSign(paragraph).bbox)).length;
   if (cuts.length >= MOST_COLUMNS) return [];
   return Array.from({ length: cuts.length + 1 }, (_, slot) =>
     describeColumn(rows.map(row => row.paragraphs.filter(paragraph => slotOf(paragraph) === slot))),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { TextLine } from '../../../../shared/operations/core';
 import type { Point } from '../../../../shared/pageSpaces';
-import { selectText } from './selectText';
+import { keptApart, selectText } from './selectText';
 
 /** Letters of 10 by 10 points. */
 function line(text: string, left: number, top: number, bidi = 0): TextLine {
@@ -25,4 +25,14 @@ test.each<{ why: string; lines: TextLine[]; from: Point<'shown'>; to: Point<'sho
 ])('$why', ({ lines, from, to, text, quads }) => {
   const selected = selectText(lines, from, to);
   expect({ text: selected.text, quads: selected.quads.length }).toEqual({ text, quads });
+});
+
+test('lines closer than their letters are high are highlighted without marking anything twice', () => {
+  const { quads } = selectText([line('abcd', 0, 0), line('efgh', 0, 8), line('ijkl', 0, 20)], [0, 5], [40, 25]);
+  const heights = keptApart(quads).map(([, top, , , , bottom]) => [top, bottom]);
+  expect(heights).toEqual([
+    [0, 9],
+    [9, 18],
+    [20, 30],
+  ]);
 });

@@ -137,9 +137,11 @@ function runsOf({ glyphs, across }: Row): Glyph[][] {
   return runs;
 }
 
-function quadOf(run: Glyph[], [x, y]: Place): Quad<'shown'> {
-  const [u0, u1] = union(run.map(glyph => glyph.along));
-  const [v0, v1] = union(run.map(glyph => glyph.across));
+function boxOf(run: Glyph[]): Box {
+  return { along: union(run.map(glyph => glyph.along)), across: union(run.map(glyph => glyph.across)) };
+}
+
+function quadOf({ along: [u0, u1], across: [v0, v1] }: Box, [x, y]: Place): Quad<'shown'> {
   const corner = (u: number, v: number): [number, number] => [u * x - v * y, u * y + v * x];
   return [...corner(u0, v0), ...corner(u1, v0), ...corner(u0, v1), ...corner(u1, v1)];
 }
@@ -173,8 +175,28 @@ export function selectText(lines: TextLine[], from: Place, to: Place): SelectedT
     return { ...row, glyphs: row.glyphs.filter(glyph => distanceTo(span, middle(glyph.along)) === 0) };
   });
   return {
-    quads: chosen.flatMap(runsOf).map(run => quadOf(run, direction)),
+    quads: chosen.flatMap(runsOf).map(run => quadOf(boxOf(run), direction)),
     text: chosen.map(textOf).filter(Boolean).join('\n'),
     count: chosen.reduce((sum, row) => sum + row.glyphs.length, 0),
   };
+}
+
+/**
+ * For a highlighter. Some fonts' letters have higher boxes than their lines have room, and what two lines share would be marked
+ * twice, and darker: each gets its half.
+ */
+export function keptApart(quads: Quad<'shown'>[]): Quad<'shown'>[] {
+  const [x0, y0, x1, y1] = quads[0] ?? [0, 0, 1, 0];
+  const direction = unit([x1 - x0, y1 - y0]);
+  const boxes = quads.map((quad): Box => ({ along: extent(quad, direction), across: extent(quad, normalOf(direction)) }));
+  for (const upper of boxes) {
+    for (const lower of boxes) {
+      const isBelow = middle(lower.across) > middle(upper.across) && !sharesRow(upper.across, lower.across);
+      if (!isBelow || overlap(upper.across, lower.across) <= 0 || overlap(upper.along, lower.along) <= 0) continue;
+      const seam = (upper.across[1] + lower.across[0]) / 2;
+      upper.across = [upper.across[0], seam];
+      lower.across = [seam, lower.across[1]];
+    }
+  }
+  return boxes.map(box => quadOf(box, direction));
 }

@@ -31,7 +31,7 @@ import { rectOf } from '../drawing/shapes';
 import { useDrag } from '../drawing/useDrag';
 import { COMMENT_TOOLS } from '../tools/commentTools';
 import { styleOf } from '../tools/toolStore';
-import { selectText } from './selectText';
+import { keptApart, selectText } from './selectText';
 import { usePageLines } from './usePageLines';
 
 const MARKUP_TYPE = {
@@ -53,7 +53,8 @@ async function createMarkup(tool: MarkupTool, page: PageRef, quads: Quad<'shown'
   if (quads.length === 0) return true;
   const { color, opacity } = styleOf(tool);
   dropTextSelection();
-  const made = await createAnnotation(page, { type: MARKUP_TYPE[tool], quads, color, opacity }, turn);
+  const marked = tool === 'highlight' ? keptApart(quads) : quads;
+  const made = await createAnnotation(page, { type: MARKUP_TYPE[tool], quads: marked, color, opacity }, turn);
   if (made) sayAdded(made);
   return made !== null;
 }
@@ -132,9 +133,11 @@ function SelectionPreview({
 }) {
   return (
     <PageDrawing page={page} fill={color} fillOpacity={opacity}>
-      {quads.map(quadBounds).map(([x0, y0, x1, y1], index) => (
-        <rect key={index} x={x0} y={y0} width={x1 - x0} height={y1 - y0} />
-      ))}
+      {keptApart(quads)
+        .map(quadBounds)
+        .map(([x0, y0, x1, y1], index) => (
+          <rect key={index} x={x0} y={y0} width={x1 - x0} height={y1 - y0} />
+        ))}
     </PageDrawing>
   );
 }
