@@ -40,9 +40,9 @@ const fontFile = (name: string) => new Uint8Array(readFileSync(`resources/fonts/
 
 /**
  * A TrueType subset as objects from this number on. Its codes from "a" on draw these characters of Liberation Sans. A space stands
- * for an empty glyph.
+ * for an empty glyph. They read as the characters from `reads` on.
  */
-function subset(name: string, drawn: string, first = 10): string[] {
+function subset(name: string, drawn: string, first = 10, reads = 'a'): string[] {
   const program = fontFile('LiberationSans-Regular');
   const font = new mupdf.Font('Sans', program);
   const gids = Array.from(drawn, character => font.encodeCharacter(character));
@@ -50,7 +50,7 @@ function subset(name: string, drawn: string, first = 10): string[] {
   const at = (place: number) => `${first + place} 0 R`;
   return [
     `<</Type/Font/Subtype/Type0/BaseFont/${name}/Encoding/Identity-H/ToUnicode ${at(1)}/DescendantFonts[${at(2)}]>>`,
-    stream('1 beginbfrange <0061> <007a> <0061> endbfrange'),
+    stream(`1 beginbfrange <0061> <007a> <${reads.charCodeAt(0).toString(16).padStart(4, '0')}> endbfrange`),
     `<</Type/Font/Subtype/CIDFontType2/BaseFont/${name}/W[97[${widths.join(' ')}]]/CIDToGIDMap ${at(3)}/FontDescriptor<</FontFile2 ${at(4)}>>>>`,
     stream('\0\0'.repeat(97) + gids.map(gid => String.fromCharCode(gid >> 8, gid & 255)).join('')),
     stream(latinText(program)),
@@ -114,7 +114,17 @@ describe('a correction', () => {
     const page = await open(save(pdf));
     expect(await page.retype('abd')).toMatchObject({ tier: 1, notices: [] });
     const changed = runsOf(page).filter(run => run.userSize === 10 && run.bbox[3] > 600);
-    expect(changed.map(run => [run.text, modelOf(page).fonts.get(run.fontKey)!.baseName])).toEqual([['abd', name.slice(7)]]);
+    expect(changed.map(run => run.text).join('')).toBe('abd');
+    expect(new Set(changed.map(run => modelOf(page).fonts.get(run.fontKey)!.baseName))).toEqual(new Set([name.slice(7)]));
+  });
+
+  test("of letters from several parts of a browser's font stays in it, and other readers read the word in its order", async () => {
+    const objects = [...subset('ABCDEF+Sans', 'ab '), ...subset('GHIJKL+Sans', '  cd', 15)];
+    const letters = Array.from('acbdca', letter => `/${letter < 'c' ? 'F2' : 'F3'} 10 Tf (\0${letter}) Tj`).join(' ');
+    const page = await open(textPage(`BT 50 700 Td ${letters} ET`, { fonts: '/F2 10 0 R/F3 15 0 R', objects }));
+    const { fontKey } = runsOf(page)[0]!;
+    expect(await page.retype([{ text: 'abcdda', style: { fontKey } }])).toMatchObject({ tier: 1, notices: [] });
+    expect(await textsInSecondReader(await saved(page))).toEqual(['abcdda']);
   });
 
   test('puts a new word before the next blank also where each letter is drawn by itself', async () => {
@@ -252,6 +262,15 @@ describe('a correction', () => {
     await page.retype('K now is a set');
     const fontOf = (fontKey: string) => modelOf(page).fonts.get(fontKey)!.baseName;
     expect(runsOf(page).flatMap(run => (fontOf(run.fontKey) === 'Courier' ? run.text.trim() : []))).toEqual(['K']);
+  });
+
+  test('takes only the new sign of a Chinese sentence, which has no blanks, from another font', async () => {
+    const objects = [...subset('ABCDEF+Song', 'ab ', 10, '一'), ...subset('GHIJKL+Kai', 'abc', 15, '一')];
+    const content = linesAt(50, 100, wide('aba')).replace('F1', 'F2') + linesAt(50, 300, wide('abc')).replace('F1', 'F3');
+    const page = await open(textPage(content, { fonts: '/F2 10 0 R/F3 15 0 R', objects }));
+    expect(await page.retype('一丂一')).toMatchObject({ tier: 1, notices: [] });
+    const song = runsOf(page).filter(run => modelOf(page).fonts.get(run.fontKey)!.baseName === 'Song');
+    expect(song.map(run => run.text).join('')).toBe('一一');
   });
 
   test('takes only the word with a foreign letter out of its font', async () => {

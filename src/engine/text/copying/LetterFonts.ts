@@ -10,6 +10,7 @@ import { cachedFont, resolveFont } from '../../fonts/resolveFont';
 import type { FontInfo, ResolvedFont } from '../../fonts/types';
 import { asRead, clustersAsRead, type Cluster } from '../../paragraphs/lineText';
 import type { FontWish } from '../fonts/chooseFont';
+import { isSameFont } from '../layout/styles';
 import { fontStyle, textRuns, type PageParagraph } from '../../paragraphs/runs';
 import { ARABIC } from '../../base/scripts';
 import { drawnCodes } from '../shaping/drawnGlyphs';
@@ -110,18 +111,21 @@ export class LetterFonts {
     return fonts;
   }
 
-  /** A font of the same name that has all of the letters, else one of the same family that was cut for another size. */
+  /** Another part of the very font that has all of the letters. */
+  partWith(info: FontInfo, letters: readonly string[]): FontInfo | undefined {
+    return this.otherWith(info, letters, other => isSameFont(other, info));
+  }
+
+  /** The same, or else a font of its family that was cut for another size. */
   relativeWith(info: FontInfo, letters: readonly string[]): FontInfo | undefined {
-    if (!spokenFamily(info.baseName)) return undefined;
-    const isSameName = (other: FontInfo) => other.baseName === info.baseName;
-    const isSameFamily = (other: FontInfo) => /\d/.test(info.baseName) && withoutSize(other) === withoutSize(info);
+    const hasSizes = /\d/.test(info.baseName) && spokenFamily(info.baseName) !== undefined;
+    const isSameFamily = (other: FontInfo) => withoutSize(other) === withoutSize(info);
+    return this.partWith(info, letters) ?? (hasSizes ? this.otherWith(info, letters, isSameFamily) : undefined);
+  }
+
+  private otherWith(info: FontInfo, letters: readonly string[], isRelative: (other: FontInfo) => boolean): FontInfo | undefined {
     const serves = (other: FontInfo) => other.key !== info.key && letters.every(letter => this.codeFor(other, letter));
-    const onPage = this.fontsOnPage();
-    for (const isRelative of [isSameName, isSameFamily]) {
-      const found = onPage.find(other => isRelative(other) && serves(other)) ?? this.fontsNearby(isRelative).find(serves);
-      if (found) return found;
-    }
-    return undefined;
+    return this.fontsOnPage().find(other => isRelative(other) && serves(other)) ?? this.fontsNearby(isRelative).find(serves);
   }
 
   /** A font of the document that is of this family and style. */

@@ -1,6 +1,7 @@
 // How letters that the page doesn't draw yet are written: in their neighbours' font where that has them, else word by word elsewhere.
 import type { PDFDocument } from 'mupdf';
 import { familyOf } from '../../../shared/text/fontNames';
+import { IDEOGRAPH } from '../../../shared/text/softEnds';
 import type { PageModel } from '../../content/model';
 import type { FontInfo } from '../../fonts/types';
 import { chooseFont, type FontChoice, type FontWish } from '../fonts/chooseFont';
@@ -43,9 +44,9 @@ export async function newInks(
     if (added.length === 0) continue;
     const look = looks[added[0]!]!;
     const infoOf = (place: number) => model.fonts.get(looks[place]!.like.glyphs[0]!.run.fontKey)!;
-    const own = look.font ? [] : added.map(place => fonts.codeFor(infoOf(place), shapes[place]!));
-    if (!look.font && own.every(code => code !== undefined)) {
-      added.forEach((place, index) => (inks[place] = { code: own[index]! }));
+    const own = look.font ? [] : added.map(place => inOwnFont(fonts, infoOf(place), shapes[place]!));
+    if (!look.font && own.every(ink => ink !== undefined)) {
+      added.forEach((place, index) => (inks[place] = own[index]));
       continue;
     }
     // What is missing isn't mixed into the word: all of it goes elsewhere.
@@ -66,6 +67,14 @@ export async function newInks(
   return { inks, standIns };
 }
 
+/** Also where that font was cut into parts: nobody sees that another one draws the letter. */
+function inOwnFont(fonts: LetterFonts, info: FontInfo, shape: string): NewInk | undefined {
+  const code = fonts.codeFor(info, shape);
+  if (code) return { code };
+  const font = fonts.partWith(info, [shape]);
+  return font && { code: fonts.codeFor(font, shape)!, font };
+}
+
 /**
  * The places of each word's letters, cut where the font that they are to have changes, and around Chinese, Japanese and Korean. Nor
  * have Arabic fonts the slash and the brackets that stand among their letters.
@@ -78,7 +87,9 @@ function stretches(typed: readonly TypedLetter[], looks: readonly LetterLook[]):
   };
   const found: number[][] = [];
   typed.forEach((letter, place) => {
-    const goesOn = place > 0 && letter.spaces === 0 && !letter.after && keyOf(place) === keyOf(place - 1);
+    // Chinese and Japanese have no blanks between words, so that all up to the next comma would go along.
+    const isWord = IDEOGRAPH.test(letter.text);
+    const goesOn = place > 0 && !isWord && letter.spaces === 0 && !letter.after && keyOf(place) === keyOf(place - 1);
     if (goesOn) found.at(-1)!.push(place);
     else found.push([place]);
   });

@@ -1,7 +1,7 @@
 // The style of each stretch of an edit's text: as the user set it, or carried over from the letters that stood there.
 import type { TextSpan } from '../../../shared/operations/text';
 import { commonEnds } from '../../../shared/text/commonEnds';
-import { familyOf } from '../../../shared/text/fontNames';
+import { familyOf, spokenFamily } from '../../../shared/text/fontNames';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { PageModel, TextRun } from '../../content/model';
 import type { FontInfo } from '../../fonts/types';
@@ -88,7 +88,7 @@ export function isOwnStyle(model: PageModel, asked: Partial<TextStyle>, { run, r
   const { fontKey = own.fontKey, size = own.size, color = own.color, charSpacing = own.charSpacing, rise = ownRise } = asked;
   const { bold = own.bold, italic = own.italic, family } = asked;
   return (
-    fontKey === own.fontKey &&
+    isSameFont(model.fonts.get(fontKey!), model.fonts.get(own.fontKey!)!) &&
     bold === own.bold &&
     italic === own.italic &&
     Math.abs(size - own.size) <= 0.01 &&
@@ -97,6 +97,11 @@ export function isOwnStyle(model: PageModel, asked: Partial<TextStyle>, { run, r
     colourGap(color, own.color) <= 1 / 254 &&
     (family === undefined || isFamilyOf(model.fonts.get(run.fontKey)!, family))
   );
+}
+
+/** Browsers cut one font into parts by its letters' numbers: each is an object of its own, and all have its name. */
+export function isSameFont(a: FontInfo | undefined, b: FontInfo): boolean {
+  return a?.key === b.key || (a?.baseName === b.baseName && spokenFamily(b.baseName) !== undefined);
 }
 
 /** Reading a family's name once more may take another word off it. */
