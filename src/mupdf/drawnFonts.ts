@@ -2,9 +2,10 @@
 // gap between them could be told from a blank. Their size is then taken from what they draw.
 import type { TextChar, TextLine } from '../shared/operations/core';
 import type { Quad } from '../shared/pageSpaces';
+import { extentOf } from './linePlaces';
 
 /** With these options MuPDF looks at each glyph, which takes as long again as reading the page. */
-export const AS_DRAWN = 'accurate-bboxes,use-cid-for-unknown-unicode';
+const AS_DRAWN = 'accurate-bboxes,use-cid-for-unknown-unicode';
 
 /**
  * No letter covers so many squares of its size. Its height alone tells nothing: in recognised text and on maps, letters are squeezed
@@ -21,7 +22,15 @@ interface Heights {
 /** Files name the digits of such fonts "/1" to "/9", and MuPDF takes the names for codes. */
 const NAMED_DIGIT = /^[\x01-\x09]$/;
 
-export function fontsOfUntrueSize(lines: TextLine[]): Set<string> {
+/** `extract` reads the lines of the whole page, with further options. */
+export function withTrueSizes(blocks: TextLine[][], extract: (options: string) => TextLine[]): TextLine[][] {
+  const fonts = fontsOfUntrueSize(blocks.flat());
+  if (!fonts.size) return blocks;
+  const sized = sizesAsDrawn(fonts, extract(AS_DRAWN));
+  return blocks.map(lines => lines.map(sized));
+}
+
+function fontsOfUntrueSize(lines: TextLine[]): Set<string> {
   const fonts = new Set<string>();
   for (const { chars } of lines) {
     for (const { c, quad, size, font } of chars) {
@@ -33,7 +42,7 @@ export function fontsOfUntrueSize(lines: TextLine[]): Set<string> {
 }
 
 /** `drawn` holds the lines of the same page, read with `AS_DRAWN`. Answers what gives a line of it the true sizes. */
-export function sizesAsDrawn(fonts: Set<string>, drawn: TextLine[]): (line: TextLine) => TextLine {
+function sizesAsDrawn(fonts: Set<string>, drawn: TextLine[]): (line: TextLine) => TextLine {
   const heights = new Map<string, Heights>();
   const signs = new Map<number, string[]>();
   const fontsWithDigits = new Set<string>();
@@ -63,7 +72,7 @@ export function sizesAsDrawn(fonts: Set<string>, drawn: TextLine[]): (line: Text
       const isDigit = NAMED_DIGIT.test(c) && !fontsWithDigits.has(char.font);
       return { ...withHeights(char, own, line.direction), c: isDigit ? String(c.charCodeAt(0)) : c };
     });
-    return { ...line, text: chars.map(({ c }) => c).join(''), chars };
+    return { ...line, text: chars.map(({ c }) => c).join(''), chars, bbox: extentOf(chars) };
   };
 }
 

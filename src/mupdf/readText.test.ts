@@ -106,6 +106,12 @@ test('a letter whose text the file states has the place of its glyph', () => {
   expect([text, Math.round(chars.at(-1)!.quad[0]), Math.round(chars.at(-1)!.quad[2])]).toEqual(['HELLO', 77, 87]);
 });
 
+test('tabs and line ends that a program has drawn read as the blanks that they look like', () => {
+  const content = 'BT /F1 18 Tf 40 50 Td (Dear\\nMr\\tMiller) Tj ET';
+  const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;
+  expect(readText(pdf.loadPage(0)).map(({ text }) => text)).toEqual(['Dear Mr Miller']);
+});
+
 test('letters beside some that are squeezed, as in recognised text, keep their height', () => {
   const heightOf = (content: string) => {
     const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;

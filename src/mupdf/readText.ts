@@ -4,16 +4,16 @@ import { shownBullet } from '../shared/bullets';
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { joinAccents } from './accents';
 import { destroyAfter } from './destroyAfter';
-import { AS_DRAWN, fontsOfUntrueSize, sizesAsDrawn } from './drawnFonts';
+import { withTrueSizes } from './drawnFonts';
 import { mupdf } from './library';
 import { spanOf } from './linePlaces';
 import { extractedLines } from './lines';
 import { mayLackHooks, withHooks } from './lostHooks';
 import { mayLackLetters, withTrueWidths } from './trueWidths';
 import { RIGHT_TO_LEFT } from './readFromSight';
+import { namesAsDrawn, withNames } from './namesAsDrawn';
 import { inReadingOrder } from './readingOrder';
 import { joinPieces, withSeenBlanks } from './seenLines';
-import { stretchesNamed, withNames } from './stretches';
 import { withLettersOfLigatures } from './texLigatures';
 import { hidesHalfSpace, withLettersApart, withSeenLetters, type SeenLetter } from './seenLetters';
 import { isNoEcho, toldOnce } from './toldTwice';
@@ -38,30 +38,26 @@ export function readText(
   isWanted?: (bbox: TextLine['bbox']) => boolean,
   letters?: () => SeenLetter[],
 ): TextLine[] {
-  let readsAs: ReturnType<typeof stretchesNamed>;
+  let readsAs: ReturnType<typeof namesAsDrawn>;
   const read = (line: TextLine) => toldOnce(readsAs ? withNames(line, readsAs) : line);
   const extract = (chosen: string, isMeant = isWanted) =>
     destroyAfter(source.toStructuredText(chosen), text =>
       extractedLines(text, isMeant).map(lines => lines.filter(isNoEcho).map(read)),
     );
   let blocks = extract(options);
-  readsAs = stretchesNamed(
+  readsAs = namesAsDrawn(
     blocks.flat().map(({ text }) => text),
     chosen => source.toStructuredText(chosen),
   );
   if (readsAs) blocks = extract(options);
-  const drawnFonts = fontsOfUntrueSize(blocks.flat());
-  const withTrueSizes = (read: TextLine[][]) => {
-    if (!drawnFonts.size) return read;
-    const sized = sizesAsDrawn(drawnFonts, extract(`${options},${AS_DRAWN}`, () => true).flat());
-    return read.map(lines => lines.map(sized));
-  };
-  blocks = withTrueSizes(blocks);
+  const sized = (lines: TextLine[][]) =>
+    withTrueSizes(lines, looksAtGlyphs => extract(`${options},${looksAtGlyphs}`, () => true).flat());
+  blocks = sized(blocks);
   // Of a display list, MuPDF doesn't take that option.
   if (source instanceof mupdf.Page) {
     const asDrawn = () => extract(`${options},ignore-actualtext`);
     const seen = letters && blocks.flat().some(mayBeMisread) ? letters() : [];
-    if (seen.length) blocks = withSeenLetters(withTrueSizes(asDrawn()), seen);
+    if (seen.length) blocks = withSeenLetters(sized(asDrawn()), seen);
     else if (blocks.flat().some(line => mayLackLetters(line) || mayLackHooks(line))) {
       const drawn = asDrawn().flat();
       blocks = blocks.map(lines => lines.map(line => withTrueWidths(withHooks(line, drawn), drawn)));

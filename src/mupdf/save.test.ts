@@ -54,6 +54,13 @@ test('what nothing refers to is left out, and every other object keeps its numbe
   expect(text).not.toMatch(/secret|Odd/);
 });
 
+test('a form loses the signed rights that a new file breaks, and keeps what certifies it', () => {
+  const pdf = open(pdfOfPages([{}], { catalog: '/Perms<</UR3<</ByteRange[0 9 20 9]>>/DocMDP<</Name(Ann)>>>>' }));
+  const permissions = open(save(pdf)).getTrailer().get('Root', 'Perms');
+  expect([permissions.get('UR3').isNull(), permissions.get('DocMDP').isNull()]).toEqual([true, false]);
+  expect(pdf.getTrailer().get('Root', 'Perms', 'UR3').isNull()).toBe(false);
+});
+
 test('saving twice gives the same bytes: the first save has not spoilt hexadecimal streams', () => {
   const pdf = withExtra(stream(hex(Buffer.from('data')), '/Filter/ASCIIHexDecode'));
   const first = save(pdf);

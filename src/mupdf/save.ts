@@ -16,6 +16,8 @@ const KEPT_IN_TRAILER = ['Size', 'ID', ...ROOTS];
 const SAME_ID = { 'regenerate-id': false };
 /** MuPDF's compact printing writes the empty name and what follows it as one name, and always prints object streams so. */
 const SPACED_OUT = { pretty: true, objstms: false };
+/** With these a form's maker has allowed Adobe's free reader to save it. */
+const USAGE_RIGHTS = ['UR3', 'UR'];
 const PDF_A_1 = /pdfaid:part\s*(?:>|=\s*["'])\s*1\b/;
 
 /** The bytes of a full new file: compressed, with object streams and without encryption unless `options` say otherwise. */
@@ -71,6 +73,9 @@ function tidy(doc: PDFDocument): { hasEmptyName: boolean } {
     const keys: string[] = [];
     trailer.forEach((_value, key) => keys.push(String(key)));
     for (const key of keys) if (!KEPT_IN_TRAILER.includes(key)) trailer.delete(key);
+    // They are signed, so that in a file written anew they only make that reader complain at each opening, and refuse to save.
+    const permissions = trailer.get('Root', 'Perms');
+    if (permissions.isDictionary()) for (const key of USAGE_RIGHTS) permissions.delete(key);
     const id = trailer.get('ID');
     if (id.isArray()) trailer.put('ID', [id.get(0).resolve(), id.get(1).resolve()]); // the sweep frees what only the id reaches
     if (!trailer.get('ID', 0).isString() || !trailer.get('ID', 1).isString()) trailer.delete('ID');

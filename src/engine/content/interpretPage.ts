@@ -14,7 +14,7 @@ import { PageBudget } from './PageBudget';
 import { keepPageDetails, type ContentSource, type PageDetails } from './pageDetails';
 import { passPageGate } from './pageGate';
 import { PageReading, type ReadingOptions } from './PageReading';
-import { applyTextFallback, nameStretches } from './textFallback';
+import { applyTextFallback, nameAsDrawn } from './textFallback';
 import { walk } from './walk';
 import { Walker } from './Walker';
 
@@ -47,7 +47,7 @@ export function interpretPage(doc: PDFDocument, pageIndex: number, options: Inte
     if (end.endState.inText) reading.warn('Page ends inside BT');
     if (fallback) {
       applyTextFallback(page, model);
-      nameStretches(page, model);
+      nameAsDrawn(page, model);
     }
     return model;
   });

@@ -3,7 +3,7 @@ import type { PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { extractedLines } from '../../mupdf/lines';
-import { stretchesNamed } from '../../mupdf/stretches';
+import { namesAsDrawn } from '../../mupdf/namesAsDrawn';
 import { clamp } from '../../shared/clamp';
 import { bounds, distance, expand, invert, point, transformRect, type Matrix, type Point, type Rect } from '../base/geometry';
 import { flattenObjects, type Glyph, type PageModel, type TextRun } from './model';
@@ -43,10 +43,10 @@ export function applyTextFallback(page: PDFPage, model: PageModel): void {
   model.warnings.push('Unsupported font codes use MuPDF structured-text fallback; these runs are not editable');
 }
 
-export function nameStretches(page: PDFPage, model: PageModel): void {
+export function nameAsDrawn(page: PDFPage, model: PageModel): void {
   const runs = flattenObjects(model.objects).filter(object => object.kind === 'text');
   const text = runs.map(run => run.text).join('');
-  const readsAs = attempt(() => stretchesNamed([text], options => page.toStructuredText(options)));
+  const readsAs = attempt(() => namesAsDrawn([text], options => page.toStructuredText(options)));
   if (!readsAs) return;
   for (const run of runs) {
     for (const glyph of run.glyphs) glyph.unicode = readsAs(glyph.unicode, point(glyph.origin, model.userToPage));

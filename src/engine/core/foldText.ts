@@ -21,6 +21,9 @@ const SINGLE_QUOTE = /[‘’‚‛ʼ]/;
 const DOUBLE_QUOTE = /[“”„‟]/;
 /** Those that keep a word together, and the dashes that some set between two names or years. */
 const HYPHEN = /[\u2010-\u2015\u2212]/;
+/** TeX draws those of addresses and of code as an accent or a sign of mathematics. */
+const TILDE = /[\u02dc\u223c]/;
+const CARET = /\u02c6/;
 /** The same letter as it is written in China and in Japan. Some files don't tell them apart. */
 const DOOR = /[户戸]/;
 /** Arabic and Persian keyboards write the same two letters by other codes, and old files mix them. */
@@ -59,6 +62,8 @@ function exact(letter: string): string {
     .replace(SINGLE_QUOTE, "'")
     .replace(DOUBLE_QUOTE, '"')
     .replace(HYPHEN, '-')
+    .replace(TILDE, '~')
+    .replace(CARET, '^')
     .replace(YEH, '\u064a')
     .replace(KEHEH, '\u0643');
 }

@@ -15,6 +15,7 @@ const LINES = [
   { phrase: 'حسین‌زاده', html: '<p dir="rtl">آقای حسین‌زاده چه می‌شود' },
   { phrase: '030 1234567', html: '<p dir="rtl">טלפון <bdi dir="ltr">030 1234567</bdi> תודה' },
   { phrase: '040 7654321', html: '<p dir="rtl">טלפון 040 7654321 תודה' },
+  { phrase: '+971 4 330 2211', html: '<p dir="rtl">هاتف +971 4<br>330 2211' },
   { phrase: 'Donaudampfschiffahrt company', html: '<p>The Donau&shy;dampf&shy;schiffahrt company' },
   { phrase: 'Grundstücksverkehr Haftung', html: '<p style="width: 7em">Grundstücks&shy;verkehr Haftung' },
   { phrase: 'JOHN MILLER', html: '<p style="letter-spacing: 0.5em">JOHN MILLER' },

@@ -8,7 +8,7 @@ import { findOnPage, type PageChar } from './findOnPage';
 import { LINE_END } from './findText';
 import { isInitialOf, orderReadOn, readsOnElsewhere } from './readOn';
 import { shownText } from './shownText';
-import { liesWithin, turnedNumbers } from './turnedNumbers';
+import { foundTurned } from './turnedNumbers';
 
 /** A page that is blocked or cannot be read is reported as skipped; it never fails the search. */
 export async function searchDocument(context: EngineContext, args: SearchArgs, request: OperationRequest): Promise<SearchHit[]> {
@@ -52,8 +52,7 @@ function searchLines(lines: TextLine[], args: SearchArgs) {
     );
   const inOrder = orderReadOn(lines).flatMap(line => charsOf(lines[line]!, line));
   const hits = [...search(lines), ...findOnPage(inOrder, args.query, args, readsOnElsewhere)];
-  const turned = turnedNumbers(lines).flatMap(line => search([line]));
-  return [...hits, ...turned.filter(quads => !liesWithin(quads, hits))];
+  return /\p{N}/u.test(args.query) ? [...hits, ...foundTurned(lines, hits, search, quads => quads)] : hits;
 }
 
 /** Each by name: copying whole records takes five times as long as the search itself. */

@@ -36,6 +36,16 @@ async function greysAt(docId: string, points: [number, number][]): Promise<numbe
   return points.map(([x, y]) => pixels![4 * (y * width + x) + 1]!);
 }
 
+test('a name goes from a bitmap font, as old papers have it, in which no letter reaches below the line', async () => {
+  const codes = [...'Roe'].map(letter => letter.charCodeAt(0));
+  const names = codes.map(code => `${code}/${String.fromCharCode(code)}`).join(' ');
+  const font = `<</Type/Font/Subtype/Type3/FontBBox[0 0 1 -1]/FontMatrix[1 0 0 -1 0 0]/FirstChar 0/LastChar 255/Widths[${Array(256).fill(20).join(' ')}]/Encoding<</Differences[${names}]>>/CharProcs<<${[...'Roe'].map(letter => `/${letter} ${pageObject(1)} 0 R`).join('')}>>>>`;
+  const page = { content: 'BT /F2 .3 Tf 1 0 0 -1 50 50 Tm (Roe) Tj ET', entries: `/Resources<</Font<</F2 ${font}>>>>` };
+  const docId = await open(page, [stream('20 0 0 0 16 23 d1 0 0 16 23 re f')]);
+  expect(await redactWord(docId, 'Roe')).toMatchObject({ marks: 1, residuals: [] });
+  expect((await engine.call('core.text', { docId, pageId: 1 })).text).toBe('');
+});
+
 describe('finding', () => {
   test('a name that a field or a text comment shows is found, and goes with them', async () => {
     const look = '/F 4/DA(/Helv 12 Tf 0 g)';

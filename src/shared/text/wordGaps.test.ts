@@ -2,15 +2,18 @@ import { expect, test } from 'vitest';
 import type { PlacedLetter } from './placedLetters';
 import { continuesLine, gapsBefore } from './wordGaps';
 
-/** Signs of the drawings below: gaps in which nothing is drawn, as shares of the letters' size. `_` is a blank that is drawn. */
+/** Signs of the drawings below: gaps in which nothing is drawn, as shares of the letters' size. */
 const GAPS: Record<string, number> = { '.': 0.1, ':': 0.15, '+': 0.2, '-': 0.3, '~': 0.5, '=': 0.6 };
+
+/** Blanks and full stops that are drawn. */
+const DRAWN: Record<string, string> = { _: ' ', '·': '.' };
 
 function lettersOf(drawing: string): PlacedLetter[] {
   const letters: PlacedLetter[] = [];
   let at = 0;
   for (const sign of drawing) {
     if (GAPS[sign]) at += 10 * GAPS[sign];
-    else letters.push({ text: sign === '_' ? ' ' : sign, start: at, end: (at += 5), baseline: 0, size: 10 });
+    else letters.push({ text: DRAWN[sign] ?? sign, start: at, end: (at += 5), baseline: 0, size: 10 });
   }
   return letters;
 }
@@ -44,6 +47,8 @@ test.each([
   { why: 'Korean words without drawn blanks', drawing: '어느-당사자도-30일', read: '어느 당사자도?30일' },
   { why: 'the same in a line that also draws some', drawing: '서류를-잘_받았다', read: '서류를 잘 받았다' },
   { why: 'a Hindi letter with room beside it', drawing: 'त-रुटि_हो', read: 'तरुटि हो' },
+  { why: 'Arabic letters that don’t join', drawing: 'الثانو.ية-بأن', read: 'الثانوية بأن' },
+  { why: 'a name before dots that lead to a page number', drawing: `Ann-Roe${'-·'.repeat(20)}-7`, read: `Ann Roe .${'?.'.repeat(19)}?7` },
   { why: 'a short word first', drawing: 'I-am', read: 'I am' },
 ])('$why', ({ drawing, read }) => {
   const letters = lettersOf(drawing);

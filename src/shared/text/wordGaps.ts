@@ -38,12 +38,15 @@ export function sharesBaseline(a: PlacedLetter, b: PlacedLetter): boolean {
 /** Chinese and Japanese, with their punctuation. */
 const WITHOUT_BLANKS = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\uff01-\uffee]/u;
 const HANGUL = /\p{Script=Hangul}/u;
+const ARABIC = /\p{Script=Arabic}/u;
 /** East Asian letters, boxes and ticks. Between two of these no room is left but where a line is stretched, or a blank typed. */
 const FILLS_SQUARE = /^[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{So}ー√]/u;
 /** Digits, other letters and punctuation are set off by a third, and more in a stretched line. A typed blank is as wide as half a letter. */
 const WIDEST_SET_OFF = 0.45;
 /** Indic letters leave less beside them. */
 const WIDEST_INDIC = 0.5;
+/** Arabic ones aren't all joined to the next: a final yeh may stand so far from its word. */
+const WIDEST_ARABIC = 0.15;
 /** Office programs set digits off from Korean letters by a fifth or a quarter. */
 const SET_OFF = 0.26;
 
@@ -61,7 +64,9 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   const all = words.flat();
   // Most lines are such, and need no more looking at.
   if (drawsBlanks && all.every(({ width }) => width <= WIDER_BESIDE_DRAWN)) return found;
-  const usualOfLine = usualGap(all);
+  const withoutLeaders = (gaps: Gap[]) => gaps.filter(({ at }) => !isOfLeader(letters, at));
+  const counted = withoutLeaders(all);
+  const usualOfLine = usualGap(counted);
   if (!drawsBlanks && all.every(({ width }) => width < usualOfLine + WIDER)) {
     // They may be words, as in "a b c", or the letters of one that is spaced out.
     if (usualOfLine > NARROWEST_BLANK) for (const { at } of all) found[at] = 'doubtful';
@@ -70,7 +75,8 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   const wider = drawsBlanks ? WIDER_BESIDE_DRAWN : WIDER;
   for (const gaps of words) {
     if (gaps.every(({ width }) => width <= wider)) continue;
-    const usual = gaps.length >= FEW_GAPS ? usualGap(gaps) : all.length >= FEW_GAPS ? usualOfLine : 0;
+    const own = withoutLeaders(gaps);
+    const usual = own.length >= FEW_GAPS ? usualGap(own) : counted.length >= FEW_GAPS ? usualOfLine : 0;
     for (const { at, width } of gaps) if (width > (usual > SPACED_OUT ? usual : 0) + wider) found[at] = 'blank';
   }
   const isBetweenWords = (at: number) =>
@@ -83,6 +89,9 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
     pitches.some(keeps => keeps(at));
   return found.map((gap, at) => (gap === 'blank' && isDoubtful(at) ? 'doubtful' : gap));
 }
+
+/** Dots that lead to a page number stand as far apart as words, and may be most of the line. */
+const isOfLeader = (letters: readonly PlacedLetter[], at: number) => letters[at - 1]!.text === '.' && letters[at]!.text === '.';
 
 const areOfTwoKinds = (script: RegExp, before: string, after: string) => script.test(before) !== script.test(after);
 
@@ -101,14 +110,15 @@ const widestSpread = (before: string, after: string) =>
  */
 function withoutSpread(words: Gap[][], letters: readonly PlacedLetter[], drawsBlanks: boolean): Gap[][] {
   const isBeside = (script: RegExp, at: number) => script.test(letters[at - 1]!.text) || script.test(letters[at]!.text);
-  if (!letters.some(({ text }) => WITHOUT_BLANKS.test(text) || HANGUL.test(text) || INDIC.test(text))) return words;
+  if (!letters.some(({ text }) => WITHOUT_BLANKS.test(text) || HANGUL.test(text) || INDIC.test(text) || ARABIC.test(text)))
+    return words;
   const between = words.flat().filter(({ at }) => [at - 1, at].every(place => WITHOUT_BLANKS.test(letters[place]!.text)));
   const stretched = between.length < FEW_GAPS ? 0 : Math.max(usualGap(between), 0);
   const isSpread = ({ at, width }: Gap) => {
     const [before, after] = [letters[at - 1]!.text, letters[at]!.text];
     if (isBeside(WITHOUT_BLANKS, at)) return width < stretched + widestSpread(before, after);
     if (isSetOff(before, after, width)) return true;
-    return drawsBlanks && width < WIDEST_INDIC && isBeside(INDIC, at);
+    return (drawsBlanks && width < WIDEST_INDIC && isBeside(INDIC, at)) || (width < WIDEST_ARABIC && isBeside(ARABIC, at));
   };
   return words.map(gaps => gaps.map(gap => (isSpread(gap) ? { ...gap, width: 0 } : gap)));
 }
@@ -117,7 +127,9 @@ function withoutSpread(words: Gap[][], letters: readonly PlacedLetter[], drawsBl
 function pitchKeeper(letters: readonly PlacedLetter[], placeOf: (letter: PlacedLetter) => number): (at: number) => boolean {
   const steps = letters.map((letter, at) => {
     const last = letters[at - 1];
-    return !last || isBlank(last) || isBlank(letter) ? NaN : (placeOf(letter) - placeOf(last)) / letter.size;
+    return !last || isBlank(last) || isBlank(letter) || isOfLeader(letters, at)
+      ? NaN
+      : (placeOf(letter) - placeOf(last)) / letter.size;
   });
   const known = steps.filter(step => !isNaN(step)).sort((a, b) => a - b);
   const usual = known[known.length >> 1] ?? 0;

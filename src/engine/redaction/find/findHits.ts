@@ -11,7 +11,7 @@ import { TEXT_OPTIONS } from '../../../mupdf/readText';
 import { contains } from '../../base/geometry';
 import { quadBounds } from '../../base/quads';
 import { shownText } from '../../core/shownText';
-import { liesWithin, turnedNumbers } from '../../core/turnedNumbers';
+import { foundTurned } from '../../core/turnedNumbers';
 import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';
 import { intersects } from '../areas';
@@ -58,15 +58,19 @@ export async function findHits(
     if (shown.breaksOff || outside.breaksOff) doubts.broken++;
     const lines = spec.kind === 'literal' ? shown.lines : shown.lines.map(withoutSpacing);
     const usual = matchesIn(lines, search);
-    const turned = turnedNumbers(lines).flatMap(line => matchesIn([line], search));
-    const places = usual.map(({ quads }) => quads);
     if (before) {
       const [ends, starts] = matchesAcrossTurn(before.lines, lines, search);
       const isNew = (found: LineMatch[]) => (part: LineMatch) => !found.some(match => meet(match, part));
       add(before.pageId, pageIndex - 1, inPlace(before.lines, ends.filter(isNew(before.found))));
       add(pageId, pageIndex, inPlace(lines, starts.filter(isNew(usual))));
     }
-    add(pageId, pageIndex, [...usual, ...turned.filter(({ quads }) => !liesWithin(quads, places))]);
+    const turned = foundTurned(
+      lines,
+      usual,
+      variant => matchesIn(variant, search),
+      ({ quads }) => quads,
+    );
+    add(pageId, pageIndex, [...usual, ...turned]);
     before = { pageId, lines, found: usual };
     request.progress({ type: 'redactFindProgress', page: pageIndex + 1, pages, hits: hits.length } satisfies RedactFindProgress);
     await request.yield();

@@ -1,6 +1,7 @@
 // Which glyphs go. A mark made from text takes those whose centre it holds, a drawn area all that it touches.
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { withTrueSizes } from '../../../mupdf/drawnFonts';
 import { extractedLines } from '../../../mupdf/lines';
 import { clamp } from '../../../shared/clamp';
 import type { TextLine } from '../../../shared/operations/core';
@@ -38,9 +39,11 @@ interface SeenGlyph {
  */
 export function glyphsUnderMarks(pdf: PDFDocument, model: PageModel, patches: Patch[], sparesShown = false): GlyphChoice {
   const read = (options: string) =>
-    destroyAfter(pdf.loadPage(model.pageIndex), page =>
-      destroyAfter(page.toStructuredText(options), text => extractedLines(text, isNearTo(patches)).flat()),
-    );
+    destroyAfter(pdf.loadPage(model.pageIndex), page => {
+      const extract = (chosen: string, isMeant?: (bbox: Rect) => boolean) =>
+        destroyAfter(page.toStructuredText(chosen), text => extractedLines(text, isMeant));
+      return withTrueSizes(extract(options, isNearTo(patches)), others => extract(`${options},${others}`).flat()).flat();
+    });
   const lines = read(AS_DRAWN);
   const seen = new Map(patches.map(patch => [patch, seenAround(patch, lines)]));
   const shown = sparesShown ? read(AS_SHOWN).flatMap(({ chars }) => chars.map(({ origin }) => origin)) : [];

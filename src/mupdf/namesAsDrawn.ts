@@ -1,5 +1,6 @@
-// Office programs may name the stretch in a justified Arabic word (its kashida) as another sign: a Latin letter, a digit, an asterisk,
-// or one that is unknown. But none of them is a flat bar.
+// Signs that the file names wrongly, or not at all, where their shape tells what they are. Office programs may name the stretch in a
+// justified Arabic word (its kashida) as another sign: a Latin letter, a digit, an asterisk, or one that is unknown. But none of them is
+// a flat bar. And some programs draw the tabs and line ends of a text, which their font doesn't know and for which it draws nothing.
 import type { StructuredText } from 'mupdf';
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { destroyAfter } from './destroyAfter';
@@ -7,6 +8,7 @@ import { spanOf } from './linePlaces';
 import { extractedLines } from './lines';
 
 const STRETCH = '\u0640';
+const UNKNOWN = '\ufffd';
 /** Unlike dashes and dots, these are never flat. */
 const NO_BAR = /^[A-Za-z\d"'()*\ufffd]$/;
 /** A single one beside an Arabic letter, in whichever order they are listed; others than letters within a word, or a stretch. */
@@ -20,18 +22,24 @@ const SAME_PLACE = 0.1;
 type Reads = (letter: string, place: TextChar['origin']) => string;
 
 /** Answers what a letter reads as that is drawn at some place of the page; nothing when all are named rightly. */
-export function stretchesNamed(texts: string[], extract: (options: string) => StructuredText): Reads | undefined {
-  if (!texts.some(text => MAY_BE_STRETCH.test(text))) return undefined;
+export function namesAsDrawn(texts: string[], extract: (options: string) => StructuredText): Reads | undefined {
+  const mayBeStretched = texts.some(text => MAY_BE_STRETCH.test(text));
+  if (!mayBeStretched && !texts.some(text => text.includes(UNKNOWN))) return undefined;
   const drawn = destroyAfter(extract('preserve-whitespace,inhibit-spaces,accurate-bboxes'), lines =>
     extractedLines(lines),
   ).flat();
-  const bars = drawn.flatMap(line => line.chars.filter(char => NO_BAR.test(char.c) && isBar(char, line)));
-  if (!bars.length) return undefined;
+  const bars = mayBeStretched ? drawn.flatMap(line => line.chars.filter(char => NO_BAR.test(char.c) && isBar(char, line))) : [];
+  const blanks = drawn.flatMap(line => line.chars.filter(char => char.c === UNKNOWN && heightOf(char) === 0));
+  if (!bars.length && !blanks.length) return undefined;
   // Where a long stretch is drawn as several bars that overlap, the library lists the first.
   const isOnBar = ([x, y]: TextChar['origin'], { origin: [left, top], quad }: TextChar) =>
     Math.hypot(left - x, top - y) < Math.hypot(quad[6] - quad[4], quad[7] - quad[5]) - SAME_PLACE;
-  const isPlace = (place: TextChar['origin']) => bars.some(bar => isOnBar(place, bar));
-  return (letter, place) => (NO_BAR.test(letter) && isPlace(place) ? STRETCH : letter);
+  const isBlank = ([x, y]: TextChar['origin']) =>
+    blanks.some(({ origin: [left, top] }) => Math.hypot(left - x, top - y) < SAME_PLACE);
+  return (letter, place) => {
+    if (letter === UNKNOWN && isBlank(place)) return ' ';
+    return NO_BAR.test(letter) && bars.some(bar => isOnBar(place, bar)) ? STRETCH : letter;
+  };
 }
 
 export function withNames(line: TextLine, readsAs: Reads): TextLine {
@@ -39,8 +47,11 @@ export function withNames(line: TextLine, readsAs: Reads): TextLine {
   return { ...line, text: chars.map(({ c }) => c).join(''), chars };
 }
 
-function isBar({ quad, size }: TextChar, { direction }: TextLine): boolean {
-  const height = Math.hypot(quad[4] - quad[0], quad[5] - quad[1]);
+const heightOf = ({ quad }: TextChar) => Math.hypot(quad[4] - quad[0], quad[5] - quad[1]);
+
+function isBar(char: TextChar, { direction }: TextLine): boolean {
+  const { quad, size } = char;
+  const height = heightOf(char);
   const { from, to } = spanOf(quad, direction);
   return height > 0 && height < LOWEST_LETTER * size && height < to - from;
 }
