@@ -88,15 +88,20 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
       !!below && beginsFurtherIn(below, line) && [line, below].some(one => Math.abs(startOf(one) - startOf(above)) <= SAME_EDGE)
     );
   };
-  /** A line that stands between two others, such as a name in the middle, parts the sentence that runs around it. */
+  /** A line that stands between two others parts them: a name in the middle of a sentence, or the text between two headings. */
   const isLineBetween = ({ box: [left, , right], baseline, mainRun: { userSize } }: Line, below: Line) => {
     const reach = below.baseline - baseline - 2 * LEAST_STEP * userSize;
     if (reach < 0) return false;
     const middle = (baseline + below.baseline) / 2;
     return (
       firstOf(linesNear(middle, reach / 2), ({ box, text, turned, mainRun }) => {
-        const isBetween = box[0] >= Math.max(left, below.box[0]) - 1 && box[2] <= Math.min(right, below.box[2]) + 1;
-        return isBetween && !turned && text.trim() !== '' && Math.abs(mainRun.userSize - userSize) <= 0.3 * userSize;
+        const shared = Math.min(box[2], right, below.box[2]) - Math.max(box[0], left, below.box[0]);
+        return (
+          shared >= Math.min(userSize, box[2] - box[0] - 2) &&
+          !turned &&
+          text.trim() !== '' &&
+          Math.abs(mainRun.userSize - userSize) <= 0.3 * userSize
+        );
       }) !== undefined
     );
   };

@@ -168,11 +168,12 @@ function inkedStretches(things: { bbox: Box }[]): { bbox: Box }[] {
 
 function columnsOf(rows: Row[]): Column[] {
   const cuts = gutters(paragraphsOf(rows).map(withSign), 1).map(mean);
-  const slotOf = (paragraph: WordParagraph) => cuts.filter(cut => cut < middleX(withSign(paragraph).bbox)).length;
+  const slotOf = ({ bbox }: WordParagraph) => cuts.filter(cut => cut < middleX(bbox)).length;
   if (cuts.length >= MOST_COLUMNS) return [];
-  return Array.from({ length: cuts.length + 1 }, (_, slot) =>
-    describeColumn(rows.map(row => row.paragraphs.filter(paragraph => slotOf(paragraph) === slot))),
-  );
+  // Letters that lie over one another may leave a line that ends before it starts, and so a slot without entries.
+  return [...new Set(paragraphsOf(rows).map(slotOf))]
+    .sort((a, b) => a - b)
+    .map(slot => describeColumn(rows.map(row => row.paragraphs.filter(paragraph => slotOf(paragraph) === slot))));
 }
 
 /** How many columns an entry covers, where it is more than one. */
