@@ -1759,6 +1759,15 @@ describe('formulas', () => {
     expect(part('document')).not.toContain('<w:u ');
   });
 
+  test('are no words: an underlined sign over a short word, and the "arg" of "arguments" over small print', async () => {
+    const lines = [
+      `${line('give the', 72, 700)}${line('<number>', 120, 700)}${line('of all', 174, 700)}120 698 50 .4 re f `,
+      `${line('as three', 84, 687)}${line('values', 128, 687)}${line('or more', 174, 687)}`,
+      `${line('for all', 72, 600)}${line('arg', 106, 600)}${line('uments', 121.9, 600)}${line('in small print', 90, 590, 8)}`,
+    ];
+    expect((await convert([{ content: lines.join('') }])).page.formulas).toBeUndefined();
+  });
+
   test('are no sums that are drawn under their parts', async () => {
     const { page } = await convert([{ content: `${line('40.00', 200, 700)}200 696 28 .4 re f ${line('40.00', 200, 684)}` }]);
     expect(page.formulas).toBeUndefined();
