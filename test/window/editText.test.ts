@@ -272,6 +272,7 @@ test('however long the engine takes, what is typed behind a click lands there, i
   };
   await window.whileHeldUp('text.preview', async () => {
     await typeAt(DATE, '1', 'h');
+    await page.getByText('Unsaved changes', { exact: true }).waitFor();
     await typeAt(LEFT_COLUMN, '2', 'h');
     for (const mode of ['View', 'Edit']) await button(page, mode).click();
     await typeAt(DATE, '3', 'h', 'Escape', 'h');
@@ -325,7 +326,12 @@ test('another mode and closing wait for what was typed into an editor that is st
   const { page } = window;
   const { x, y } = (await button(page, 'View').boundingBox())!;
   const date = await window.inWindow(DATE);
-  await Promise.all([page.mouse.click(...date), press(window, 'Home', 'a').then(() => page.mouse.click(x + 5, y + 5))]);
+  await window.whileHeldUp('text.commit', async asked => {
+    await Promise.all([page.mouse.click(...date), press(window, 'Home', 'a').then(() => page.mouse.click(x + 5, y + 5))]);
+    await asked();
+    await page.locator('.text-layer').first().waitFor();
+    await page.getByText('Unsaved changes', { exact: true }).waitFor();
+  });
   await page.locator('.text-layer').filter({ hasText: 'aSigned' }).waitFor();
 
   await button(page, 'Edit').click();

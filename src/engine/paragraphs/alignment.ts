@@ -15,6 +15,8 @@ type Edge = keyof typeof EDGES;
 
 /** In heights of the line: longer ones are running text, and end at one place by themselves. */
 const LONGEST_LABEL = 15;
+/** In text sizes: half a blank, by which a centred line misses the middle when one was left behind it. */
+const HALF_BLANK = 0.15;
 /** In heights of the line: the rows of a table that are further away may be another's. */
 const TABLE_HEIGHT = 20;
 
@@ -78,7 +80,7 @@ export function singleLineAligner(lines: readonly Line[], pageWidth: number) {
     ).length;
   }
 
-  return ({ box, text }: Line, direction: TextDirection): Alignment => {
+  return ({ box, text, mainRun }: Line, direction: TextDirection): Alignment => {
     const start = startEdge(direction);
     const end = start === 'left' ? 'right' : 'left';
     const liesAt = (edge: Edge, x: number) => Math.abs(EDGES[edge](box) - x) <= 1;
@@ -94,7 +96,9 @@ export function singleLineAligner(lines: readonly Line[], pageWidth: number) {
     // As the date of a letter does, whose ragged lines end short of their margin.
     const isInFarHalf = boxes.length > 1 && (start === 'left' ? box[0] > pageWidth / 2 : box[2] < pageWidth / 2);
     if (sharedEnd === 'sure' || ((sharedEnd === 'some' || isInFarHalf) && liesAt(end, EDGES[end](allText)))) return end;
-    const isCentredOnText = boxes.length > 1 && liesAt('centre', EDGES.centre(allText));
-    return sharing(box, 'centre', 1) === 'sure' || liesAt('centre', pageWidth / 2) || isCentredOnText ? 'centre' : start;
+    const offCentre = Math.max(1, HALF_BLANK * mainRun.userSize);
+    const middles = [pageWidth / 2, ...(boxes.length > 1 ? [EDGES.centre(allText)] : [])];
+    const isCentred = middles.some(middle => Math.abs(EDGES.centre(box) - middle) <= offCentre);
+    return isCentred || sharing(box, 'centre', 1) === 'sure' ? 'centre' : start;
   };
 }

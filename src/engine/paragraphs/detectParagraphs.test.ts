@@ -228,6 +228,7 @@ test.each([
   ['equal edges', at(50, 100, 'aaaa') + at(50, 112, 'bbbb'), { alignment: 'justified', leading: 12 }],
   ['equal centres', at(50, 100, 'aaaa') + at(56, 112, 'bb'), { alignment: 'centre' }],
   ['one line in the middle of the page', `3 TL ${at(288, 100, 'aaaa')}`, { alignment: 'centre', leading: 12 }],
+  ['one that a blank behind it moves out of the middle', at(289.4, 100, 'aaaa'), { alignment: 'centre' }],
   ['figures in a column', at(50, 100, '1000') + at(68, 122, '5'), { alignment: 'right' }],
   ['a figure below one of its length, in a column of others', at(50, 100, '1000') + at(50, 122, '2000') + at(68, 144, '5'), { alignment: 'right' }],
   ['a name in a column that is held at its end', at(300, 100, 'Long Garden') + at(318, 116, 'Its Road') + at(300, 700, 'Other text'), { alignment: 'right' }],

@@ -138,8 +138,8 @@ export interface History {
 
 export interface PluginUi {
   toast(message: string): void;
-  /** Stays until the user closes it, also beside a toast. For what must not be missed. */
-  notify(message: string): void;
+  /** Stays with its document until the user closes it, also beside a toast. For what must not be missed. */
+  notify(docId: string, message: string): void;
   /** Null when dismissed. */
   prompt(message: string, initial?: string): Promise<string | null>;
   confirm(message: string): Promise<boolean>;

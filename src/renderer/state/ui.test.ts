@@ -38,11 +38,12 @@ test('a hint that no longer holds goes, but not the message that came after it',
 test('a notice stays beside every toast until it is closed', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  notify('The name still stands in 1 bookmark.');
+  const notice = { docId: 'a', text: 'The name still stands in 1 bookmark.' };
+  notify('a', notice.text);
   toast('Saved.');
   vi.advanceTimersByTime(60_000);
-  expect(useUI.getState()).toMatchObject({ toast: '', notices: ['The name still stands in 1 bookmark.'] });
-  closeNotice('The name still stands in 1 bookmark.');
+  expect(useUI.getState()).toMatchObject({ toast: '', notices: [notice] });
+  closeNotice('a', notice.text);
   expect(useUI.getState().notices).toEqual([]);
 });
 

@@ -18,8 +18,8 @@ export interface UiRequest {
 interface UiState {
   /** Empty while there is nothing to say. */
   toast: string;
-  /** Those that stay until the user closes them, the oldest first. */
-  notices: string[];
+  /** What the user has to close, the oldest first. Each shows only while its document is in front: "it" would be the other one. */
+  notices: { docId: string; text: string }[];
   request: UiRequest | null;
   /** What a screen reader is told, and how many times it was told something: the same words twice are news too. */
   spoken: { text: string; times: number };
@@ -41,12 +41,13 @@ export function toast(message: string): void {
 }
 
 /** For what must not be missed: no toast takes its place. */
-export function notify(message: string): void {
-  useUI.setState(({ notices }) => ({ notices: [...notices.filter(other => other !== message), message] }));
+export function notify(docId: string, text: string): void {
+  closeNotice(docId, text);
+  useUI.setState(({ notices }) => ({ notices: [...notices, { docId, text }] }));
 }
 
-export function closeNotice(message: string): void {
-  useUI.setState(({ notices }) => ({ notices: notices.filter(other => other !== message) }));
+export function closeNotice(docId: string, text: string): void {
+  useUI.setState(({ notices }) => ({ notices: notices.filter(other => other.docId !== docId || other.text !== text) }));
 }
 
 /** For news that nobody waits for: the answer to what the user has just done stays until its time is over. */

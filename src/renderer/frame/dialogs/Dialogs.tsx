@@ -4,6 +4,7 @@ import { useFrame, type PrintProgress } from '../../app/frameStore';
 import { Dialog } from '../../kit/dialogs/Dialog';
 import { Progress } from '../../kit/forms';
 import { Toast } from '../../kit/messages';
+import { useApp } from '../../state/store';
 import { closeNotice, useUI } from '../../state/ui';
 import { focusViewer } from '../focusViewer';
 import { About } from './About';
@@ -16,6 +17,7 @@ import { SettingsDialog } from './SettingsDialog';
 export function Dialogs() {
   const { settingsOpen, aboutOpen, palette, recoveries, lostWork, printing } = useFrame();
   const { request, toast, notices, spoken } = useUI();
+  const activeId = useApp(state => state.activeId);
   // A dialog gives the focus back to where it was, which may be gone: an editor that closed, or the start screen.
   useEffect(() => {
     if (document.activeElement === document.body) focusViewer();
@@ -31,11 +33,14 @@ export function Dialogs() {
       {request && <RequestDialog request={request} />}
       {/* A region that is there before its words: screen readers pass over one that comes with them. */}
       <div className="toasts" aria-live="polite">
-        {notices.map(notice => (
-          <Toast key={notice} onClose={() => closeNotice(notice)}>
-            {notice}
-          </Toast>
-        ))}
+        {notices.map(
+          ({ docId, text }) =>
+            docId === activeId && (
+              <Toast key={text} onClose={() => closeNotice(docId, text)}>
+                {text}
+              </Toast>
+            ),
+        )}
         {toast && <Toast>{toast}</Toast>}
       </div>
       <div className="spoken" aria-live="polite">

@@ -7,6 +7,7 @@ import type { OnPage } from '../../../shared/operations/core';
 import { isModifier, shortcutForEvent } from '../../host/shortcuts';
 import { holdTyping } from '../../state/openEditors';
 import { useApp } from '../../state/store';
+import { markUnsaved } from '../../state/unsavedWork';
 import { OPEN_EDITORS } from '../pageElements';
 import { takesOwnKeys } from './pageInput';
 
@@ -42,6 +43,8 @@ export class KeysAhead {
   /** What gets the focus back. */
   private readonly home: Element | null;
   private readonly endHold: () => void;
+  /** The window would else say that all is saved. */
+  private endMark?: () => void;
   /** Settles once all that was pressed before has what it opens. */
   readonly turn: Promise<void>;
   private composing?: PromiseWithResolvers<void>;
@@ -131,6 +134,7 @@ export class KeysAhead {
     }
     (elsewhere ?? row.at(-1)?.field)?.focus({ preventScroll: true });
     this.endHold();
+    this.endMark?.();
     this.ending.resolve();
   }
 
@@ -177,7 +181,7 @@ export class KeysAhead {
   private takeText(): void {
     const clipboardData = new DataTransfer();
     clipboardData.setData('text/plain', this.field.value);
-    if (this.field.value) this.keep(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    if (this.field.value) this.keepText(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
     this.field.value = '';
   }
 
@@ -200,7 +204,7 @@ export class KeysAhead {
     event.stopImmediatePropagation();
     event.preventDefault();
     // Enter is kept when it goes down; here comes the one that has opened the editor.
-    if (event.key !== 'Enter') this.keep(new KeyboardEvent('keydown', event));
+    if (event.key !== 'Enter') this.keepText(new KeyboardEvent('keydown', event));
   }
 
   private takePaste(event: ClipboardEvent): void {
@@ -210,7 +214,12 @@ export class KeysAhead {
     event.preventDefault();
     const clipboardData = new DataTransfer();
     for (const type of types) clipboardData.setData(type, event.clipboardData!.getData(type));
-    this.keep(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    this.keepText(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  }
+
+  private keepText(event: Event): void {
+    if (!this.isComplete) this.endMark ??= markUnsaved(this.page.docId);
+    this.keep(event);
   }
 
   private keep(event: Event): void {

@@ -5,6 +5,7 @@ import { transformPoint } from '../../../geometry';
 import { queueOf } from '../../../state/engine';
 import { tabFor, useApp } from '../../../state/store';
 import { speak } from '../../../state/ui';
+import { markUnsaved } from '../../../state/unsavedWork';
 import { translation } from '../../../viewer/edit-overlay/gestures';
 import { KeysAhead } from '../../../viewer/edit-overlay/KeysAhead';
 import { whenRedrawn } from '../../../viewer/pageElements';
@@ -113,6 +114,8 @@ export async function moveParagraph(editing: TextEditing, session: TextSession, 
 }
 
 async function change(editing: TextEditing, session: TextSession, failure: string, send: () => Promise<unknown>) {
+  // The editor, which says so else, goes when another mode is chosen.
+  const endMark = markUnsaved(session.docId);
   editing.update(session, { editing: false });
   try {
     await queueOf(session.docId).change(send);
@@ -124,6 +127,8 @@ async function change(editing: TextEditing, session: TextSession, failure: strin
     if (document.activeElement?.matches('.edit-overlay, .keys-ahead')) session.surface?.focus();
     editing.context.ui.toast(`${failure}: ${plainMessage(error)}`);
     return false;
+  } finally {
+    endMark();
   }
   return true;
 }

@@ -61,7 +61,7 @@ function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginC
     if (!report.applied) throw new Error('There are no redaction marks to apply.');
     makePermanentAtSave(docId, report);
     // Who can't read again what to look at shares the file.
-    if (needsCare(report)) ui.notify(appliedText(report));
+    if (needsCare(report)) ui.notify(docId, appliedText(report));
     else ui.toast(appliedText(report));
     close();
   }
