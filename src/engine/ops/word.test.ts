@@ -854,6 +854,19 @@ test("a chapter's title is no header, while the page numbers start where the pag
   expect([part('header1'), /w:pgNumType w:start="(\d+)"/.exec(part('document'))?.[1]]).toEqual(['', '5']);
 });
 
+test('a page number that ends a header goes on ending where it did', async () => {
+  const pages = Array.from({ length: 4 }, (_, index) => ({
+    content:
+      line('Report', 72, 800) +
+      line('Draft', 250, 800) +
+      line(`Page ${index + 1}`, 470, 800) +
+      line(SENTENCE, 72, 500) +
+      line(SENTENCE, 250, 450),
+  }));
+  const { part } = await convert(pages);
+  expect(part('header1').match(/<w:tab w:val="\w+"/g)).toEqual(['<w:tab w:val="left"', '<w:tab w:val="right"']);
+});
+
 test('odd and even pages keep their own headers, whose page numbers stand within the line', async () => {
   const pages = Array.from({ length: 8 }, (_, index) => ({
     content:

@@ -181,8 +181,8 @@ function standsApart(art: Box, cells: WordCell[], lines: OwnedLine[]): boolean {
 
 /** Keys and what they do, however many words that takes. The lines of a longer label go on small, and so do those of running text. */
 function areKeysOf(keys: WordLine[], texts: WordLine[], isLevel: (line: WordLine, lines: WordLine[]) => boolean): boolean {
-  const goOn = keys.some(key => /^\s*\p{Ll}{2}/u.test(lineText(key)));
-  return !goOn && texts.every(text => !isLevel(text, keys) || BEGINS_ENTRY.test(lineText(text)));
+  const goOn = keys.some(key => /^\s*\p{Ll}{2}|\p{L}.*[,\p{Pd}]\s*$/u.test(lineText(key)));
+  return !goOn && texts.every(text => isLevel(text, keys) === BEGINS_ENTRY.test(lineText(text)));
 }
 
 /** Where only the columns are ruled, short entries that stand level in two of them make the rows. */
@@ -197,13 +197,14 @@ function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
     const short = columns.filter(lines => lines.length >= FEWEST_ENTRIES && areShortEntries(lines));
     const isLevel = (line: WordLine, lines: WordLine[]) =>
       lines.some(other => standLevel(other.baseline, line.baseline, lineSize(line)));
-    const arePairs = (keys: WordLine[], others: WordLine[]) =>
-      others !== keys &&
-      keys.every(line => isLevel(line, others)) &&
-      (short.includes(others) || areKeysOf(keys, others, isLevel));
-    const main = short.find(lines => columns.some(others => arePairs(lines, others)));
+    const areLevel = (lines: WordLine[], others: WordLine[]) => others !== lines && lines.every(line => isLevel(line, others));
+    const areKeys = (lines: WordLine[]) =>
+      columns.every(others => others === lines || (areLevel(lines, others) && areKeysOf(lines, others, isLevel)));
     const all = columns.flat();
-    if (!main || !all.every(line => isLevel(line, main) || !BEGINS_ENTRY.test(lineText(line)))) return [bottom];
+    const areRows = (lines: WordLine[]) =>
+      short.some(others => areLevel(lines, others)) && all.every(line => isLevel(line, lines));
+    const main = short.find(lines => areRows(lines) || areKeys(lines));
+    if (!main) return [bottom];
     const between = main.map(({ baseline, bbox }) => {
       const above = all.filter(line => line.baseline < baseline && !standLevel(line.baseline, baseline, lineSize(line)));
       return (largest(above.map(line => line.bbox[3])) + bbox[1]) / 2;
