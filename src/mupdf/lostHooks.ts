@@ -1,7 +1,7 @@
 // An "r" before an Indic syllable is read first and drawn last, as a hook. Where a font has no bold letters, browsers draw some in a
 // font of shapes, and the hook often in a second one: then MuPDF drops what the file states of it (in its /ActualText).
 import type { TextChar, TextLine } from '../shared/operations/core';
-import { INDIC } from '../shared/text/indic';
+import { BLOCK, INDIC, isVirama, RA, VIRAMA } from '../shared/text/indic';
 import { spanOf } from './linePlaces';
 
 /** As MuPDF names fonts that draw their letters. */
@@ -10,8 +10,6 @@ const UNKNOWN = '\ufffd';
 const MARK = /^\p{M}/u;
 /** In points. */
 const SAME_PLACE = 0.1;
-/** In each of the scripts' blocks, which are alike. */
-const [BLOCK, RA, VIRAMA] = [0x80, 0x30, 0x4d];
 
 export const mayLackHooks = ({ text, chars }: TextLine) => INDIC.test(text) && chars.some(({ font }) => OF_SHAPES.test(font));
 
@@ -44,5 +42,3 @@ export function withHooks(line: TextLine, drawn: TextLine[]): TextLine {
   }
   return chars.length > line.chars.length ? { ...line, text: chars.map(({ c }) => c).join(''), chars } : line;
 }
-
-const isVirama = (c: string) => INDIC.test(c) && c.codePointAt(0)! % BLOCK === VIRAMA;

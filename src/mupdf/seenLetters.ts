@@ -1,7 +1,8 @@
 // In Hebrew and Arabic with vowel signs, MuPDF moves the signs to other letters, and loses letters where a file states what some glyphs
 // read as together (its /ActualText). The page's content tells all of them; only their places come from here.
 import type { TextChar, TextLine } from '../shared/operations/core';
-import { extentOf, spanOf } from './linePlaces';
+import { isHalfSpace } from '../shared/text/halfSpace';
+import { extentOf, placed, spanOf } from './linePlaces';
 import { RIGHT_TO_LEFT } from './readFromSight';
 import { lettersIn } from './texLigatures';
 
@@ -26,14 +27,15 @@ const NO_WIDTH = 0.01;
 const SAME_PLACE = 0.1;
 const NEAR = 0.5;
 
-/** TeX draws the half-space of Persian as a blank on the letter before it. */
 export const hidesHalfSpace = ({ chars, direction }: TextLine) =>
-  chars.some(({ c, quad, size }, at) => {
-    const { from } = spanOf(quad, direction);
-    const isOn = (letter?: TextChar) =>
-      letter && /\p{Script=Arabic}/u.test(letter.c) && Math.abs(spanOf(letter.quad, direction).from - from) < NO_WIDTH * size;
-    return c === ' ' && (isOn(chars[at - 1]) || isOn(chars[at + 1]));
-  });
+  chars.some(
+    (char, at) =>
+      char.c === ' ' &&
+      isHalfSpace(
+        placed(char, direction),
+        [chars[at - 1], chars[at + 1]].map(letter => letter && placed(letter, direction)),
+      ),
+  );
 
 /** `drawn` holds the lines without regard to what the file says of them. */
 export function withSeenLetters(drawn: TextLine[][], letters: SeenLetter[]): TextLine[][] {

@@ -47,7 +47,7 @@ export function withVerticalLines(blocks: TextLine[][]): TextLine[][] {
 const clockwise = ([dx, dy]: Direction): Direction => [-dy, dx];
 const areAlike = ([ax, ay]: Direction, [bx, by]: Direction) => ax * bx + ay * by > 0.999;
 
-const isUprightLetter = (line: TextLine) => line.chars.length > 0 && isNarrow(line) && EAST_ASIAN.test(line.text);
+const isUprightLetter = (line: TextLine) => EAST_ASIAN.test(line.text) && isNarrow(line);
 
 function isNarrow({ chars, direction }: TextLine): boolean {
   const { from, to } = extentAlong(chars, direction);

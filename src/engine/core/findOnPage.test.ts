@@ -53,6 +53,7 @@ test.each([
   { text: 'well-known, a -\nb', query: 'wellknown', found: [] },
   { text: 'don’t “so”', query: 'don\'t "so"', caseSensitive: true, found: ['don’t “so”'] },
   { text: "don't", query: 'don’t', found: ["don't"] },
+  { text: '5 m² CO₂', query: 'CO2', found: ['CO₂'] },
   { text: 'x.org/˜ann x.org/∼ann', query: '/~ann', found: ['/˜ann', '/∼ann'] },
   { text: 'Cat cat', query: 'Cat', caseSensitive: true, found: ['Cat'] },
   { text: 'é e', query: 'e', caseSensitive: true, found: ['e'] },

@@ -15,8 +15,11 @@ const SPACE = /^\p{White_Space}$/u;
  */
 const UNSEEN =
   /[\p{Default_Ignorable_Code_Point}\u0640\u064b-\u0652\u0670\u0591-\u05bd\u05bf\u05c1\u05c2\u05c7]|(?<=[\u0415\u0435])\u0308/gu;
-/** Hebrew and Arabic letters by their shape in a word, and the wide and narrow ones of Chinese, Japanese and Korean. */
-const SHAPED = /[\ufb1d-\ufdff\ufe70-\ufefc\uff01-\uffe6]/;
+/**
+ * Hebrew and Arabic letters by their shape in a word, the wide and narrow ones of Chinese, Japanese and Korean, and the raised and lowered
+ * digits of m² and CO₂.
+ */
+const SHAPED = /[\ufb1d-\ufdff\ufe70-\ufefc\uff01-\uffe6²³¹\u2070-\u2089]/;
 const SINGLE_QUOTE = /[‘’‚‛ʼ]/;
 const DOUBLE_QUOTE = /[“”„‟]/;
 /** Those that keep a word together, and the dashes that some set between two names or years. */

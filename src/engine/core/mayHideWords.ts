@@ -14,19 +14,16 @@ const LEAST_READABLE = 0.5;
 const HALF_TOLD = /\ufffd\p{L}/u;
 /** In Indic scripts a word never begins with a vowel sign: its letter is lost, or stands behind it. */
 const LACKS_LETTER = /(^|\s)(?=\p{M})[\u0900-\u0dff]/u;
-const BLANKS_AND_LEADERS = /[\s.·_…-]/;
+const BLANKS_AND_LEADERS = /[\s.·_…-]/g;
 /** A name in shapes has dozens; a frame, a rule or a dot has fewer. */
 const CURVES_OF_WORDS = 40;
 
 export function mayHideWords(page: PDFPage, lines: readonly TextLine[]): boolean {
-  const signs = lines.flatMap(({ chars }) => chars.map(({ c }) => c)).filter(c => !BLANKS_AND_LEADERS.test(c));
-  const readable = signs.filter(c => /[\p{L}\p{M}\p{N}]/u.test(c));
+  const signs = lines.map(({ text }) => text.replace(BLANKS_AND_LEADERS, '')).join('');
+  const others = signs.replace(/[\p{L}\p{M}\p{N}]/gu, '');
   const isHalfRead = lines.some(({ text }) => HALF_TOLD.test(text) || LACKS_LETTER.test(text));
-  if (readable.length < LEAST_READABLE * signs.length || isHalfRead) return true;
-  return isPictureOrShapes(
-    page,
-    signs.some(c => /\p{L}/u.test(c)),
-  );
+  if (signs.length - others.length < LEAST_READABLE * signs.length || isHalfRead) return true;
+  return isPictureOrShapes(page, /\p{L}/u.test(signs));
 }
 
 function isPictureOrShapes(page: PDFPage, hasLetters: boolean): boolean {

@@ -71,7 +71,7 @@ describe('finding', () => {
     { lines: ['No 12-34 and 5', '6-78'], spec: { kind: 'regex', pattern: String.raw`\d\d\-\d\d ?` }, found: ['12-34'] },
     { lines: PRESETS.map(preset => preset.example), spec: ALL_PRESETS, found: PRESETS.flatMap(preset => preset.example.split(', ')) },
     { lines: ['31/02/2020', '13/13/2020', 'Sept. 3rd, 2021', '2020-12-31'], spec: ALL_PRESETS, found: ['31/02/2020', 'Sept. 3rd, 2021', '2020-12-31'] },
-    { lines: ['020 7946 095 x', '020 7946 09', '+1 234 5678', '020..7946.0958', '01.02.2020'], spec: { kind: 'presets', presets: ['phone'] }, found: ['020 7946 095', '+1 234 5678'] },
+    { lines: ['020 7946 095 x', '020 7946 09', '+1 234 5678', '020..7946.0958', '01.02.2020', '0.8660254037'], spec: { kind: 'presets', presets: ['phone'] }, found: ['020 7946 095', '+1 234 5678'] },
     { lines: ['Card 4111 1111 1111 1111 12/25', 'IBAN DE89 3704 0044 0532 0130 00 COBADEFFXXX', 'Tel. 030 1234567 030 7654321', '020 7946 0958 020 7946 0018', '4111\\2401111\\2401111\\2401111 5500-0000-0000-0004', '98 4111 1111 1111 1111'], spec: ALL_PRESETS, found: ['4111 1111 1111 1111', 'DE89 3704 0044 0532 0130 00', '030 1234567', '030 7654321', '020 7946 0958', '020 7946 0018', '4111 1111 1111 1111', '5500-0000-0000-0004', '4111 1111 1111 1111'] },
     { lines: ['IBAN DE89 3704 0044 0532 0130 00', '41111111111111112345'], spec: { kind: 'presets', presets: ['phone', 'card'] }, found: [] },
     { lines: ['IBAN DE89 3704', '0044 0532 0130 00 jane@long-', 'example.org +49 30', '1234567 and 4111 1111', '1111 1111'], spec: ALL_PRESETS, found: ['DE89 3704', '0044 0532 0130 00', 'jane@long-', 'example.org', '+49 30', '1234567', '4111 1111', '1111 1111'] },

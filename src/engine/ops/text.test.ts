@@ -127,6 +127,14 @@ describe('a correction', () => {
     expect(await textsInSecondReader(await saved(page))).toEqual(['abcdda']);
   });
 
+  test('in the font of a word further ahead is read in its place elsewhere', async () => {
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>';
+    const page = await open(textPage('BT /F1 10 Tf 50 700 Td (To ) Tj /F2 10 Tf (Ann) Tj ET', { fonts }));
+    const { fontKey } = runsOf(page)[0]!;
+    expect(await page.retype([{ text: 'To Ann' }, { text: ' Lee', style: { fontKey, bold: false } }])).toMatchObject({ tier: 1 });
+    expect(await textsInSecondReader(await saved(page))).toEqual(['To Ann Lee']);
+  });
+
   test('puts a new word before the next blank also where each letter is drawn by itself', async () => {
     const letters = Array.from('one two', letter => `(${letter}) Tj 6 0 Td`).join(' ');
     const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';

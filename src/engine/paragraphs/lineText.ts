@@ -1,6 +1,7 @@
 // Reads a line's text in logical order. Many programs draw no spaces and only leave gaps: those read as spaces.
 import { bracketsLean, mirrored, readFromSight } from '../../mupdf/readFromSight';
 import { boxTagOf } from '../../shared/text/ownBoxes';
+import { HALF_SPACE, isHalfSpace } from '../../shared/text/halfSpace';
 import { INDIC } from '../../shared/text/indic';
 import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
 import { accented, isAccent } from '../../mupdf/accents';
@@ -23,7 +24,6 @@ const TAB_EXCESS = 0.75;
 const NO_WIDTH = 0.01;
 const OVERHANG = 0.4;
 const SAME_EDGE = 0.05;
-const HALF_SPACE = '\u200c';
 const isJoiner = ({ text }: Cluster) => /^[\u200c\u200d]$/.test(text);
 const isMark = ({ text }: Cluster) => /^\p{M}+$/u.test(text);
 /** A comma takes none, though the sign of the letter before it may be drawn over it. */
@@ -295,17 +295,11 @@ function withMarksBetweenLettersJoined(clusters: readonly Cluster[]): readonly C
   return clusters.filter(cluster => !joined.has(cluster)).map(cluster => (marksOf.get(cluster) ?? []).reduce(joinedTo, cluster));
 }
 
-/** TeX draws the half-space of Persian as a blank, and goes back over it: the blank lies on the letter before it. */
 function withHalfSpaces(clusters: readonly Cluster[]): readonly Cluster[] {
-  const liesOn = (blank: Cluster, letter?: Cluster) =>
-    letter !== undefined &&
-    /\p{Script=Arabic}/u.test(letter.text) &&
-    Math.abs(letter.start - blank.start) < SAME_EDGE * blank.run.userSize &&
-    letter.end > letter.start;
-  return clusters.map((cluster, at) => {
-    const isHalf = cluster.text === ' ' && (liesOn(cluster, clusters[at - 1]) || liesOn(cluster, clusters[at + 1]));
-    return isHalf ? { ...cluster, text: HALF_SPACE } : cluster;
-  });
+  const placedAt = (at: number) => clusters[at] && { ...clusters[at], size: clusters[at].run.userSize };
+  const isHalf = ({ text }: Cluster, at: number) =>
+    text === ' ' && isHalfSpace(placedAt(at)!, [placedAt(at - 1), placedAt(at + 1)]);
+  return clusters.map((cluster, at) => (isHalf(cluster, at) ? { ...cluster, text: HALF_SPACE } : cluster));
 }
 
 /** A joiner, such as the half-space of Persian, begins at the left edge of the letter before it, and is drawn as a blank. */

@@ -47,6 +47,7 @@ test.each([
   { why: 'Korean words without drawn blanks', drawing: '어느-당사자도-30일', read: '어느 당사자도?30일' },
   { why: 'the same in a line that also draws some', drawing: '서류를-잘_받았다', read: '서류를 잘 받았다' },
   { why: 'a Hindi letter with room beside it', drawing: 'त-रुटि_हो', read: 'तरुटि हो' },
+  { why: 'the room of a Hindi letter that is told at another’s place', drawing: 'भक्=ति_हो', read: 'भक्ति हो' },
   { why: 'Arabic letters that don’t join', drawing: 'الثانو.ية-بأن', read: 'الثانوية بأن' },
   { why: 'a name before dots that lead to a page number', drawing: `Ann-Roe${'-·'.repeat(20)}-7`, read: `Ann Roe .${'?.'.repeat(19)}?7` },
   { why: 'a short word first', drawing: 'I-am', read: 'I am' },

@@ -1,6 +1,6 @@
 // Where blanks stand between the letters of a line, and what is one line, judged by what is seen: many programs draw no
 // blanks, others move every letter away from the next one.
-import { INDIC } from './indic';
+import { INDIC, isVirama } from './indic';
 import type { GapBefore, PlacedLetter } from './placedLetters';
 
 /** All are shares of the letters' size. */
@@ -118,7 +118,8 @@ function withoutSpread(words: Gap[][], letters: readonly PlacedLetter[], drawsBl
     const [before, after] = [letters[at - 1]!.text, letters[at]!.text];
     if (isBeside(WITHOUT_BLANKS, at)) return width < stretched + widestSpread(before, after);
     if (isSetOff(before, after, width)) return true;
-    return (drawsBlanks && width < WIDEST_INDIC && isBeside(INDIC, at)) || (width < WIDEST_ARABIC && isBeside(ARABIC, at));
+    if (drawsBlanks && isBeside(INDIC, at)) return width < WIDEST_INDIC || isVirama(before);
+    return width < WIDEST_ARABIC && isBeside(ARABIC, at);
   };
   return words.map(gaps => gaps.map(gap => (isSpread(gap) ? { ...gap, width: 0 } : gap)));
 }

@@ -66,7 +66,8 @@ const digitsOf = (text: string) => text.replace(/\D/g, '');
 
 function phoneValid(text: string): boolean {
   const isDate = /^\d{1,2}[./-]\d{1,2}[./-]\d{2,4}$/.test(text);
-  if (isDate || /\.\.|--/.test(text) || text.split('(').length !== text.split(')').length) return false;
+  const isFraction = /^0\.\d+$/.test(text);
+  if (isDate || isFraction || /\.\.|--/.test(text) || text.split('(').length !== text.split(')').length) return false;
   const { length } = digitsOf(text);
   return length >= (text.startsWith('+') ? 8 : 10) && length <= 15;
 }

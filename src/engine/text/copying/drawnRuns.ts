@@ -98,7 +98,8 @@ export function drawnRuns({
   const isTold = (run: TextRun, text: string, { glyph, code, font }: Pick<CopiedLetter, 'glyph' | 'code' | 'font'>) =>
     !(font && 'program' in font) && fonts.tells(font ?? fontOf(run), glyph?.code ?? numberOf(code!), text);
   const lentTo = (host: TextRun, run: TextRun) => (host.fontKey === run.fontKey ? undefined : fontOf(run));
-  const hostFor = (run: TextRun, places: readonly [start: Point, middle: Point, end: Point], x: number) => {
+  let previous: TextRun | undefined;
+  const hostFor = (run: TextRun, places: readonly [start: Point, middle: Point, end: Point], x: number, isNew = false) => {
     const middle = places[1];
     const isCovered = (other: TextRun) => places.some(place => grounds.hide(other, place));
     const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0 && !isCovered(other);
@@ -111,6 +112,9 @@ export function drawnRuns({
         .find(isFree);
     const { objNum, subtype } = fontOf(run);
     const mayBeLent = objNum !== null && subtype !== 'Type3';
+    // What a new letter takes after may stand far before it.
+    const wouldGoBack = isNew && !isMixed && previous && order.get(previous)! > order.get(run)!;
+    if (wouldGoBack && mayBeLent && haveSameMeasures(run, previous!) && isFree(previous!)) return previous!;
     // In highlighted text, only a word in bold may be drawn late enough.
     const host = isFree(run) ? run : (freeWith(haveSameFace) ?? (mayBeLent ? freeWith(haveSameMeasures) : undefined));
     if (host) return host;
@@ -147,7 +151,8 @@ export function drawnRuns({
         return point([start + (oldX - oldStart) * stretch * scale, baseline + oldY - oldBaseline - lift], toUser);
       };
       const draw = ({ run, glyph }: DrawnGlyph, text: string, instead?: Pick<CopiedLetter, 'code' | 'font'>) => {
-        const host = isUnmoved ? run : hostFor(run, places, x);
+        const host = isUnmoved ? run : hostFor(run, places, x, instead !== undefined);
+        previous = host;
         const origin = isUnmoved ? glyph.origin : place(glyph);
         const lent = lentTo(host, run);
         const written = instead ?? (lent ? { code: fonts.codeOf(lent, glyph) } : { glyph });
