@@ -451,6 +451,31 @@ describe('what is seen stays in', () => {
     expect(part('document').match(/<w:textDirection w:val="btLr"\/>/g)).toHaveLength(2);
   });
 
+  test("a table stays one whose borders a printer's driver drew as bars with slanting ends", async () => {
+    const level = (y: number) =>
+      `72 ${y} m 72.4 ${y - 0.3} l 271 ${y - 0.3} l 272 ${y} l 271.2 ${y + 0.3} l 72.3 ${y + 0.3} l h f `;
+    const upright = (x: number) =>
+      `${x} 660 m ${x + 0.3} 660.9 l ${x + 0.3} 719 l ${x} 720 l ${x - 0.3} 719 l ${x - 0.3} 661 l h f `;
+    const borders = [660, 690, 720].map(level).join('') + [72, 172, 272].map(upright).join('');
+    const cells = line('Low', 80, 702) + line('1', 180, 702) + line('High', 80, 672) + line('2', 180, 672);
+    const { page } = await convert([{ content: borders + cells }]);
+    expect(blocksOf(page)).toMatchObject([{ type: 'table', ruled: true, cells: { length: 4 } }]);
+  });
+
+  test('in a table whose rows no lines part, keys stay beside what they do, and that goes on below them', async () => {
+    const rows = [
+      ['p', 'Pause the whole simulator'],
+      ['a / A', 'Run it faster or slower'],
+      ['', '\\(of use for long ones\\)'],
+      ['F3', 'Save what the screen shows'],
+    ];
+    const cells = rows.map(([key, text], row) => line(key!, 80, 702 - 12 * row) + line(text!, 130, 702 - 12 * row)).join('');
+    const { page } = await convert([{ content: `72 660 200 56 re 120 660 m 120 716 l S ${cells}` }]);
+    const [table] = blocksOf(page) as Extract<WordBlock, { type: 'table' }>[];
+    const texts = table!.cells.map(({ blocks }) => (blocks as WordParagraph[]).map(paragraphText).join(' '));
+    expect(texts).toEqual(['p', rows[0]![1], 'a / A', 'Run it faster or slower (of use for long ones)', 'F3', rows[3]![1]]);
+  });
+
   test('letters that the file tells together make no gap in their word', async () => {
     const content = `/Span<</ActualText(ab)>>BDC ${line('a', 72, 700)}${line('b', 78, 700)}EMC ${line('c', 84, 700)}`;
     expect((await convert([{ content }])).texts).toEqual(['abc']);
@@ -827,6 +852,19 @@ test("a chapter's title is no header, while the page numbers start where the pag
   expect(part('footer1')).not.toContain('FFFFFF');
   expect(texts.filter(text => text !== SENTENCE)).toHaveLength(9);
   expect([part('header1'), /w:pgNumType w:start="(\d+)"/.exec(part('document'))?.[1]]).toEqual(['', '5']);
+});
+
+test('a page number that ends a header goes on ending where it did', async () => {
+  const pages = Array.from({ length: 4 }, (_, index) => ({
+    content:
+      line('Report', 72, 800) +
+      line('Draft', 250, 800) +
+      line(`Page ${index + 1}`, 470, 800) +
+      line(SENTENCE, 72, 500) +
+      line(SENTENCE, 250, 450),
+  }));
+  const { part } = await convert(pages);
+  expect(part('header1').match(/<w:tab w:val="\w+"/g)).toEqual(['<w:tab w:val="left"', '<w:tab w:val="right"']);
 });
 
 test('odd and even pages keep their own headers, whose page numbers stand within the line', async () => {
@@ -1757,6 +1795,15 @@ describe('formulas', () => {
       found?.cells.map(({ blocks }) => blocks.map(block => (block as WordParagraph).lines.map(lineText).join()).join()),
     ).toEqual(table.flat());
     expect(part('document')).not.toContain('<w:u ');
+  });
+
+  test('are no words: an underlined sign over a short word, and the "arg" of "arguments" over small print', async () => {
+    const lines = [
+      `${line('give the', 72, 700)}${line('<number>', 120, 700)}${line('of all', 174, 700)}120 698 50 .4 re f `,
+      `${line('as three', 84, 687)}${line('values', 128, 687)}${line('or more', 174, 687)}`,
+      `${line('for all', 72, 600)}${line('arg', 106, 600)}${line('uments', 121.9, 600)}${line('in small print', 90, 590, 8)}`,
+    ];
+    expect((await convert([{ content: lines.join('') }])).page.formulas).toBeUndefined();
   });
 
   test('are no sums that are drawn under their parts', async () => {

@@ -83,7 +83,8 @@ export function singleLineAligner(lines: readonly Line[], pageWidth: number) {
   return ({ box, text, mainRun }: Line, direction: TextDirection): Alignment => {
     const start = startEdge(direction);
     const end = start === 'left' ? 'right' : 'left';
-    const liesAt = (edge: Edge, x: number) => Math.abs(EDGES[edge](box) - x) <= 1;
+    const slack = Math.max(1, HALF_BLANK * mainRun.userSize);
+    const liesAt = (edge: Edge, x: number) => Math.abs(EDGES[edge](box) - x) <= slack;
     if (!box.every(Number.isFinite)) return start;
     // Running text ends at one place by itself.
     const isLabel = box[2] - box[0] <= LONGEST_LABEL * (box[3] - box[1]);
@@ -96,9 +97,7 @@ export function singleLineAligner(lines: readonly Line[], pageWidth: number) {
     // As the date of a letter does, whose ragged lines end short of their margin.
     const isInFarHalf = boxes.length > 1 && (start === 'left' ? box[0] > pageWidth / 2 : box[2] < pageWidth / 2);
     if (sharedEnd === 'sure' || ((sharedEnd === 'some' || isInFarHalf) && liesAt(end, EDGES[end](allText)))) return end;
-    const offCentre = Math.max(1, HALF_BLANK * mainRun.userSize);
-    const middles = [pageWidth / 2, ...(boxes.length > 1 ? [EDGES.centre(allText)] : [])];
-    const isCentred = middles.some(middle => Math.abs(EDGES.centre(box) - middle) <= offCentre);
-    return isCentred || sharing(box, 'centre', 1) === 'sure' ? 'centre' : start;
+    const isCentredOnText = boxes.length > 1 && liesAt('centre', EDGES.centre(allText));
+    return sharing(box, 'centre', 1) === 'sure' || liesAt('centre', pageWidth / 2) || isCentredOnText ? 'centre' : start;
   };
 }

@@ -35,6 +35,9 @@ const [SAME_START, IN_LINE] = [0.1, 0.3];
 /** In points: a filled shape that is thicker is a ground. */
 const THICKEST_RULE = 3;
 
+/** Which lead to a page's number. */
+const BEGINS_WITH_DOTS = /^\s*\.\s*(\.|$)/;
+
 interface Gap {
   /** Where the text before it ends, and where the text after it begins. */
   left: number;
@@ -65,6 +68,8 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
   };
   return (before, after) => {
     const { left, top, size } = after;
+    // Behind names of one length, they begin at one place.
+    if (BEGINS_WITH_DOTS.test(after.text) && left - before.right <= COLUMN_GAP * size) return false;
     // The gap before a column's indented first line goes on over the words that stand there in its other lines.
     const beginsThere = (start: Gap) =>
       Math.abs(start.x - left) <= 0.3 * Math.min(size, start.size) &&
@@ -169,7 +174,7 @@ function rowStartsOf(rows: readonly Row[]): { x: number; y: number }[] {
 /** As a note in the margin and the text do, but no dots and what they lead to. */
 function standApart(before: PlacedRun, after: PlacedRun): boolean {
   const isWide = after.left - before.right >= MARGIN_GAP * after.size;
-  return isWide && !/(^|\.)\s*\.\s*$/.test(before.text) && !/^\s*\.\s*(\.|$)/.test(after.text);
+  return isWide && !/(^|\.)\s*\.\s*$/.test(before.text) && !BEGINS_WITH_DOTS.test(after.text);
 }
 
 /** The first and the last run of each part of a row that stands apart. */

@@ -57,11 +57,21 @@ export function fractionAt(rule: Rule, piecesIn: PiecesIn, isMath: (piece: Piece
   const [left, , right] = boxAround(parts);
   if (left < x0 - TOUCHING * size || right > x1 + TOUCHING * size || x1 - x0 > right - left + OVERHANG * size) return undefined;
   if (!sides.every(side => isNear(middleX(boxAround(side)), (x0 + x1) / 2, OVERHANG * size))) return undefined;
+  if (sides.every(side => runsOnBeside(side, piecesIn))) return undefined;
   const near = piecesIn(expand([x0 - NEARBY * size, y, x1 + NEARBY * size, y], size));
   // Within a line of text, its parts are smaller than the letters beside it.
   const isInLine = near.some(piece => size <= MARK_SIZE * piece.size && isNear(axisOf(piece), y, ON_AXIS * piece.size));
   if (!isInLine && ![...parts, ...near].some(isMath)) return undefined;
   return union(boxAround(parts), [x0, y, x1, y]);
+}
+
+/** Words go on beside an underlined one, and beside what the next line has under it. */
+function runsOnBeside(side: Piece[], piecesIn: PiecesIn): boolean {
+  const { baseline, size } = side[0]!;
+  const [left, , right] = boxAround(side);
+  return piecesIn([left - size, baseline - 1, right + size, baseline]).some(
+    piece => !side.includes(piece) && isNear(piece.baseline, baseline, 1) && /\p{L}{2}/u.test(piece.text),
+  );
 }
 
 /** On which TeX centres fractions and brackets. */
@@ -116,8 +126,13 @@ export function rootAt({ x0, x1, y0: y, vertical }: Rule, piecesIn: PiecesIn): B
   return sign && union(sign.bbox, [x0, y, x1, y]);
 }
 
-export function limitsAt({ text, bbox, size }: Piece, piecesIn: PiecesIn): Box | undefined {
+export function limitsAt({ text, bbox, size, baseline }: Piece, piecesIn: PiecesIn): Box | undefined {
   if (!HOLDS_LIMITS.test(text) && !OPERATOR.test(text)) return undefined;
+  // Such as the "arg" of "arguments", which may be drawn in two runs.
+  const isPartOfWord = piecesIn(expand(bbox, TOUCHING * size)).some(
+    piece => piece.text !== text && /^\p{L}+$/u.test(text + piece.text) && isNear(piece.baseline, baseline, 0.5),
+  );
+  if (isPartOfWord) return undefined;
   const reach = CLOSE * size;
   const limits = piecesIn([bbox[0], bbox[1] - reach, bbox[2], bbox[3] + reach]).filter(
     other =>

@@ -35,6 +35,8 @@ const CURVE_STEPS = 8;
 // Of a box with round corners: the shares of its width that is straight, and of its area that is filled.
 const LEAST_STRAIGHT = 0.4;
 const LEAST_FILLED = 0.85;
+/** Of the box around a bar with slanting ends. An arrow's head fills half of its own. */
+const LEAST_OF_BAR = 0.6;
 /** Three points, and what rounding to a printer's dots adds. */
 export const THICKEST_RULE = 3.15;
 
@@ -123,7 +125,7 @@ function takeFrame(subpaths: Subpath[], color: Colour, drawing: Drawing): boolea
 
 /** False for what is neither a rectangle nor nothing. */
 function takeFilled({ points }: Subpath, color: Colour, drawing: Drawing): boolean {
-  const rect = asRect(points) ?? asMitredSide(points);
+  const rect = asRect(points) ?? asBar(points);
   if (!rect) return points.length <= 2;
   const [across, down] = [width(rect), height(rect)];
   if (across < 0.05 && down < 0.05) return true;
@@ -158,16 +160,12 @@ export function asRect(points: Point[]): Box | undefined {
   return sides.every(([a, b]) => isNear(a[0], b[0], 0.05) || isNear(a[1], b[1], 0.05)) ? bounds(points) : undefined;
 }
 
-/** Browsers draw a border whose sides differ in colour as four bars that meet at an angle. */
-function asMitredSide(points: Point[]): Box | undefined {
+/** Browsers and printer drivers draw a border as bars that meet at an angle, and small pieces between them. */
+function asBar(points: Point[]): Box | undefined {
   const box = bounds(points);
-  const thickness = Math.min(width(box), height(box));
-  if (thickness > THICKEST_RULE || points.length < 4 || points.length > 5) return undefined;
-  const along = width(box) > height(box) ? 0 : 1;
-  const isAt = (point: Point, axis: 0 | 1, reach: number) =>
-    isNear(point[axis], box[axis], reach) || isNear(point[axis], box[axis + 2]!, reach);
-  const isCorner = (point: Point) => isAt(point, along, thickness + 0.05) && isAt(point, along ? 0 : 1, 0.05);
-  return points.every(isCorner) ? box : undefined;
+  const [thickness, length] = [width(box), height(box)].sort((a, b) => a - b) as [number, number];
+  const isBar = length >= 3 * thickness || length <= THICKEST_RULE;
+  return thickness <= THICKEST_RULE && isBar && enclosed(points) >= LEAST_OF_BAR * area(box) ? box : undefined;
 }
 
 export function ruleAlong(box: Box, thickness: number, color: Colour): Rule {

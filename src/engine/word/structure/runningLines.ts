@@ -78,7 +78,7 @@ function oneLine(pieces: WordParagraph[], pageWidth: number): WordParagraph {
   const first = pieces[0]!;
   const stops = pieces.map(piece => anchorOf(piece, pageWidth));
   // A line with tab stops of its own is measured from its left end.
-  if (pieces.length === 1) return { ...first, align: first.tabs ? 'left' : stops[0]!.align };
+  if (pieces.length === 1) return first.tabs ? heldAtRight(first, first.tabs, pageWidth) : { ...first, align: stops[0]!.align };
 
   const needsTab = (index: number) => index > 0 || stops[0]!.align !== 'left';
   const runs = pieces.map(runsOf).flatMap((own, index) => (needsTab(index) ? [tabBefore(own[0]!), ...own] : own));
@@ -93,10 +93,18 @@ function oneLine(pieces: WordParagraph[], pageWidth: number): WordParagraph {
   };
 }
 
+/** What stands last ends where it did, however wide its page number gets. */
+function heldAtRight(line: WordParagraph, tabs: TabStop[], pageWidth: number): WordParagraph {
+  const last = tabs.at(-1)!;
+  const isHeld = last.align === 'left' && isAtRight(last.x, line.bbox[2], pageWidth);
+  return { ...line, align: 'left', tabs: isHeld ? [...tabs.slice(0, -1), { x: line.bbox[2], align: 'right' }] : tabs };
+}
+
+const isAtRight = (start: number, end: number, pageWidth: number) => end >= 0.6 * pageWidth && start > 0.45 * pageWidth;
+
 function anchorOf({ bbox, tabs }: WordParagraph, pageWidth: number): TabStop {
   if (!tabs && isNear(middleX(bbox), pageWidth / 2, 0.04 * pageWidth)) return { x: pageWidth / 2, align: 'centre' };
-  const isAtRight = !tabs && bbox[2] >= 0.6 * pageWidth && bbox[0] > 0.45 * pageWidth;
-  return isAtRight ? { x: bbox[2], align: 'right' } : { x: bbox[0], align: 'left' };
+  return !tabs && isAtRight(bbox[0], bbox[2], pageWidth) ? { x: bbox[2], align: 'right' } : { x: bbox[0], align: 'left' };
 }
 
 function removeFrom(pages: PageLayout[], gone: Set<WordBlock>): void {

@@ -5,7 +5,7 @@ import { paragraphsInCells } from '../../measures/blocks';
 import { boxAround, byTop, height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../measures/boxes';
 import { neighbours } from '../../measures/groups';
 import { best, isNear, largest, smallest, sum } from '../../measures/numbers';
-import { paragraphText } from '../../measures/texts';
+import { lineText, paragraphText } from '../../measures/texts';
 import { areShortEntries, standLevel } from '../../measures/rows';
 import { ruleBox } from '../../scan/sortPath';
 import { isBar, LARGEST_BULLET, renderRegion } from '../drawings';
@@ -18,6 +18,7 @@ type Grid = Pick<WordTable, 'bbox' | 'xs' | 'ys' | 'cells'>;
 
 const MOST_CELLS = 2500;
 const FEWEST_ENTRIES = 3;
+const BEGINS_ENTRY = /^\s*[\p{Lu}\p{N}]/u;
 const FEWEST_BARS = 4;
 const FEWEST_MARKS = 3;
 /** Lines: a drawing has fewer labels above or below it. */
@@ -178,6 +179,12 @@ function standsApart(art: Box, cells: WordCell[], lines: OwnedLine[]): boolean {
   );
 }
 
+/** Keys and what they do, however many words that takes. The lines of a longer label go on small, and so do those of running text. */
+function areKeysOf(keys: WordLine[], texts: WordLine[], isLevel: (line: WordLine, lines: WordLine[]) => boolean): boolean {
+  const goOn = keys.some(key => /^\s*\p{Ll}{2}|\p{L}.*[,\p{Pd}]\s*$/u.test(lineText(key)));
+  return !goOn && texts.every(text => isLevel(text, keys) === BEGINS_ENTRY.test(lineText(text)));
+}
+
 /** Where only the columns are ruled, short entries that stand level in two of them make the rows. */
 function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
   const placed = freeLinesIn(bbox, work);
@@ -190,11 +197,19 @@ function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
     const short = columns.filter(lines => lines.length >= FEWEST_ENTRIES && areShortEntries(lines));
     const isLevel = (line: WordLine, lines: WordLine[]) =>
       lines.some(other => standLevel(other.baseline, line.baseline, lineSize(line)));
-    const main = short.find(lines => short.some(others => others !== lines && lines.every(line => isLevel(line, others))));
-    if (!main || !columns.flat().every(line => isLevel(line, main))) return [bottom];
-    const entries = main.toSorted((a, b) => a.baseline - b.baseline);
-    const between = neighbours(entries).map(([above, below]) => (above.bbox[3] + below.bbox[1]) / 2);
-    return [...between.filter(y => y > top && y < bottom), bottom];
+    const areLevel = (lines: WordLine[], others: WordLine[]) => others !== lines && lines.every(line => isLevel(line, others));
+    const areKeys = (lines: WordLine[]) =>
+      columns.every(others => others === lines || (areLevel(lines, others) && areKeysOf(lines, others, isLevel)));
+    const all = columns.flat();
+    const areRows = (lines: WordLine[]) =>
+      short.some(others => areLevel(lines, others)) && all.every(line => isLevel(line, lines));
+    const main = short.find(lines => areRows(lines) || areKeys(lines));
+    if (!main) return [bottom];
+    const between = main.map(({ baseline, bbox }) => {
+      const above = all.filter(line => line.baseline < baseline && !standLevel(line.baseline, baseline, lineSize(line)));
+      return (largest(above.map(line => line.bbox[3])) + bbox[1]) / 2;
+    });
+    return [...between.filter(y => y > top && y < bottom).sort((a, b) => a - b), bottom];
   });
   const firstOf = (row: number) => sum(parts.slice(0, row).map(({ length }) => length));
   const edges = [ys[0]!, ...parts.flat()];
