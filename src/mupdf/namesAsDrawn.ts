@@ -9,6 +9,7 @@ import { extractedLines } from './lines';
 
 const STRETCH = '\u0640';
 const UNKNOWN = '\ufffd';
+const TAB_OR_LINE_END = /^[\t\n\r]$/;
 /** Unlike dashes and dots, these are never flat. */
 const NO_BAR = /^[A-Za-z\d"'()*\ufffd]$/;
 /** A single one beside an Arabic letter, in whichever order they are listed; others than letters within a word, or a stretch. */
@@ -23,13 +24,13 @@ type Reads = (letter: string, place: TextChar['origin']) => string;
 
 /** Answers what a letter reads as that is drawn at some place of the page; nothing when all are named rightly. */
 export function namesAsDrawn(texts: string[], extract: (options: string) => StructuredText): Reads | undefined {
-  const mayBeStretched = texts.some(text => MAY_BE_STRETCH.test(text));
-  if (!mayBeStretched && !texts.some(text => text.includes(UNKNOWN))) return undefined;
-  const drawn = destroyAfter(extract('preserve-whitespace,inhibit-spaces,accurate-bboxes'), lines =>
-    extractedLines(lines),
-  ).flat();
-  const bars = mayBeStretched ? drawn.flatMap(line => line.chars.filter(char => NO_BAR.test(char.c) && isBar(char, line))) : [];
-  const blanks = drawn.flatMap(line => line.chars.filter(char => char.c === UNKNOWN && heightOf(char) === 0));
+  const draw = (options = '') =>
+    destroyAfter(extract(`preserve-whitespace,inhibit-spaces,accurate-bboxes${options}`), lines => extractedLines(lines)).flat();
+  const bars = texts.some(text => MAY_BE_STRETCH.test(text))
+    ? draw().flatMap(line => line.chars.filter(char => NO_BAR.test(char.c) && isBar(char, line)))
+    : [];
+  const codes = texts.some(text => text.includes(UNKNOWN)) ? draw(',use-cid-for-unknown-unicode') : [];
+  const blanks = codes.flatMap(({ chars }) => chars.filter(char => TAB_OR_LINE_END.test(char.c) && heightOf(char) === 0));
   if (!bars.length && !blanks.length) return undefined;
   // Where a long stretch is drawn as several bars that overlap, the library lists the first.
   const isOnBar = ([x, y]: TextChar['origin'], { origin: [left, top], quad }: TextChar) =>

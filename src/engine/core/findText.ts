@@ -28,7 +28,7 @@ const SOFT_HYPHEN = '\u00ad';
 const ACCENT = /^[\u0300-\u036f]$/;
 const CAPITAL = /^\p{Lu}/u;
 /** Scripts whose lines end anywhere, in the middle of a word too; and their punctuation. */
-const WRAPS_ANYWHERE =
+export const WRAPS_ANYWHERE =
   /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{sc=Hangul}\p{sc=Bopomofo}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}\uff01-\uffee]/u;
 
 /** Beside these letters a narrow gap is set, which some people type as a blank; and between them, a blank only spreads a short name. */

@@ -1,4 +1,5 @@
 // Recognises words again, whatever stands between them.
+import { WRAPS_ANYWHERE } from '../core/findText';
 
 /** With the blanks around them. Shorter words stand anywhere. */
 const SHORTEST = 5;
@@ -17,12 +18,15 @@ export function namesAnyOf(covered: string[], { glued = false, endings = false }
   };
 }
 
-/** Between blanks, so that only whole words are alike. */
+const WITHOUT_BLANKS = new RegExp(WRAPS_ANYWHERE, 'gu');
+
+/** Between blanks, so that only whole words are alike. Chinese, Thai and the like have none, so there each letter is a word. */
 function inWords(text: string): string {
   const words =
     text
       .normalize('NFKC')
       .toLowerCase()
+      .replace(WITHOUT_BLANKS, ' $& ')
       .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
   return ` ${words.join(' ')} `;
 }

@@ -50,6 +50,7 @@ test.each([
   { why: 'the room of a Hindi letter that is told at another’s place', drawing: 'भक्=ति_हो', read: 'भक्ति हो' },
   { why: 'Arabic letters that don’t join', drawing: 'الثانو.ية-بأن', read: 'الثانوية بأن' },
   { why: 'a name before dots that lead to a page number', drawing: `Ann-Roe${'-·'.repeat(20)}-7`, read: `Ann Roe .${'?.'.repeat(19)}?7` },
+  { why: 'dots to write on, which stand closer', drawing: `Name${'+·'.repeat(9)}`, read: `Name ${'.'.repeat(9)}` },
   { why: 'a short word first', drawing: 'I-am', read: 'I am' },
 ])('$why', ({ drawing, read }) => {
   const letters = lettersOf(drawing);

@@ -77,7 +77,10 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
     if (gaps.every(({ width }) => width <= wider)) continue;
     const own = withoutLeaders(gaps);
     const usual = own.length >= FEW_GAPS ? usualGap(own) : counted.length >= FEW_GAPS ? usualOfLine : 0;
-    for (const { at, width } of gaps) if (width > (usual > SPACED_OUT ? usual : 0) + wider) found[at] = 'blank';
+    for (const { at, width } of gaps) {
+      const least = isOfLeader(letters, at) ? NARROWEST_BLANK : usual > SPACED_OUT ? usual : 0;
+      if (width > least + wider) found[at] = 'blank';
+    }
   }
   const isBetweenWords = (at: number) =>
     found[at] !== 'none' || [letters[at - 1], letters[at]].some(letter => !letter || isBlank(letter));
