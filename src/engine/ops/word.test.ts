@@ -367,6 +367,18 @@ describe('what is seen stays in', () => {
     expect([texts, page.ground?.map(({ format, behind }) => [format, behind])]).toEqual([['Orchard'], [['jpg', true]]]);
   });
 
+  test.each([
+    { why: 'two', inks: '/A/B', mix: '1 0', tint: '{0 0}' },
+    { why: 'five', inks: '/A/B/C/D/E', mix: '1 0 0 0 0', tint: '{pop}' },
+  ])('so does one in a mixture of $why inks', async ({ inks, mix, tint }) => {
+    const domain = mix.replace(/\d/g, '0 1');
+    const mixed = stream(tint, `/FunctionType 4/Domain[${domain}]/Range[0 1 0 1 0 1 0 1]`);
+    const resources = `/ColorSpace<</N[/DeviceN[${inks}]/DeviceCMYK ${reference()}]>>`;
+    const content = `/N cs ${mix} scn -9 -9 900 900 re f 1 g ${line('Orchard', 72, 700)}`;
+    const { page, texts } = await convert([{ content, resources }], { objects: [mixed] });
+    expect([texts, page.ground?.length]).toEqual([['Orchard'], 1]);
+  });
+
   test('a chart in a frame is a picture with its labels, and no table', async () => {
     const bars = [40, 80, 60].map((height, index) => `${110 + 40 * index} 520 20 ${height} re f`).join(' ');
     const chart = `100 500 140 120 re S 100 520 m 240 520 l S 0 0 1 rg ${bars} ${line('2024', 110, 505, 8)}`;

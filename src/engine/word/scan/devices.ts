@@ -8,6 +8,7 @@ import { paintedColours } from '../../../mupdf/paintedColours';
 import { clamp } from '../../../shared/clamp';
 import type { Colour } from '../../../shared/word/pageLayout';
 import { BLACK } from '../measures/colours';
+import { largest } from '../measures/numbers';
 
 /** The package takes null here, whatever its types say. */
 export const NO_STROKE = null as unknown as StrokeState;
@@ -32,6 +33,17 @@ export function withListener(callbacks: DeviceCallbacks, run: (device: Device) =
   }
 }
 
+/**
+ * The package takes one, three or four components. Print shops mix two inks, or more than four, which are told by the strongest;
+ * a mask without a space of its own has none, which is black.
+ */
+export function ink(space: ColorSpace, components: number[]): [ColorSpace, Color] {
+  if (components.length > 4) return [mupdf.ColorSpace.DeviceGray, [1 - largest(components)]];
+  // What stands behind the components of a space is not looked at.
+  const isTaken = [1, 3, 4].includes(components.length);
+  return [space, (isTaken ? components : [...components, 0, 0, 0, 0].slice(0, 4)) as Color];
+}
+
 /** As the page shows it. */
 export function toRGB(space: ColorSpace, components: number[]): Colour {
   const [first = 0, second = 0, third = 0] = components.map(component => clamp(component, 0, 1));
@@ -52,7 +64,7 @@ let lastInk: { mixture: string; colour: Colour } | undefined;
 function painted(space: ColorSpace, components: number[]): Colour {
   return destroyAfter(new mupdf.Path(), path => {
     path.rect(0, 0, 1, 1);
-    const fill = (device: Device) => device.fillPath(path, false, mupdf.Matrix.identity, space, components as Color, 1);
+    const fill = (device: Device) => device.fillPath(path, false, mupdf.Matrix.identity, ...ink(space, components), 1);
     return paintedColours(1, fill)[0]!;
   });
 }

@@ -1,5 +1,5 @@
 // Paints what lies behind a page's text: without the text, and without what is written as pictures or tables.
-import type { Color, ColorSpace, Device, DisplayList, Path, Pixmap } from 'mupdf';
+import type { ColorSpace, Device, DisplayList, Path, Pixmap } from 'mupdf';
 import type { DeviceCallbacks } from '../../../mupdf/listen';
 import type { Box, Colour } from '../../../shared/word/pageLayout';
 import { clamp } from '../../../shared/clamp';
@@ -8,7 +8,7 @@ import { isSideLine } from '../layout/ground';
 import { expansion, width } from '../measures/boxes';
 import { BLACK, isWhite } from '../measures/colours';
 import { best } from '../measures/numbers';
-import { NO_STROKE, toRGB, withListener } from './devices';
+import { ink, NO_STROKE, toRGB, withListener } from './devices';
 import { UNIT_SQUARE } from './readImage';
 import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './renders';
 import { emptyDrawing, ruleBox, sortPath, walkPath, type Paint } from './sortPath';
@@ -90,11 +90,11 @@ function runWithoutText(
   const callbacks: DeviceCallbacks = {
     fillPath(path, evenOdd, ctm, space, colour, alpha) {
       if (paintsGround(path, ctm, { color: toRGB(space, colour) }))
-        device.fillPath(path, evenOdd, onDevice(ctm), space, colour as Color, alpha);
+        device.fillPath(path, evenOdd, onDevice(ctm), ...ink(space, colour), alpha);
     },
     strokePath(path, stroke, ctm, space, colour, alpha) {
       if (paintsGround(path, ctm, { color: BLACK, stroke: stroke.getLineWidth() * expansion(ctm) }))
-        device.strokePath(path, stroke, onDevice(ctm), space, colour as Color, alpha);
+        device.strokePath(path, stroke, onDevice(ctm), ...ink(space, colour), alpha);
     },
     fillShade: (shade, ctm, alpha) => isPainted(clip) && device.fillShade(shade, onDevice(ctm), alpha),
     fillImage(image, ctm, alpha) {
@@ -102,7 +102,7 @@ function runWithoutText(
     },
     fillImageMask(image, ctm, space, colour, alpha) {
       if (isPainted(() => transformRect(UNIT_SQUARE, ctm)))
-        device.fillImageMask(image, onDevice(ctm), space, colour as Color, alpha);
+        device.fillImageMask(image, onDevice(ctm), ...ink(space, colour), alpha);
     },
     clipPath(path, evenOdd, ctm) {
       pushClip(path.getBounds(NO_STROKE, ctm));
@@ -130,7 +130,7 @@ function runWithoutText(
     },
     beginMask(area, luminosity, space, colour) {
       open.push(true);
-      device.beginMask(transformRect(area, toPixels), luminosity, space, colour as Color);
+      device.beginMask(transformRect(area, toPixels), luminosity, ...ink(space, colour));
     },
     endMask() {
       open.pop();

@@ -1,5 +1,5 @@
 // Makes a picture of an image that the page draws: its own JPEG bytes where they look the same, else drawn anew.
-import type { Color, ColorSpace, Device, Image, PDFDocument, Pixmap } from 'mupdf';
+import type { ColorSpace, Device, Image, PDFDocument, Pixmap } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { lib } from '../../../mupdf/library';
@@ -8,6 +8,7 @@ import { concat, intersect, transformRect, type Matrix } from '../../base/geomet
 import type { ImageObject } from '../../content/model';
 import { height, width } from '../measures/boxes';
 import { isNear } from '../measures/numbers';
+import { ink } from './devices';
 import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './renders';
 
 /** An image of the page model, with its box in layout space. */
@@ -107,7 +108,7 @@ function ownScale({ image, ctm: [a, b, c, d], stencil }: DrawnImage): number {
 }
 
 function drawImage(device: Device, { image, alpha, stencil }: DrawnImage, mask: Image | undefined, matrix: Matrix): void {
-  if (stencil) return device.fillImageMask(image, matrix, stencil.space, stencil.colour as Color, alpha);
+  if (stencil) return device.fillImageMask(image, matrix, ...ink(stencil.space, stencil.colour), alpha);
   if (mask) device.clipImageMask(mask, matrix);
   device.fillImage(image, matrix, alpha);
   if (mask) device.popClip();

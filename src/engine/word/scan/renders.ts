@@ -1,12 +1,12 @@
 // Turns an area of the page into the bytes of a picture.
-import type { Color, Device, DisplayList, Pixmap, Text } from 'mupdf';
+import type { Device, DisplayList, Pixmap, Text } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { area, concat, intersect, transformRect, translate, type Matrix } from '../../base/geometry';
 import { LEVEL_SLOPE } from '../../paragraphs/layoutBasis';
 import { height, width } from '../measures/boxes';
-import { withListener } from './devices';
+import { ink, withListener } from './devices';
 import { isWatermark } from './watermarks';
 
 export type Encoded = Pick<WordPicture, 'data' | 'format'>;
@@ -95,10 +95,10 @@ export function renderTurned(page: DisplayList, pageToLayout: Matrix, box: Box):
       {
         fillText(text, ctm, space, colour, alpha) {
           if (!readsLevel(text, ctm) || isWatermark(text, ctm, alpha))
-            device.fillText(text, concat(ctm, toPixels), space, colour as Color, alpha);
+            device.fillText(text, concat(ctm, toPixels), ...ink(space, colour), alpha);
         },
         strokeText(text, stroke, ctm, space, colour, alpha) {
-          if (!readsLevel(text, ctm)) device.strokeText(text, stroke, concat(ctm, toPixels), space, colour as Color, alpha);
+          if (!readsLevel(text, ctm)) device.strokeText(text, stroke, concat(ctm, toPixels), ...ink(space, colour), alpha);
         },
       },
       filter => page.run(filter, pageToLayout),
