@@ -214,6 +214,16 @@ describe('a correction', () => {
     expect(rounded(lettersOf(page).at(-1)!.origin)).toEqual(rounded(end));
   });
 
+  test('leaves the dots clear of a longer text also behind the tab after its number', async () => {
+    const page = await open(textPage(linesAt(50, 100, '3.2)-1800(Some words . . . . . . . . 7')));
+    const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');
+    const before = drawn();
+    const stop = before[3]!.origin[0] - before[0]!.origin[0];
+    await page.retype([{ text: '3.2' }, { text: ' ', style: { stop } }, { text: 'Ten Some words . . . . . . . . 7' }]);
+    const ends = [before, drawn()].map(letters => rounded(letters.slice(-4).map(glyph => glyph.origin)));
+    expect(ends[1]).toEqual(ends[0]);
+  });
+
   test('of a date in a row of a table leaves the other cells in their places', async () => {
     const page = await open(textPage(linesAt(50, 100, '214 )-2700(GHS )-4000(13-May')));
     const before = lettersOf(page);

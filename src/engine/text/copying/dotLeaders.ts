@@ -42,10 +42,13 @@ function isRow(letters: readonly SetLetter[]): boolean {
 
 function endOf(letters: readonly SetLetter[], lineStart: number, spaceWidth: number): number {
   let end = lineStart;
-  letters.forEach(({ old, spaces, width }, index) => {
+  letters.forEach(({ old, spaces, stop, width }, index) => {
     const before = letters[index - 1]?.old;
     const followsAsBefore = before && old?.beside === before && old.spaces === spaces;
-    end += (followsAsBefore ? old.x - before.x - before.width : index > 0 ? spaces * spaceWidth : 0) + width;
+    end += followsAsBefore ? old.x - before.x - before.width : index > 0 ? spaces * spaceWidth : 0;
+    // The entry's own number may have a tab behind it.
+    if (stop !== undefined) end = Math.max(end, lineStart + stop);
+    end += width;
   });
   return end;
 }
