@@ -36,7 +36,7 @@ const [SAME_START, IN_LINE] = [0.1, 0.3];
 const THICKEST_RULE = 3;
 
 /** Dots that lead to a page's number. */
-const [BEGINS_WITH_DOTS, ENDS_IN_DOTS] = [/^\s*\.\s*(\.|$)/, /(^|\.)\s*\.\s*$/];
+const [BEGINS_WITH_DOTS, ENDS_WITH_DOTS] = [/^\s*\.\s*(\.|$)/, /(^|\.)\s*\.\s*$/];
 const PAGE_NUMBER = /^\s*[\divxlc]+\s*$/i;
 
 interface Gap {
@@ -70,7 +70,7 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
   return (before, after) => {
     const { left, top, size } = after;
     // Behind names of one length the dots begin at one place, and the numbers behind them always do.
-    const isLed = BEGINS_WITH_DOTS.test(after.text) || (ENDS_IN_DOTS.test(before.text) && PAGE_NUMBER.test(after.text));
+    const isLed = BEGINS_WITH_DOTS.test(after.text) || (ENDS_WITH_DOTS.test(before.text) && PAGE_NUMBER.test(after.text));
     if (isLed && left - before.right <= COLUMN_GAP * size) return false;
     // The gap before a column's indented first line goes on over the words that stand there in its other lines.
     const beginsThere = (start: Gap) =>
@@ -176,7 +176,7 @@ function rowStartsOf(rows: readonly Row[]): { x: number; y: number }[] {
 /** As a note in the margin and the text do, but no dots and what they lead to. */
 function standApart(before: PlacedRun, after: PlacedRun): boolean {
   const isWide = after.left - before.right >= MARGIN_GAP * after.size;
-  return isWide && !ENDS_IN_DOTS.test(before.text) && !BEGINS_WITH_DOTS.test(after.text);
+  return isWide && !ENDS_WITH_DOTS.test(before.text) && !BEGINS_WITH_DOTS.test(after.text);
 }
 
 /** The first and the last run of each part of a row that stands apart. */
