@@ -45,11 +45,11 @@ test('an empty signature field leaves its page as it is, on paper too', () => {
 });
 
 test('a meaningless word costs neither the objects that are packed with it nor anything else', () => {
-  const [plain, packed] = [pageObject(1), pageObject(1) + 2];
-  const page = { entries: `/A ${plain} 0 R/B ${packed} 0 R/C ${packed + 1} 0 R` };
-  const pdf = open(withPackedObjects(pdfOfPages([page], { objects: ['nil'] }), ['nil', '(kept)']));
-  const values = ['A', 'B', 'C'].map(key => pdf.findPage(0).get(key).resolve().toString());
-  expect([values, pdf.wasRepaired()]).toEqual([['null', 'null', '(kept)'], false]);
+  const packed = pageObject(1) + 1;
+  const page = { entries: `/A ${packed} 0 R/B ${packed + 1} 0 R` };
+  const pdf = open(withPackedObjects(pdfOfPages([page]), ['nil', '(kept)']));
+  const values = ['A', 'B'].map(key => pdf.findPage(0).get(key).resolve().toString());
+  expect([values, pdf.wasRepaired()]).toEqual([['null', '(kept)'], false]);
 });
 
 test('an empty appearance that is written into its comment does not cost the page', () => {

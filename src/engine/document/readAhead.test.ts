@@ -27,10 +27,12 @@ test('idle reading tells the window of a late repair, which changes nothing that
 
 const SLIP = '<</Subtype/Text /Rect[0 0 9 9] (slip)>>';
 const withSlip = (entries: string) => pdfOfPages([{ entries }], { objects: [SLIP] });
+const withSpoiltStart = (entries: string) => pdfOfPages([{ entries }], { objects: ['x<</Subtype/Text/Rect[0 0 9 9]>>'] });
 const withPackedSlip = (entries: string) => withPackedObjects(pdfOfPages([{ entries }]), [SLIP]);
 
 test.each([
   { why: 'an object that cannot be parsed', entries: `/Annots[${pageObject(1)} 0 R]`, incomplete: true },
+  { why: 'one whose beginning is spoilt', make: withSpoiltStart, entries: `/Annots[${pageObject(1)} 0 R]`, incomplete: true },
   { why: 'one that is packed', make: withPackedSlip, entries: `/Annots[${pageObject(1) + 1} 0 R]`, incomplete: true },
   { why: 'such an object that nothing needs', entries: '', incomplete: undefined },
   { why: 'a reference to no object', entries: '/Annots[99 0 R]', incomplete: undefined },

@@ -428,6 +428,16 @@ describe('what is seen stays in', () => {
     expect(blocksOf(page)).toMatchObject([{ type: 'picture', drawing: true }, { type: 'paragraph' }]);
   });
 
+  test('a table in small print stays one, though the sides of its sums stick out below', async () => {
+    const boxes = [0, 1, 2, 3, 4].flatMap(row => [0, 1, 2].filter(column => row < 3 || column > 0).map(column => [column, row]));
+    const cells = boxes.map(([column, row]) => {
+      const [x, y] = [72 + 80 * column!, 600 - 9 * row!];
+      return `${x} ${y} m ${x} ${y + 9} l ${x + 80} ${y + 9} l ${x + 80} ${y} l h S ${line(`${column}${row}`, x + 4, y + 2, 7)}`;
+    });
+    const { page } = await convert([{ content: cells.join('') + line(SENTENCE, 72, 300) }]);
+    expect(blocksOf(page)).toMatchObject([{ type: 'table', ruled: true }, { type: 'paragraph' }]);
+  });
+
   test('a heading keeps the number that stood apart from it', async () => {
     const content = line('2.', 72, 700, 18) + line('Methods', 140, 700, 18) + line(SENTENCE, 72, 660) + line(SENTENCE, 72, 647);
     const { texts, headings } = await convert([{ content }]);

@@ -70,11 +70,14 @@ function hasAxis(group: Segment[], work: PageWork): boolean {
   };
   const [xs, ys] = [sides(upright), sides(level)];
   const marks = group.flatMap(({ rules }) => rules).filter(({ x0, y0, x1, y1 }) => x1 - x0 + y1 - y0 < LOWEST_BLANK * work.body);
+  // Where they end at a line, they are the sides of a low cell, as of a sum below the last columns.
+  const endsFree = (across: Segment[], at: number, place: number) =>
+    !across.some(({ position, start, end }) => isNear(position, at, 1) && place >= start - 1 && place <= end + 1);
   const sticksOut = [
-    marks.filter(({ vertical, y0 }) => vertical && isNear(y0, largest(ys), 1)),
-    marks.filter(({ vertical, y1 }) => vertical && isNear(y1, smallest(ys), 1)),
-    marks.filter(({ vertical, x1 }) => !vertical && isNear(x1, smallest(xs), 1)),
-    marks.filter(({ vertical, x0 }) => !vertical && isNear(x0, largest(xs), 1)),
+    marks.filter(({ vertical, x0, y0, y1 }) => vertical && isNear(y0, largest(ys), 1) && endsFree(level, y1, x0)),
+    marks.filter(({ vertical, x0, y0, y1 }) => vertical && isNear(y1, smallest(ys), 1) && endsFree(level, y0, x0)),
+    marks.filter(({ vertical, x0, x1, y0 }) => !vertical && isNear(x1, smallest(xs), 1) && endsFree(upright, x0, y0)),
+    marks.filter(({ vertical, x0, x1, y0 }) => !vertical && isNear(x0, largest(xs), 1) && endsFree(upright, x1, y0)),
   ];
   return sticksOut.some(side => side.length >= FEWEST_MARKS);
 }
