@@ -1,7 +1,7 @@
 // Joins lines into the blocks that become paragraphs: by size, spacing, indent and look.
 import { COLUMN_REACH } from './columns';
 import { areCentred, endsInDots, type Line } from './lines';
-import { isListStart } from './listMarkers';
+import { isItemStart, isListStart } from './listMarkers';
 import { lookChanges } from './looks';
 import { MARK_SIZE } from './rows';
 import { drawnLeading } from './runs';
@@ -253,6 +253,8 @@ function canJoin(previous: Line, next: Line, usualStep: number, isHeldElsewhere:
   const overlap = Math.min(right, nextRight) - Math.max(left, nextLeft);
   if (overlap < 0.25 * Math.min(right - left, nextRight - nextLeft)) return false;
   const indent = previous.direction === 'rtl' ? right - nextRight : nextLeft - left;
+  // In a table of contents, "1.1. General . . . 4" is no second line of "1. About".
+  if (/(\.\s?){4}/.test(next.text) && isItemStart(next.text.trim().split(/\s/)[0]!)) return false;
   return isHeldElsewhere || hangsAtStop(previous, next) || Math.abs(indent) <= (isListStart(previous.text) ? 2 : 1.2) * size;
 }
 

@@ -114,7 +114,7 @@ export function drawnRuns({
     const mayBeLent = objNum !== null && subtype !== 'Type3';
     // What a new letter takes after may stand far before it, where it is to have another font than its neighbour.
     const isOtherFont = previous && previous.fontKey !== run.fontKey;
-    const wouldGoBack = isNew && !isMixed && isOtherFont && order.get(previous)! > order.get(run)!;
+    const wouldGoBack = isNew && !isMixed && isOtherFont && order.get(previous!)! > order.get(run)!;
     if (wouldGoBack && mayBeLent && haveSameMeasures(run, previous!) && isFree(previous!)) return previous!;
     // In highlighted text, only a word in bold may be drawn late enough.
     const host = isFree(run) ? run : (freeWith(haveSameFace) ?? (mayBeLent ? freeWith(haveSameMeasures) : undefined));
