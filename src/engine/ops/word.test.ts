@@ -848,6 +848,20 @@ test('a footer that stands beside a logo is a footer, and the logo stays', async
   expect(wordParagraphs(part('footer1')).map(({ text }) => text)).toEqual(['Wednesday, 28 April']);
 });
 
+test("what stands at a letter's foot stays there when its text gets longer, and the text's own last line goes on with it", async () => {
+  const drawnFoot = `.5 w 72 58 m 520 58 l S ${line('Page 1', 72, 40)}`;
+  const pages = [drawnFoot, line(SENTENCE, 72, 62)].map(foot => ({ content: line(SENTENCE, 72, 700) + foot }));
+  const { paragraphs } = await convert(pages);
+  const held = paragraphs.filter(({ xml }) => xml.includes('w:framePr')).map(({ text, xml }) => [text, xml.includes('w:pBdr')]);
+  expect(held).toEqual([
+    ['', true],
+    ['Page 1', false],
+  ]);
+  expect(paragraphs.findIndex(({ text }) => text === 'Page 1')).toBeLessThan(
+    paragraphs.findIndex(({ text }) => text === SENTENCE),
+  );
+});
+
 test('an item that Word would count otherwise opens a list of its own', async () => {
   const items = [
     line('1. First', 72, 700),

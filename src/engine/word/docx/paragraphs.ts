@@ -53,15 +53,17 @@ export function spacer(writer: Writer, extras: BlockExtras = {}, gap = 0): Parag
 export function sideNote(writer: Writer, source: WordParagraph): Paragraph {
   const note = withMarkerAsText(source);
   const room = width(note.bbox) + 2;
+  const frame: IParagraphOptions['frame'] = {
+    type: 'absolute',
+    position: { x: twips(note.bbox[0]), y: twips(extent(note)[0]) },
+    width: twips(room),
+    anchor: { horizontal: 'page', vertical: 'page' },
+    wrap: 'around',
+  };
+  if (note.rule) return new writer.docx.Paragraph({ frame, ...lineBelow(note.rule), spacing: hairline(0), run: TINY_MARK });
   return new writer.docx.Paragraph({
     children: inlines(writer, note, { first: room, later: room, right: note.bbox[0] + room }),
-    frame: {
-      type: 'absolute',
-      position: { x: twips(note.bbox[0]), y: twips(extent(note)[0]) },
-      width: twips(room),
-      anchor: { horizontal: 'page', vertical: 'page' },
-      wrap: 'around',
-    },
+    frame,
     alignment: ALIGNMENTS[note.align],
     tabStops: tabStopsOf(note, note.bbox[0]),
     spacing: spacingOf(note, 0),
@@ -155,11 +157,13 @@ function hairline(before: number): IParagraphOptions['spacing'] {
   return { before: twips(Math.max(0, before)), after: 0, line: twips(HAIRLINE), lineRule: 'exact' };
 }
 
+const lineBelow = (rule: Border) => ({ border: { bottom: { ...borderOf(rule), space: 0 } } });
+
 function ruleParagraph(writer: Writer, { id, bbox }: WordParagraph, rule: Border, place: Place): Paragraph {
   // Of neighbours that are alike, as the lines to write on are, only the last would show its border.
   const right = twips(Math.max(0, place.area.right - bbox[2])) + (id % 2);
   return paragraphWith(writer, place, {
-    border: { bottom: { ...borderOf(rule), space: 0 } },
+    ...lineBelow(rule),
     spacing: hairline(place.before),
     indent: { left: twips(bbox[0] - place.area.left), right },
     run: TINY_MARK,

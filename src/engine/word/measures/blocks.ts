@@ -50,7 +50,7 @@ function picturesIn(blocks: WordBlock[]): WordPicture[] {
 export const isRowOfTexts = ({ ruled, ys }: WordTable) => !ruled && ys.length === 2;
 
 /** In reading order, those in cells too. */
-function paragraphsIn(blocks: WordBlock[]): WordParagraph[] {
+export function paragraphsIn(blocks: WordBlock[]): WordParagraph[] {
   return blocks.flatMap(block => (block.type === 'table' ? paragraphsInCells(block) : isParagraph(block) ? [block] : []));
 }
 

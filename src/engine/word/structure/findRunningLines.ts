@@ -30,7 +30,7 @@ export interface RunningLine {
 type Side = 'all' | 'odd' | 'even';
 
 const DIGITS = new RegExp(`(${DIGIT}+)`, 'g');
-const FEWEST_OCCURRENCES = 3;
+export const FEWEST_OCCURRENCES = 3;
 /** In points: nothing but its height tells one drawn line from another. */
 const SAME_HEIGHT = 2;
 /** The first page may carry the number 0, but none below. */

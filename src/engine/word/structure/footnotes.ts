@@ -25,7 +25,7 @@ const LARGEST = 0.95;
 /** Of the page: they end below it. */
 const FOOT = 0.75;
 /** In text sizes: what stands further below is the page's footer. */
-const FARTHEST = 1.5;
+export const FARTHEST = 1.5;
 const NUMBER = /^\s*(\d{1,3})(?=[\s\p{L}\p{Pi}\p{Ps}"'])/u;
 /** Fewer are the title of a list of works, whose numbers are raised in the text too. */
 const LEAST_WORDS_ABOVE = 4;

@@ -41,7 +41,8 @@ export function takeRunningLines(pages: PageLayout[]): RunningParts {
   const isOnFirstPage = ({ occurrences }: RunningLine) => occurrences[0]!.page === 0;
   const hasOwnFirst = lines.some(line => line.side !== 'even' && !isOnFirstPage(line));
 
-  removeFrom(pages, new Set(lines.flatMap(({ occurrences }) => occurrences.map(({ paragraph }) => paragraph))));
+  const taken = new Set<WordBlock>(lines.flatMap(({ occurrences }) => occurrences.map(({ paragraph }) => paragraph)));
+  for (const page of pages) removeFrom(page, taken);
   // Word goes by the numbers that the pages carry, not by their positions.
   const isSwapped = firstNumber !== undefined && firstNumber % 2 === 0;
   return {
@@ -107,15 +108,13 @@ function anchorOf({ bbox, tabs }: WordParagraph, pageWidth: number): TabStop {
   return !tabs && isAtRight(bbox[0], bbox[2], pageWidth) ? { x: bbox[2], align: 'right' } : { x: bbox[0], align: 'left' };
 }
 
-function removeFrom(pages: PageLayout[], gone: Set<WordBlock>): void {
-  for (const page of pages) {
-    for (const band of page.bands) {
-      const left = band.blocks.map(block => without(gone, block));
-      band.column = left.flatMap((blocks, index) => blocks.map(() => band.column[index]!));
-      band.blocks = left.flat();
-    }
-    page.bands = page.bands.filter(band => band.blocks.length);
+export function removeFrom(page: PageLayout, gone: Set<WordBlock>): void {
+  for (const band of page.bands) {
+    const left = band.blocks.map(block => without(gone, block));
+    band.column = left.flatMap((blocks, index) => blocks.map(() => band.column[index]!));
+    band.blocks = left.flat();
   }
+  page.bands = page.bands.filter(band => band.blocks.length);
 }
 
 /** A row gets no higher than what stays in it, and is none when only one thing does. */

@@ -5,11 +5,12 @@ import { BLACK } from '../measures/colours';
 import { commonest, toHalfPoints } from '../measures/numbers';
 import { hasInk, inkCount, runsOf } from '../measures/texts';
 import { wordFont } from '../scan/wordFonts';
+import { FEWEST_OCCURRENCES } from './findRunningLines';
 import { takeFootnotes } from './footnotes';
 import { headings, lookOf, type WordLook } from './headings';
 import { joinRunningText } from './joinRunningText';
 import { lists, type ShapedList } from './lists';
-import { pinBesideRunning } from './pinBesideRunning';
+import { pinBesideRunning, pinFeet } from './pinBesideRunning';
 import { takeRunningLines, type RunningParts } from './runningLines';
 
 export interface ShapedDocument extends RunningParts {
@@ -29,6 +30,7 @@ export function shapeDocument(pages: PageLayout[]): ShapedDocument {
   const running = takeRunningLines(pages);
   pinBesideRunning(pages, running);
   takeFootnotes(pages, body.size);
+  if (pages.length < FEWEST_OCCURRENCES) pinFeet(pages, body.size);
   joinRunningText(pages);
   // Headings come before lists, so that a numbered heading is no list item.
   return { pages, body, ground, ...running, headings: headings(pages, body), lists: lists(pages) };
