@@ -851,15 +851,12 @@ test('a footer that stands beside a logo is a footer, and the logo stays', async
 test("what stands at a letter's foot stays there when its text gets longer, and the text's own last line goes on with it", async () => {
   const drawnFoot = `.5 w 72 58 m 520 58 l S ${line('Page 1', 72, 40)}`;
   const pages = [drawnFoot, line(SENTENCE, 72, 62)].map(foot => ({ content: line(SENTENCE, 72, 700) + foot }));
-  const { paragraphs } = await convert(pages);
-  const held = paragraphs.filter(({ xml }) => xml.includes('w:framePr')).map(({ text, xml }) => [text, xml.includes('w:pBdr')]);
-  expect(held).toEqual([
-    ['', true],
-    ['Page 1', false],
+  const { part, paragraphs } = await convert(pages);
+  expect(paragraphs.map(({ text, xml }) => [text, xml.includes('w:framePr')])).toEqual([
+    ['Page 1', true],
+    ...[1, 2, 3].map(() => [SENTENCE, false]),
   ]);
-  expect(paragraphs.findIndex(({ text }) => text === 'Page 1')).toBeLessThan(
-    paragraphs.findIndex(({ text }) => text === SENTENCE),
-  );
+  expect(part('document')).toMatch(/<w:pPr><w:framePr [^>]*><w:pBdr>/);
 });
 
 test('an item that Word would count otherwise opens a list of its own', async () => {
@@ -1908,5 +1905,5 @@ test('the few lines of a last right column stay out of the left one', async () =
   const text = Array.from({ length: 30 }, (_, row) => line(SENTENCE.slice(0, 42), 72, 700 - 13 * row)).join('');
   const notes = line('Thanks to all readers.', 316, 700) + line('The data are free.', 316, 687);
   const { page } = await convert([{ content: text + notes + line('7', 303, 40) }]);
-  expect(page.bands.map(({ columns }) => columns.length)).toEqual([2, 1]);
+  expect(page.bands.map(({ columns }) => columns.length)).toEqual([2]);
 });
