@@ -33,6 +33,12 @@ async function turnedPages(page: Page): Promise<number[]> {
   return turned;
 }
 
+/** After a slow copy another one waits, which would hold the next change too. */
+const endWaiting = (page: Page) =>
+  page.evaluate(() => {
+    for (let timer = Number(setTimeout(() => {})); timer > 0; timer--) clearTimeout(timer);
+  });
+
 /** Page 1 is turned in the file, page 2 in the recovery copy, and page 3 only in the worker. */
 async function withWorkInThreePlaces(userData?: string) {
   const application = await startForTest({ args: [putFile(temporaryFolder(), 'atlas.pdf', largeFile())], userData });
@@ -46,6 +52,7 @@ async function withWorkInThreePlaces(userData?: string) {
   await button(page, 'Settings').click();
   await page.getByLabel('Recovery interval').selectOption('30 minutes');
   await button(page, 'Close dialog').click();
+  await endWaiting(page);
   await turnPage(page, 3);
   return application;
 }
