@@ -217,8 +217,12 @@ test('under a header, a logo at the top is reached by mouse and keys, and the fo
   const { page } = window;
   const focused = (label: string) => page.getByLabel(label, { exact: true }).and(page.locator(':focus')).waitFor();
 
-  await page.mouse.move(...(await window.inWindow([240, 560])));
-  await page.locator('.object-layer > .edit-hover').waitFor();
+  // The first move may come before the page's objects are known.
+  const hover = async (x: number) => {
+    await page.mouse.move(...(await window.inWindow([x, 560])));
+    return page.locator('.object-layer > .edit-hover').count();
+  };
+  await expect.poll(async () => (await hover(241)) + (await hover(240))).toBeGreaterThan(0);
   // Its handles leave room to take hold of a line.
   await window.click([300, 740]);
   await window.expectBox([100, 740, 400, 0], 0.3);
@@ -237,6 +241,7 @@ test('under a header, a logo at the top is reached by mouse and keys, and the fo
   await page.keyboard.press('Enter');
   await window.expectBox([60, 5, 100, 50]);
   await page.getByLabel('Object opacity').press('Home');
+  await page.waitForTimeout(500); // the change takes the focus and gives it back
   await focused('Object opacity');
   await page.keyboard.press('End');
   await focused('Object opacity');
