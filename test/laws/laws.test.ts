@@ -119,7 +119,7 @@ test.each(rows)('$name', async ({ law }) => {
 
 /** As files have it in which objects were once deleted: most readers find nothing behind a reference of another generation. */
 function withGenerations(file: Uint8Array): Uint8Array {
-  const text = Buffer.from(destroyAfter(openPdf(file), pdf => save(pdf, { objstms: false }))).toString('latin1');
+  const text = Buffer.from(destroyAfter(openPdf(file), pdf => save(pdf.asPDF()!, { objstms: false }))).toString('latin1');
   return Buffer.from(text.replace(/\b(\d+) 0 (obj|R)\b/g, '$1 1 $2').replaceAll(' 00000 n', ' 00001 n'), 'latin1');
 }
 
