@@ -1,15 +1,27 @@
-// A page's text for searches, read once until the document changes.
+// A page's text for searches.
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { watchReading } from '../../mupdf/diagnostics';
-import type { EngineContext } from '../document/context';
-import type { ShownText } from '../document/PageModelCache';
+import type { TextLine } from '../../shared/operations/core';
+import type { Reading } from '../document/readings';
 import { lettersOnPage } from '../paragraphs/seenLetters';
 import { mayHideWords } from './mayHideWords';
 import { shownLines } from './shownLines';
 
-export function shownText(context: EngineContext, docId: string, index: number): ShownText {
-  const { pdf, models } = context.get(docId);
-  return models.obtainText(index, () => {
+/** All the text that a page shows, and what may be missing there. */
+export interface ShownText {
+  lines: TextLine[];
+  hidesWords: boolean;
+  breaksOff: boolean;
+}
+
+const BYTES_OF_CHAR = 200;
+
+export const SHOWN_TEXT: Reading<ShownText> = {
+  name: 'shown text',
+  of: 'overlays',
+  kept: 'text',
+  sizeOf: ({ lines }) => lines.reduce((sum, line) => sum + line.chars.length, 0) * BYTES_OF_CHAR,
+  make({ pdf, index }) {
     const { result, breaksOff } = watchReading(() =>
       destroyAfter(pdf.loadPage(index), page => {
         const lines = shownLines(page, lettersOnPage(pdf, index));
@@ -17,5 +29,5 @@ export function shownText(context: EngineContext, docId: string, index: number):
       }),
     );
     return { ...result, breaksOff };
-  });
-}
+  },
+};

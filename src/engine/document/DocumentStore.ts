@@ -14,6 +14,7 @@ import { hideLayersForPaper } from './layerVisibility';
 import { listPages, pageIndex, pageInfo } from './pageIdentity';
 import { adoptDecision, readProtection, type PasswordRole } from './protection';
 import { readMore } from './readAhead';
+import type { Reading } from './readings';
 import { createRecord, forgetPageContent, type DocumentRecord } from './record';
 import { recoveryState, restore } from './recovery';
 
@@ -94,6 +95,12 @@ export class DocumentStore implements EngineContext {
 
   blockedLike(docId: string): number[] {
     return blockedLike(this.get(docId));
+  }
+
+  reading<Value>(docId: string, index: number, reading: Reading<Value>): Value {
+    const record = this.get(docId);
+    assertRunnable(record, index);
+    return record.readings.obtain(record.pdf, index, reading);
   }
 
   pageModel(docId: string, index: number, take = false): PageModel {

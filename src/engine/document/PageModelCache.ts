@@ -1,25 +1,12 @@
-// Keeps what was read of pages until the document changes. Interpreting them is the costly part of every edit of content, and
-// reading their text that of every search, which begins anew with each key typed.
-import type { TextLine } from '../../shared/operations/core';
+// Keeps the models of pages until the document changes. Interpreting them is the costly part of every edit of content.
 import type { ContentObject, PageModel } from '../content/model';
 
 const MODELS_KEPT = 4;
 const MODEL_OBJECTS_KEPT = 60_000;
-/** Those of a book of 300 pages, which take about 150 MB. */
-const CHARS_KEPT = 600_000;
-
-/** All the text that a page shows, and what may be missing there. */
-export interface ShownText {
-  lines: TextLine[];
-  hidesWords: boolean;
-  breaksOff: boolean;
-}
 
 export class PageModelCache {
   /** By page index, the least recently used first. */
   private readonly entries = new Map<number, { model: PageModel; objects: number }>();
-  private readonly texts = new Map<number, ShownText>();
-  private chars = 0;
 
   /** With `take` the model leaves the cache. */
   find(index: number, take: boolean): PageModel | undefined {
@@ -39,23 +26,8 @@ export class PageModelCache {
     }
   }
 
-  /** Nobody may change the answer. The first pages stay: a search that goes through all would drop each before its next turn. */
-  obtainText(index: number, read: () => ShownText): ShownText {
-    const kept = this.texts.get(index);
-    if (kept) return kept;
-    const text = read();
-    const chars = text.lines.reduce((sum, line) => sum + line.chars.length, 0);
-    if (this.chars + chars <= CHARS_KEPT) {
-      this.texts.set(index, text);
-      this.chars += chars;
-    }
-    return text;
-  }
-
   clear(): void {
     this.entries.clear();
-    this.texts.clear();
-    this.chars = 0;
   }
 
   private isOverfull(): boolean {

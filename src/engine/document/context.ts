@@ -3,6 +3,7 @@ import type { PDFDocument } from 'mupdf';
 import type { ChangedPages, EncryptionDecision, OpResult, PageInfo, RecoveryState } from '../../shared/documents';
 import type { PageModel } from '../content/model';
 import type { PasswordRole } from './protection';
+import type { Reading } from './readings';
 import type { DocumentRecord } from './record';
 
 export type { DocumentRecord, PasswordRole };
@@ -32,6 +33,8 @@ export interface EngineContext {
   assertRunnable(docId: string, index: number): void;
   setBlocked(docId: string, pageIds: number[]): void;
   blockedLike(docId: string): number[];
+  /** What was read of a page, or is now. Fails for a blocked one. */
+  reading<Value>(docId: string, index: number, reading: Reading<Value>): Value;
   /** With `take` the model leaves the cache and is the caller's. */
   pageModel(docId: string, index: number, take?: boolean): PageModel;
   keepPageModel(docId: string, index: number, model: PageModel): void;

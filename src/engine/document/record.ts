@@ -7,6 +7,7 @@ import { DisplayLists } from './DisplayLists';
 import { readLayersAnew } from './layerVisibility';
 import { PageModelCache } from './PageModelCache';
 import type { Protection } from './protection';
+import { PageReadings } from './readings';
 
 export interface Transaction {
   label: string;
@@ -37,6 +38,7 @@ export interface DocumentRecord extends Protection {
   blocked: Set<number>;
   blockedContent: Map<number, string>;
   contentMarks: Map<number, string>;
+  readings: PageReadings;
   models: PageModelCache;
   displayLists: DisplayLists;
   /** The sizes of the attached files that state none, and had to be unpacked for it. */
@@ -75,6 +77,7 @@ export function createRecord(pdf: PDFDocument, protection: Protection, unsaved: 
     blocked: new Set(),
     blockedContent: new Map(),
     contentMarks: new Map(),
+    readings: new PageReadings(),
     models: new PageModelCache(),
     displayLists: new DisplayLists(),
     measuredSizes: new Map(),
@@ -90,6 +93,7 @@ export function createRecord(pdf: PDFDocument, protection: Protection, unsaved: 
 /** After a change: what was made by running pages no longer shows them, and the layers may be others. */
 export function forgetPageModels(record: DocumentRecord): void {
   readLayersAnew(record.pdf);
+  record.readings.clear();
   record.models.clear();
   record.displayLists.clear();
 }
