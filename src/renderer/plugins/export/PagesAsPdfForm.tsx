@@ -6,6 +6,7 @@ import { DialogForm } from '../../kit/dialogs/DialogForm';
 import { openDialog } from '../../kit/dialogs/openDialog';
 import { Progress } from '../../kit/forms';
 import { Note } from '../../kit/messages';
+import { AttachedFilesNote } from '../../services/export/AttachedFilesNote';
 import { partFileName } from '../../services/export/exportNames';
 import { PagePicker, usePages } from '../../services/export/PagePicker';
 import { UnprotectedNote } from '../../services/export/UnprotectedNote';
@@ -48,6 +49,7 @@ function PagesAsPdfForm({ context, docId, close }: { context: PluginContext; doc
     >
       <PagePicker pages={pages} />
       <Note>The chosen pages are copied into a new PDF in document order. This document is not changed.</Note>
+      <AttachedFilesNote docId={docId} />
       <UnprotectedNote docId={docId} />
       {progress && <Progress {...progress} />}
     </DialogForm>

@@ -6,6 +6,7 @@ import type { PagesProgress, SplitMode, SplitOptions, SplitPart } from '../../..
 import { Check, Field, Section } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import { EmptyState, ErrorText, Note, Notice } from '../../../kit/messages';
+import { AttachedFilesNote } from '../../../services/export/AttachedFilesNote';
 import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
@@ -68,6 +69,7 @@ export function SplitDialog({ tab, close }: ToolProps) {
       </div>
       <OversizeNotice count={parts?.filter(part => part.oversize).length ?? 0} />
       <Note>The original document is not changed. Bookmarks, links and labels are kept in each file.</Note>
+      <AttachedFilesNote docId={docId} />
       <UnprotectedNote docId={docId} />
     </ToolDialog>
   );

@@ -5,6 +5,7 @@ import { extractedFileNames } from '../../../../shared/pages/extractedFileNames'
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Check, Section } from '../../../kit/forms';
 import { Note } from '../../../kit/messages';
+import { AttachedFilesNote } from '../../../services/export/AttachedFilesNote';
 import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pageOp } from '../../../services/pages/pageOp';
@@ -88,6 +89,7 @@ export function ExtractDialog({ tab, close }: ToolProps) {
         <Check label="Delete the pages from this document after extracting" checked={deleteAfter} onChange={setDeleteAfter} />
       </Section>
       {!scope.error && <Note>{outcomeText(scope.ids.length, each)}</Note>}
+      <AttachedFilesNote docId={docId} />
       <UnprotectedNote docId={docId} />
     </ToolDialog>
   );
