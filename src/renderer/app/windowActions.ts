@@ -56,8 +56,9 @@ export const windowActions: Record<ActionName, () => unknown> = {
 
 /** The button looks as if it turned the pages, and whoever then saves a sideways scan would send it sideways. */
 function rotateView({ info: { docId }, rotation }: DocumentTab): void {
-  setView(docId, { rotation: NEXT_ROTATION[rotation] });
-  toastOnce(docId, 'Only your view is turned. Organize turns the pages in the file.');
+  const turned = NEXT_ROTATION[rotation];
+  setView(docId, { rotation: turned });
+  if (turned) toastOnce(docId, 'Only your view is turned. Organize turns the pages in the file.');
 }
 
 /** Says which step it was: who doesn't see the page can't tell what has changed there. */
