@@ -318,6 +318,18 @@ describe('applying', () => {
     );
   });
 
+  test('a header that lies over the whole page as a watermark loses only what is under the mark', async () => {
+    const header = 'BT /F1 10 Tf 40 800 Td (Doe v. Roe) Tj 0 -100 Td (Ann) Tj ET';
+    const look = stream(header, '/Subtype/Form/BBox[0 0 595 842]/Resources<</Font<</F1 3 0 R>>>>');
+    const watermark = '<</Subtype/Watermark/F 4/Rect[0 0 595 842]/AP<</N 7 0 R>>>>';
+    const docId = await open({ ...inLines('', 'Lives in Bern'), entries: '/Annots[6 0 R]' }, [watermark, look]);
+    const { removed, residuals } = await redactArea(docId, [30, 130, 100, 145]);
+    expect({ removed, residuals }).toEqual({ removed: { fields: [], links: 0, comments: 0 }, residuals: [] });
+    const bytes = await save(docId);
+    expect(await textsInSecondReader(bytes)).toEqual([expect.stringMatching(/^Lives in Bern\s*Doe v\. Roe$/)]);
+    expect(holdsText(unpackedText(bytes), 'Ann')).toBe(false);
+  });
+
   test('a drawn area takes every letter that it touches, however little', async () => {
     const docId = await open(inLines('ABOVE', '', 'HIDDEN', '', 'BELOW'));
     const { bbox } = (await engine.call('core.text', { docId, pageId: 1 })).lines.find(({ text }) => text === 'HIDDEN')!;
