@@ -3,7 +3,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { watchReading } from '../../mupdf/diagnostics';
 import type { TextLine } from '../../shared/operations/core';
 import type { Reading } from '../document/readings';
-import { lettersOnPage } from '../paragraphs/seenLetters';
+import { linesSeenOn } from '../paragraphs/seenLines';
 import { mayHideWords } from './mayHideWords';
 import { shownLines } from './shownLines';
 
@@ -24,7 +24,7 @@ export const SHOWN_TEXT: Reading<ShownText> = {
   make({ pdf, index }) {
     const { result, breaksOff } = watchReading(() =>
       destroyAfter(pdf.loadPage(index), page => {
-        const lines = shownLines(page, lettersOnPage(pdf, index));
+        const lines = shownLines(page, linesSeenOn(pdf, index));
         return { lines, hidesWords: mayHideWords(page, lines) };
       }),
     );
