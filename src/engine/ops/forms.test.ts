@@ -377,6 +377,62 @@ test('of choices with one export value and of buttons with one state, only the c
   expect(pdf.newIndirect(8).get('AP', 'N').readStream().asString()).toContain('(Medium)');
 });
 
+test('a total that a script hides shows while there is something in it, and other hidden fields stay hidden', async () => {
+  const first = pageObject(1);
+  const script = (js: string) => `<</S/JavaScript/JS(${js})>>`;
+  const sum = script('AFSimple_Calculate("SUM", "a");');
+  const { docId, pages } = await engine.open(
+    pdfOfPages([{ entries: `/Annots[${first} 0 R ${first + 1} 0 R ${first + 2} 0 R]` }], {
+      catalog: `/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[${first} 0 R ${first + 1} 0 R ${first + 2} 0 R]>>`,
+      objects: [
+        '/T(a)/F 4',
+        `/T(total)/F 6/AA<</C ${sum}/V ${script('event.target.hidden = (event.value == 0);')}>>`,
+        `/T(helper)/F 6/AA<</C ${sum}>>`,
+      ].map((entries, row) => `<</Subtype/Widget/FT/Tx/Rect[50 ${700 - 30 * row} 250 ${720 - 30 * row}]${entries}>>`),
+    }),
+  );
+  for (const [value, isShown] of [
+    ['(350)', true],
+    ['0', false],
+    ['1,200', true],
+  ] as const) {
+    const { changedPages } = await engine.call('forms.setValue', {
+      docId,
+      pageId: pages[0]!.id,
+      id: first,
+      value,
+      calculate: true,
+    });
+    expect(changedPages).toEqual([pages[0]!.id]);
+    const { widgets } = await engine.call('forms.list', { docId });
+    expect(widgets.map(({ hidden }) => !hidden)).toEqual([true, isShown, false]);
+  }
+  await engine.call('forms.flatten', { docId });
+  expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual([
+    expect.stringMatching(/^1,200\s*1200$/),
+  ]);
+});
+
+test('what a browser has written in a font that the form lacks keeps its accents, here and in the saved file', async () => {
+  const written = (name: string) =>
+    stream(`/Tx BMC q BT 0 g /${name} 11 Tf 2 5 Td (J\\366rg) Tj ET Q EMC`, '/Subtype/Form/BBox[0 0 160 20]');
+  const field = (row: number, appearance: number) =>
+    `<</Subtype/Widget/FT/Tx/T(${row})/V(J\\366rg)/F 4/Rect[20 ${20 + 30 * row} 180 ${40 + 30 * row}]/AP<</N ${appearance} 0 R>>>>`;
+  const first = pageObject(1);
+  const { docId } = await engine.open(
+    pdfOfPages([{ size: [200, 200], entries: `/Annots[${first} 0 R ${first + 1} 0 R]` }], {
+      catalog: `/AcroForm<</Fields[${first} 0 R ${first + 1} 0 R]>>`,
+      objects: [field(0, first + 2), field(1, first + 3), written('TimesNewRomanPS-BoldMT'), written('')],
+    }),
+  );
+  await engine.call('forms.flatten', { docId });
+  expect((await engine.pageTexts(docId)).join('').match(/Jörg/g)).toHaveLength(2);
+  const { pdf } = engine.context.get(docId);
+  const fonts = [2, 3].map(number => pdf.newIndirect(first + number).get('Resources', 'Font'));
+  expect(fonts[0]!.get('TimesNewRomanPS-BoldMT', 'BaseFont').asName()).toBe('Times-Bold');
+  expect((await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).join().match(/Jörg/g)).toHaveLength(2);
+});
+
 test.each([
   [FIELD.total, 'This field is read-only.'],
   [FIELD.region, 'Choose one of the listed options.'],

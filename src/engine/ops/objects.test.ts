@@ -8,6 +8,7 @@ import { mupdf } from '../../mupdf/library';
 import type { ImageFit, ObjectAction, ObjectKind } from '../../shared/operations/objects';
 import type { Rect } from '../../shared/pageSpaces';
 import { annotationsOf, get, rectOf } from '../base/pdfObjects';
+import { PAGE_MODEL } from '../document/pageModel';
 
 const RED = 'red';
 const GREEN = 'green';
@@ -183,7 +184,7 @@ test('replacing everywhere is one step, keeps the layer, and leaves the old pict
   const { engine, onPage, replace, colours } = await open(framedPages([{}, { content: '' }, {}], objects));
   expect(await replace(pngOf(20, 10), 'stretch', true)).toMatchObject({ changedPages: 'all', journal: { position: 1 } });
   expect([(await colours(2))[0], (await colours(3))[0]]).toEqual([WHITE, RED]);
-  expect(engine.context.pageModel(onPage.docId, 2).objects).toMatchObject([{ markedContent: ['OC'] }]);
+  expect(engine.context.reading(onPage.docId, 2, PAGE_MODEL).objects).toMatchObject([{ markedContent: ['OC'] }]);
 
   const saved = engine.context.get((await engine.open((await engine.call('core.save', onPage)).bytes)).docId).pdf;
   const numbers = Array.from({ length: saved.countObjects() - 1 }, (_, index) => index + 1);

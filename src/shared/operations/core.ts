@@ -112,6 +112,8 @@ export interface SaveResult {
   hasSignatures: boolean;
   /** The bytes lack pages or objects of the opened file, which could not be read. */
   incomplete?: boolean;
+  /** Redaction marks in them that were never applied; absent when there are none. */
+  marks?: number;
 }
 export interface SnapshotResult {
   bytes: ArrayBuffer;
