@@ -5,7 +5,7 @@ import type { NamedElsewhere, RedactionMark, RedactionResidual } from '../../sha
 import { plural } from '../../shared/plural';
 import { IDENTITY, intersect, transformRect } from '../base/geometry';
 import { annotationsOf } from '../base/pdfObjects';
-import { lettersOnPage } from '../paragraphs/seenLetters';
+import { linesSeenOn } from '../paragraphs/seenLines';
 import { pageText } from '../core/readPage';
 import { shownLines } from '../core/shownLines';
 import type { EngineContext } from '../document/context';
@@ -76,7 +76,7 @@ function listMarks(context: EngineContext, docId: string): (Omit<RedactionMark, 
   return context.pages(docId).flatMap(({ id: pageId, index: pageIndex }) => {
     const found = marksOnPage(pdf, pageIndex);
     const lines = found.length
-      ? destroyAfter(pdf.loadPage(pageIndex), page => shownLines(page, lettersOnPage(pdf, pageIndex), isNearTo(patchesOf(found))))
+      ? destroyAfter(pdf.loadPage(pageIndex), page => shownLines(page, linesSeenOn(pdf, pageIndex), isNearTo(patchesOf(found))))
       : [];
     return found.map(mark => {
       return { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, texts: coveredTexts(lines, mark) };

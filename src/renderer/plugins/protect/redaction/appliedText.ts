@@ -11,6 +11,8 @@ import { pageCountText, plural } from '../../../../shared/plural';
 
 const FIELDS_NAMED = 3;
 const LAST_NAMES_TOLD = 5;
+/** Holds until the next save. */
+export const NOT_SAVED_YET = 'Save to make it permanent.';
 
 /** Whether the user has something to look at before the file may be shared. */
 export function needsCare({ residuals, unseenCopies, named: { places, lastNames, unsearched } }: RedactionReport): boolean {
@@ -28,7 +30,7 @@ export function appliedText({ marks, redactedPages, removed, named, residuals, u
     const pages = pagesText(residuals.map(({ pageIndex }) => pageIndex));
     return `${redacted}, but some text under the marks could not be confirmed removed on ${pages}. Check before sharing.${rest}`;
   }
-  return `${redacted} on ${pageCountText(redactedPages)}.${rest} Save to make it permanent.`;
+  return `${redacted} on ${pageCountText(redactedPages)}.${rest} ${NOT_SAVED_YET}`;
 }
 
 /** "page 3", "pages 2, 4–7 and 9". */
