@@ -1,4 +1,6 @@
 // Each case fails, or destroys the library, with the package as it is published.
+import { readFile } from 'node:fs/promises';
+import { createRequire } from 'node:module';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { numberedPages, pageObject, pdfOfPages, stream, withPackedObjects } from '../../test/support/fixtures/pdfFile';
 import { attempt } from './attempt';
@@ -76,8 +78,14 @@ test('encryption draws all its chance from the key source', () => {
   expect(encrypted()).toEqual(encrypted());
 });
 
-test('a binary that is not the known one is refused', () => {
-  expect(() => repairWasm(Uint8Array.of(0, 0x61, 0x73, 0x6d, 1, 0, 0, 0))).toThrow('Unknown build');
+test('a binary that differs from the known one in a single byte of its data is refused', async () => {
+  const binary = await readFile(
+    createRequire(import.meta.url)
+      .resolve('mupdf')
+      .replace(/[^/]+$/, 'mupdf-wasm.wasm'),
+  );
+  binary[binary.length - 100]! ^= 1;
+  expect(() => repairWasm(binary)).toThrow('Unknown build');
 });
 
 test('destroyed objects give their memory back', () => {

@@ -22,6 +22,7 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import type { ArgsOf, Method } from '../../../shared/engineOperations';
 import { elements, textOf } from '../../base/pdfObjects';
+import { PAGE_MODEL } from '../../document/pageModel';
 
 const engine = await startTestEngine();
 
@@ -577,7 +578,7 @@ describe('bringing pages in', () => {
     const { docId, call } = await open(numberedPages(1));
     const { pages } = await call('pages.insertFrom', { at: 0, sources: [{ bytes: photo(pixels), fitTo }] });
     expect(pages[0]).toMatchObject(size);
-    expect(engine.context.pageModel(docId, 0).objects.map(object => object.bbox)).toEqual([picture]);
+    expect(engine.context.reading(docId, 0, PAGE_MODEL).objects.map(object => object.bbox)).toEqual([picture]);
   });
 
   test('photos keep their size among themselves, and take that of a page which is combined with them', async () => {
