@@ -65,6 +65,8 @@ export interface TextLine {
   bbox: Rect<'shown'>;
   direction: Point<'shown'>;
   chars: TextChar[];
+  /** No other line goes on with it, and its letters and blanks are in order. */
+  isWhole?: true;
 }
 export interface PageText {
   text: string;
