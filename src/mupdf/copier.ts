@@ -29,7 +29,7 @@ export function copier(source: PDFDocument, target: PDFDocument, options: Copier
 
   /** 0 for a reference to an object that is not there or is left out. */
   function targetNumber(number: number): number {
-    const known = source === target ? number : numbers.get(number);
+    const known = numbers.get(number);
     if (known !== undefined) return known;
     if (number <= 0 || number >= source.countObjects() || leftOut?.has(number)) return 0;
     if (!keepNumbers && isNothing(number)) return 0;
@@ -51,6 +51,8 @@ export function copier(source: PDFDocument, target: PDFDocument, options: Copier
   /** Works on pointers, which is several times faster than on wrappers. The caller owns the one that is answered. */
   function copyValue(value: number): number {
     if (lib._wasm_pdf_is_indirect(value)) {
+      // Made anew, it would lose its generation, and most readers would then find nothing there.
+      if (source === target) return lib._wasm_pdf_keep_obj(value);
       const number = targetNumber(lib._wasm_pdf_to_num(value));
       return number && lib._wasm_pdf_new_indirect(target.pointer, number);
     }

@@ -56,8 +56,10 @@ function largest(most: number, passes: (candidate: number) => boolean): number {
 /** Of fields and lists, in font sizes. */
 export const FIELD_ROW_HEIGHT = 1.15;
 export const DESCENT = 0.22;
-/** The font size of several lines where the field leaves it to the reader. */
+/** Where the field leaves the font size to the reader. */
 export const LARGEST_FITTED = 12;
+/** To which a low field may be filled up to its edge. */
+const SMALLEST_COMFORTABLE = 7;
 const SMALLEST_FITTED = 4;
 
 /** The largest size, in steps of half a point, at which all rows fit into the field; the smallest when they never do. */
@@ -66,4 +68,19 @@ export function fittingSize(height: number, rowsAt: (size: number) => number): n
   const steps = 2 * (LARGEST_FITTED - SMALLEST_FITTED);
   const sizeAt = (step: number) => SMALLEST_FITTED + step / 2;
   return sizeAt(largest(steps, step => heightOf(rowsAt(sizeAt(step))) * sizeAt(step) <= height));
+}
+
+interface LineFrame {
+  height: number;
+  border: number;
+  /** The border's width where it is drawn, else 0. */
+  edge: number;
+  /** The size at which the text is as wide as the field, or in a field of cells a letter's cell. */
+  widest: number;
+}
+
+/** The font size of one line, which a low field doesn't shrink further than it must. */
+export function fittingLineSize({ height, border, edge, widest }: LineFrame): number {
+  const highest = Math.max(height - 4 * border, Math.min(SMALLEST_COMFORTABLE, height - 4 * edge));
+  return Math.max(1, Math.min(LARGEST_FITTED, widest, highest));
 }

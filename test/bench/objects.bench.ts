@@ -4,6 +4,7 @@ import type { ObjectAction } from '../../src/shared/operations/objects';
 import { pdfOfPages } from '../support/fixtures/pdfFile';
 import { startTestEngine } from '../support/testEngine';
 import { median, timed, type Figures } from './measure';
+import { PAGE_MODEL } from '../../src/engine/document/pageModel';
 
 const OBJECTS = 33_000;
 const ALIGNED = 200;
@@ -22,7 +23,7 @@ export default async function measure(): Promise<Figures> {
   const content = Array.from({ length: OBJECTS }, (_, index) => shape(index)).join('\n');
   const { docId } = await engine.open(pdfOfPages([{ content }]));
   const editMs = (action: (ids: string[]) => ObjectAction) => {
-    const ids = engine.context.pageModel(docId, 0).objects.map(({ id }) => id);
+    const ids = engine.context.reading(docId, 0, PAGE_MODEL).objects.map(({ id }) => id);
     return timed(() => engine.call('objects.edit', { docId, pageId: 1, action: action(ids) }));
   };
   // In turns, so that all three meet the same garbage and the same load.

@@ -4,6 +4,9 @@ import { createHash } from 'node:crypto';
 import { readdirSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { loadOperations } from '../../src/engine/runtime/loadOperations';
+import { destroyAfter } from '../../src/mupdf/destroyAfter';
+import { save } from '../../src/mupdf/save';
+import { openPdf } from '../../src/mupdf/wholeFiles';
 import { isRead, type Args } from '../../src/renderer/engine-client/operationClasses';
 import type { EngineCaller } from '../support/engineCaller';
 import { startEngineThread } from '../support/engineThread';
@@ -12,6 +15,8 @@ import type { Law, Subject } from './law';
 
 const rowFiles = readdirSync(new URL('rows', import.meta.url)).map(name => name.replace(/\.ts$/, ''));
 const laws: Law[] = (await Promise.all(rowFiles.map(name => import(`./rows/${name}.ts`)))).flatMap(rows => rows.laws);
+
+const rows = laws.map(law => ({ law, name: [law.method, law.why].filter(Boolean).join(': ') }));
 
 /** They make no undo step by design, or are what the laws are tried with. */
 // prettier-ignore
@@ -33,7 +38,7 @@ class Trial {
   private constructor(
     private readonly engine: EngineCaller,
     private readonly law: Law,
-    private readonly docId: string,
+    readonly docId: string,
   ) {}
 
   static async open(engine: EngineCaller, law: Law): Promise<Trial> {
@@ -85,7 +90,7 @@ class Trial {
   }
 }
 
-test.each(laws.map(law => ({ law, name: [law.method, law.why].filter(Boolean).join(': ') })))('$name', async ({ law }) => {
+test.each(rows)('$name', async ({ law }) => {
   const trial = await Trial.open(await startTestEngine(), law);
   const before = { history: await trial.history(), look: await trial.look(), bytes: await trial.savedBytes() };
 
@@ -110,6 +115,23 @@ test.each(laws.map(law => ({ law, name: [law.method, law.why].filter(Boolean).jo
   const twin = await Trial.open(freshWorker, law);
   await twin.act();
   expect(await twin.savedBytes(), 'a fresh worker saves the same bytes').toBe(after.bytes);
+});
+
+/** As files have it in which objects were once deleted: most readers find nothing behind a reference of another generation. */
+function withGenerations(file: Uint8Array): Uint8Array {
+  const text = Buffer.from(destroyAfter(openPdf(file), pdf => save(pdf.asPDF()!, { objstms: false }))).toString('latin1');
+  return Buffer.from(text.replace(/\b(\d+) 0 (obj|R)\b/g, '$1 1 $2').replaceAll(' 00000 n', ' 00001 n'), 'latin1');
+}
+
+test.each(rows)('$name: every reference keeps its generation', async ({ law }) => {
+  const engine = await startTestEngine();
+  const trial = await Trial.open(engine, { ...law, file: async () => withGenerations(await law.file()) });
+  await trial.act();
+  const text = Buffer.from((await engine.call('core.save', { docId: trial.docId, options: '' })).bytes).toString('latin1');
+  const objects = new Set([...text.matchAll(/^(\d+ \d+) obj$/gm)].map(([, name]) => name));
+  const numbers = new Set([...objects].map(name => name!.split(' ')[0]));
+  const lost = [...text.replace(/\bstream\r?\n.*?endstream/gs, '').matchAll(/\b((\d+) \d+) R\b/g)];
+  expect(lost.filter(([, name, number]) => numbers.has(number) && !objects.has(name)).map(([all]) => all)).toEqual([]);
 });
 
 test('every operation has a row', () => {

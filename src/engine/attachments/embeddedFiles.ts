@@ -2,6 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { firstFreeName } from '../../shared/fileNames';
 import { firstCharacters } from '../base/firstCharacters';
+import { dictionariesWith } from '../base/dictionaries';
 import { catalogOf, elements, objectId, s } from '../base/pdfObjects';
 import { treePairs } from '../base/trees';
 
@@ -39,17 +40,37 @@ export function removeFile(pdf: PDFDocument, name: string): void {
   const kept = entries.filter(entry => entry !== removed);
   writeEntries(pdf, kept);
   const number = objectId(removed.spec);
-  if (number !== null && !kept.some(({ spec }) => objectId(spec) === number)) dissociate(pdf, number);
+  if (number !== null && !kept.some(({ spec }) => objectId(spec) === number)) dissociate(pdf, new Set([number]));
 }
 
-/** Archive files and invoices also list their attachments under /AF, which alone would carry a deleted one into the saved file. */
-function dissociate(pdf: PDFDocument, specNumber: number): void {
-  const catalog = catalogOf(pdf);
-  const associated = elements(catalog.get('AF'));
-  const kept = associated.filter(spec => objectId(spec) !== specNumber);
-  if (kept.length === associated.length) return;
-  if (kept.length > 0) catalog.put('AF', kept);
-  else catalog.delete('AF');
+/** Gives each Filespec an object number, so that pages can list it, too. */
+export function numberSpecs(pdf: PDFDocument): void {
+  const entries = readEntries(pdf);
+  if (entries.every(({ spec }) => spec.isIndirect())) return;
+  writeEntries(
+    pdf,
+    entries.map(entry => (entry.spec.isIndirect() ? entry : { ...entry, spec: pdf.addObject(entry.spec) })),
+  );
+}
+
+/** Removes these files under whatever names they have. */
+export function removeSpecs(pdf: PDFDocument, specs: PDFObject[]): void {
+  const going = new Set(specs.filter(spec => spec.isIndirect()).map(objectId));
+  const entries = readEntries(pdf);
+  const kept = entries.filter(({ spec }) => !going.has(objectId(spec)));
+  if (kept.length < entries.length) writeEntries(pdf, kept);
+  dissociate(pdf, going);
+}
+
+/** Invoices, archive files and their pages also list their files under /AF, which alone would carry a deleted one into the saved file. */
+function dissociate(pdf: PDFDocument, going: ReadonlySet<number | null>): void {
+  for (const owner of dictionariesWith(pdf, 'AF')) {
+    const associated = elements(owner.get('AF'));
+    const kept = associated.filter(spec => !going.has(objectId(spec)));
+    if (kept.length === associated.length) continue;
+    if (kept.length > 0) owner.put('AF', kept);
+    else owner.delete('AF');
+  }
 }
 
 function readEntries(pdf: PDFDocument): Entry[] {

@@ -12,6 +12,7 @@ import { fingerprint } from './fingerprint';
 import { interpretPage } from './interpretPage';
 import { getPageDetails } from './pageDetails';
 import { setPageGate } from './pageGate';
+import { PAGE_MODEL } from '../document/pageModel';
 
 beforeAll(startMuPDFInNode);
 
@@ -368,14 +369,14 @@ describe('in an open document', () => {
   test('a page that is too complex is named by its id', async () => {
     const engine = await startTestEngine();
     const { docId, pages } = await engine.open(pdfOfPages([{}, { content: '0 0 1 1 re W n '.repeat(20_000) }]));
-    expect(() => engine.context.pageModel(docId, 1)).toThrow(`PAGE_TOO_COMPLEX:${pages[1]!.id}`);
+    expect(() => engine.context.reading(docId, 1, PAGE_MODEL)).toThrow(`PAGE_TOO_COMPLEX:${pages[1]!.id}`);
   });
 
   test('an undo forgets the fonts, which it may have changed', async () => {
     const engine = await startTestEngine();
     const { docId } = await engine.open(pdfOfPages([{ text: 'a' }]));
     await engine.call('example.rotate', { docId, pageId: 1 });
-    const [font] = engine.context.pageModel(docId, 0).fonts.values();
+    const [font] = engine.context.reading(docId, 0, PAGE_MODEL).fonts.values();
     const measure = () => measureCodes(engine.context.get(docId).pdf, font!, [97], 1000);
     expect(measure()).toBeCloseTo(556);
     await engine.call('core.undo', { docId });

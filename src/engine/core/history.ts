@@ -5,15 +5,17 @@ import type { EngineContext } from '../document/context';
 export function undo(context: EngineContext, docId: string): OpResult {
   const pdf = documentAtRest(context, docId);
   if (!pdf.canUndo()) return context.result(docId, []);
+  const { position } = pdf.getJournal();
   pdf.undo();
-  return context.travelled(docId);
+  return context.travelled(docId, position);
 }
 
 export function redo(context: EngineContext, docId: string): OpResult {
   const pdf = documentAtRest(context, docId);
   if (!pdf.canRedo()) return context.result(docId, []);
+  const { position } = pdf.getJournal();
   pdf.redo();
-  return context.travelled(docId);
+  return context.travelled(docId, position);
 }
 
 export function gotoHistory(context: EngineContext, docId: string, wanted: number): OpResult {
@@ -22,7 +24,7 @@ export function gotoHistory(context: EngineContext, docId: string, wanted: numbe
   if (!Number.isInteger(wanted) || wanted < 0 || wanted > steps.length) throw new Error('History position is out of range.');
   for (let at = position; at > wanted; at--) pdf.undo();
   for (let at = position; at < wanted; at++) pdf.redo();
-  return context.travelled(docId);
+  return context.travelled(docId, position);
 }
 
 function documentAtRest(context: EngineContext, docId: string) {

@@ -13,6 +13,7 @@ import type { OperationRequest } from '../document/operations';
 import { OWNER_RIGHTS, type PasswordRole } from '../document/protection';
 import { isIncomplete, readBudget, readRest } from '../document/readAhead';
 import { prepareForSight } from '../forms/drawing/drawForSight';
+import { enterMissingFonts } from '../forms/drawing/missingFonts';
 import { imageKind } from '../images/imageHeader';
 import { openImage } from '../images/openImage';
 import { describeDocument } from './describeDocument';
@@ -40,6 +41,7 @@ export async function openDocument(context: EngineContext, args: OpenArgs, reque
     const readsAhead = !isImage && !args.recoveryPoint && !args.helper;
     const unread = readsAhead ? readObjects(pdf, 1, readBudget.atOpen) : 0;
     const leftOut = mendPageTree(pdf);
+    attempt(() => enterMissingFonts(pdf)); // a damaged form keeps no file from opening
     await prepareForSight(pdf);
 
     docId = context.add(pdf, args.docId, args.unsaved || isImage, role && args.password, role);

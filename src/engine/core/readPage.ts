@@ -9,7 +9,7 @@ import { messageOf, NOT_SHOWN } from '../../shared/errorCodes';
 import type { LinkInfo, OnPage, PageText, RenderArgs, RenderResult } from '../../shared/operations/core';
 import type { EngineContext } from '../document/context';
 import { withLayersForPaper } from '../document/layerVisibility';
-import { pageLines } from '../paragraphs/pageLines';
+import { CONTENT_TEXT } from './shownText';
 
 const LARGEST_FACTOR = 64;
 const UNDECODABLE_PAGE =
@@ -47,8 +47,7 @@ export function withDrawablePage<Result>(context: EngineContext, args: OnPage, d
 }
 
 export function pageText(context: EngineContext, args: OnPage): PageText {
-  const content = () => context.pageModel(args.docId, context.pageIndex(args.docId, args.pageId));
-  const lines = withPage(context, args, page => pageLines(page, content));
+  const { lines } = context.reading(args.docId, context.pageIndex(args.docId, args.pageId), CONTENT_TEXT);
   return { text: lines.map(({ text }) => `${text}\n`).join(''), lines };
 }
 

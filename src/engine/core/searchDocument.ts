@@ -7,7 +7,7 @@ import type { OperationRequest } from '../document/operations';
 import { findOnPage, type PageChar } from './findOnPage';
 import { LINE_END } from './findText';
 import { isInitialOf, orderReadOn, readsOnElsewhere } from './readOn';
-import { shownText } from './shownText';
+import { SHOWN_TEXT } from './shownText';
 import { foundTurned } from './turnedNumbers';
 
 /** A page that is blocked or cannot be read is reported as skipped; it never fails the search. */
@@ -26,7 +26,7 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
     const found = context.skipBlocked(docId, pageIndex)
       ? undefined
       : attempt(() => {
-          const text = shownText(context, docId, pageIndex);
+          const text = context.reading(docId, pageIndex, SHOWN_TEXT);
           return { ...text, hits: searchLines(text.lines, args) };
         });
     if (!found) report({ type: 'searchSkipped', pageId, pageIndex });

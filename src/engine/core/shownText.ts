@@ -1,21 +1,60 @@
-// A page's text for searches, read once until the document changes.
+// A page's text, as it is searched, copied and marked.
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { watchReading } from '../../mupdf/diagnostics';
-import type { EngineContext } from '../document/context';
-import type { ShownText } from '../document/PageModelCache';
-import { lettersOnPage } from '../paragraphs/seenLetters';
+import type { TextLine } from '../../shared/operations/core';
+import { PAGE_MODEL } from '../document/pageModel';
+import type { Reading } from '../document/readings';
+import { pageLines } from '../paragraphs/pageLines';
 import { mayHideWords } from './mayHideWords';
-import { shownLines } from './shownLines';
+import { overlaidLines } from './shownLines';
 
-export function shownText(context: EngineContext, docId: string, index: number): ShownText {
-  const { pdf, models } = context.get(docId);
-  return models.obtainText(index, () => {
+const BYTES_OF_CHAR = 200;
+
+interface ContentText {
+  lines: TextLine[];
+  /** Damage may have cost some of it. */
+  breaksOff: boolean;
+}
+
+/** All the text that a page shows, and what may be missing there. */
+export interface ShownText extends ContentText {
+  hidesWords: boolean;
+  /** How many of the lines, the last ones, are of fields and comments. */
+  overlaid: number;
+}
+
+export const CONTENT_TEXT: Reading<ContentText> = {
+  name: 'text of the content',
+  of: 'content',
+  kept: 'text',
+  sizeOf: ({ lines }) => sizeOfLines(lines),
+  make({ pdf, index, read }) {
+    const { result, breaksOff } = watchReading(() =>
+      destroyAfter(pdf.loadPage(index), page => pageLines(page, () => read(PAGE_MODEL))),
+    );
+    return { lines: result, breaksOff };
+  },
+};
+
+/** A reader sees no difference between the content and what was typed into a field or a comment. */
+export const SHOWN_TEXT: Reading<ShownText> = {
+  name: 'shown text',
+  of: 'overlays',
+  kept: 'text',
+  sizeOf: ({ lines, overlaid }) => sizeOfLines(overlaid ? lines.slice(-overlaid) : []),
+  make({ pdf, index, read }) {
+    const content = read(CONTENT_TEXT);
     const { result, breaksOff } = watchReading(() =>
       destroyAfter(pdf.loadPage(index), page => {
-        const lines = shownLines(page, lettersOnPage(pdf, index));
-        return { lines, hidesWords: mayHideWords(page, lines) };
+        const overlaid = overlaidLines(page);
+        const lines = [...content.lines, ...overlaid];
+        return { lines, overlaid: overlaid.length, hidesWords: mayHideWords(page, lines) };
       }),
     );
-    return { ...result, breaksOff };
-  });
+    return { ...result, breaksOff: breaksOff || content.breaksOff };
+  },
+};
+
+function sizeOfLines(lines: TextLine[]): number {
+  return lines.reduce((sum, line) => sum + line.chars.length, 0) * BYTES_OF_CHAR;
 }

@@ -3,17 +3,16 @@ import type { PDFDocument } from 'mupdf';
 import { heapBytes, usedBytes } from '../../mupdf/library';
 import type { ChangedPages, EncryptionDecision, OpResult, PageInfo, RecoveryState } from '../../shared/documents';
 import { MEMORY_CHECKPOINT } from '../../shared/limits';
-import { interpretPage } from '../content/interpretPage';
-import type { PageModel } from '../content/model';
 import { assertRunnable, blockedIdAt, blockedLike, setBlocked, watchPages, type CompletePage } from './blockedPages';
 import { abortTransaction, beginTransaction, changeAsStep, changeInTransaction, endTransaction, type Change } from './changes';
 import { checkpoint, checkpointIfDue } from './checkpoint';
 import type { EngineContext } from './context';
 import { changeResult, isDirty, markRevisionSaved, provisionalResult, travelled } from './journal';
 import { hideLayersForPaper } from './layerVisibility';
-import { listPages, pageIndex, pageInfo } from './pageIdentity';
+import { listPages, pageIdAt, pageIndex, pageInfo } from './pageIdentity';
 import { adoptDecision, readProtection, type PasswordRole } from './protection';
 import { readMore } from './readAhead';
+import type { PagePart, Reading } from './readings';
 import { createRecord, forgetPageContent, type DocumentRecord } from './record';
 import { recoveryState, restore } from './recovery';
 
@@ -96,28 +95,25 @@ export class DocumentStore implements EngineContext {
     return blockedLike(this.get(docId));
   }
 
-  pageModel(docId: string, index: number, take = false): PageModel {
+  reading<Value>(docId: string, index: number, reading: Reading<Value>): Value {
     const record = this.get(docId);
     assertRunnable(record, index);
-    const cached = record.models.find(index, take);
-    if (cached) return cached;
-    const model = interpretPage(record.pdf, index);
-    if (!take) record.models.keep(model);
-    return model;
+    return record.readings.obtain(record.pdf, this.idOfPage(record, index), index, reading);
   }
 
-  keepPageModel(docId: string, index: number, model: PageModel): void {
-    const { models } = this.get(docId);
-    if (model.pageIndex === index) models.keep(model);
-  }
-
-  mutate(docId: string, label: string, changedPages: ChangedPages, change: Change): OpResult {
+  keepReading<Value>(docId: string, pdf: PDFDocument, index: number, reading: Reading<Value>, value: Value): void {
     const record = this.get(docId);
+    if (record.pdf === pdf) record.readings.keep(this.idOfPage(record, index), index, reading, value);
+  }
+
+  mutate(docId: string, label: string, changedPages: ChangedPages, change: Change, part: PagePart = 'content'): OpResult {
+    const record = this.get(docId);
+    const altered = { pages: changedPages, part };
     if (record.transaction) {
-      changeInTransaction(record, changedPages, change);
+      changeInTransaction(record, altered, change);
       return provisionalResult(record, changedPages);
     }
-    changeAsStep(record, label, changedPages, change);
+    changeAsStep(record, label, altered, change);
     return this.finishStep(docId, changedPages);
   }
 
@@ -125,8 +121,8 @@ export class DocumentStore implements EngineContext {
     return changeResult(this.get(docId), changedPages);
   }
 
-  travelled(docId: string): OpResult {
-    return travelled(this.get(docId));
+  travelled(docId: string, from?: number): OpResult {
+    return travelled(this.get(docId), from);
   }
 
   beginTransaction(docId: string, label: string): void {
@@ -165,6 +161,10 @@ export class DocumentStore implements EngineContext {
 
   restore(docId: string, state: Partial<RecoveryState>, fromRecoveryPoint: boolean): void {
     restore(this.get(docId), state, fromRecoveryPoint);
+  }
+
+  private idOfPage(record: DocumentRecord, index: number): number {
+    return pageIdAt(record, index) ?? pageInfo(record, index).id;
   }
 
   private finishStep(docId: string, changedPages: ChangedPages): OpResult {

@@ -3,6 +3,7 @@ import { numberedPages, pdfOfPages } from '../../../test/support/fixtures/pdfFil
 import { startTestEngine } from '../../../test/support/testEngine';
 import { interpretPage } from '../content/interpretPage';
 import { contentMark } from './blockedPages';
+import { PAGE_MODEL } from './pageModel';
 
 const engine = await startTestEngine();
 const { context } = engine;
@@ -19,7 +20,11 @@ test.each([false, true])('a blocked page is turned and saved but never run (afte
     expect(await engine.send(method, tile).reply).toMatchObject({ error: 'PAGE_TOO_COMPLEX:2' });
   }
   const { pdf } = context.get(docId);
-  const runs = [() => context.pageModel(docId, 1), () => interpretPage(pdf, 1), () => pdf.loadPage(1).applyRedactions()];
+  const runs = [
+    () => context.reading(docId, 1, PAGE_MODEL),
+    () => interpretPage(pdf, 1),
+    () => pdf.loadPage(1).applyRedactions(),
+  ];
   for (const run of runs) expect(run).toThrow('PAGE_TOO_COMPLEX:2');
   expect(await engine.send('core.search', { docId, query: 'page' }).reply).toMatchObject({
     result: [{ pageId: 1 }, { pageId: 3 }],

@@ -11,28 +11,28 @@ import { guardResources } from '../resources/guardResources';
 import { prewarmFonts } from '../resources/standardFonts';
 import { makeInfoIndirect } from './information';
 import { journalOf, raiseRevision, recordMutation } from './journal';
-import { readLayersAnew } from './layerVisibility';
-import { indexesOfPages } from './pageIdentity';
+import { indexesOfPages, listPages } from './pageIdentity';
 import { readRest } from './readAhead';
-import { forgetPageContent, forgetPageModels, type DocumentRecord, type Transaction } from './record';
+import type { Altered } from './readings';
+import { forgetAltered, type DocumentRecord, type Transaction } from './record';
 
 export type Change = (pdf: PDFDocument) => void;
 
 /** One step. When the change fails or the resource guard refuses it, the document is as before. */
-export function changeAsStep(record: DocumentRecord, label: string, changedPages: ChangedPages, change: Change): void {
+export function changeAsStep(record: DocumentRecord, label: string, altered: Altered, change: Change): void {
   startJournal(record);
   const { position } = journalOf(record);
   const operation = new JournalOperation(record.pdf, label);
   try {
     change(record.pdf);
-    guard(record, changedPages);
+    guard(record, altered.pages);
   } catch (error) {
-    if (!trapped(error)) takeBack(record, operation);
+    if (!trapped(error)) takeBack(record, operation, [altered]);
     throw error;
   }
   operation.end();
-  forgetPageModels(record);
-  recordMutation(record, position);
+  forgetAltered(record, [altered]);
+  recordMutation(record, position, [altered]);
 }
 
 export function beginTransaction(record: DocumentRecord, label: string): void {
@@ -40,26 +40,25 @@ export function beginTransaction(record: DocumentRecord, label: string): void {
   startJournal(record);
   const beforeJournal = journalOf(record);
   const operation = new JournalOperation(record.pdf, label);
-  record.transaction = { label, operation, changedPages: new Set(), hasChanges: false, beforeJournal };
+  record.transaction = { label, operation, altered: [], beforeJournal };
 }
 
 /** What a failing change has done so far stays, until the caller ends or aborts the transaction. */
-export function changeInTransaction(record: DocumentRecord, changedPages: ChangedPages, change: Change): void {
-  const transaction = openTransaction(record);
-  transaction.hasChanges = true;
-  if (changedPages === 'all' || transaction.changedPages === 'all') transaction.changedPages = 'all';
-  else for (const pageId of changedPages) transaction.changedPages.add(pageId);
+export function changeInTransaction(record: DocumentRecord, altered: Altered, change: Change): void {
+  openTransaction(record).altered.push(altered);
   try {
     change(record.pdf);
   } finally {
-    forgetPageModels(record);
+    forgetAltered(record, [altered]);
   }
 }
 
 /** Answers the pages that the transaction has changed. When the resource guard refuses it, it is aborted. */
 export function endTransaction(record: DocumentRecord): ChangedPages {
   const transaction = openTransaction(record);
-  const changedPages = transaction.changedPages === 'all' ? 'all' : [...transaction.changedPages];
+  const { altered } = transaction;
+  const isUnnamed = altered.some(({ pages }) => pages === 'all');
+  const changedPages = isUnnamed ? 'all' : [...new Set(altered.flatMap(({ pages }) => pages as number[]))];
   try {
     guard(record, changedPages);
   } catch (error) {
@@ -68,8 +67,8 @@ export function endTransaction(record: DocumentRecord): ChangedPages {
   }
   transaction.operation.end();
   record.transaction = undefined;
-  forgetPageModels(record);
-  recordMutation(record, transaction.beforeJournal.position);
+  forgetAltered(record, altered);
+  recordMutation(record, transaction.beforeJournal.position, altered);
   return changedPages;
 }
 
@@ -80,15 +79,16 @@ export function abortTransaction(record: DocumentRecord): void {
 
 /** For a transaction that nobody but its own caller has seen anything of: the revision stays. */
 export function takeBackTransaction(record: DocumentRecord): void {
-  const { operation } = openTransaction(record);
+  const { operation, altered } = openTransaction(record);
   record.transaction = undefined;
-  takeBack(record, operation);
+  takeBack(record, operation, altered);
 }
 
-function takeBack(record: DocumentRecord, operation: JournalOperation): void {
-  forgetPageContent(record);
+function takeBack(record: DocumentRecord, operation: JournalOperation, altered: Altered[]): void {
   operation.takeBack();
-  readLayersAnew(record.pdf);
+  forgetAltered(record, altered);
+  record.contentMarks.clear();
+  listPages(record); // forgets what was read of pages that the change had brought
 }
 
 function openTransaction(record: DocumentRecord): Transaction {

@@ -30,6 +30,7 @@ export function checkpoint(record: DocumentRecord): void {
   const stateId = newStateId();
   record.stateIds = [stateId];
   record.stateIdByRevision = new Map([[record.revision, stateId]]);
+  record.alteredBySteps = [];
   if (wasClean) record.savedStateId = stateId;
   record.droppedHistory = true;
 }

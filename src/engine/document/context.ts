@@ -1,8 +1,8 @@
 // What operations see of the worker: its open documents, their pages, and the one way to change them.
 import type { PDFDocument } from 'mupdf';
 import type { ChangedPages, EncryptionDecision, OpResult, PageInfo, RecoveryState } from '../../shared/documents';
-import type { PageModel } from '../content/model';
 import type { PasswordRole } from './protection';
+import type { PagePart, Reading } from './readings';
 import type { DocumentRecord } from './record';
 
 export type { DocumentRecord, PasswordRole };
@@ -32,15 +32,19 @@ export interface EngineContext {
   assertRunnable(docId: string, index: number): void;
   setBlocked(docId: string, pageIds: number[]): void;
   blockedLike(docId: string): number[];
-  /** With `take` the model leaves the cache and is the caller's. */
-  pageModel(docId: string, index: number, take?: boolean): PageModel;
-  keepPageModel(docId: string, index: number, model: PageModel): void;
+  /** What was read of a page, or is now. Fails for a blocked one. */
+  reading<Value>(docId: string, index: number, reading: Reading<Value>): Value;
+  /** For what a change has read of the page in the end, and of which document: a checkpoint may have replaced that since. */
+  keepReading<Value>(docId: string, pdf: PDFDocument, index: number, reading: Reading<Value>, value: Value): void;
 
-  /** One undo step, which the user reads as `label`. When `change` fails, the document is as before. */
-  mutate(docId: string, label: string, changedPages: ChangedPages, change: (pdf: PDFDocument) => void): OpResult;
+  /**
+   * One undo step, which the user reads as `label`. When `change` fails, the document is as before. `part` is `overlays` when it
+   * leaves the content of all pages as it is.
+   */
+  mutate(docId: string, label: string, changedPages: ChangedPages, change: (pdf: PDFDocument) => void, part?: PagePart): OpResult;
   result(docId: string, changedPages: ChangedPages): OpResult;
-  /** After a move along the journal, or a change of what is drawn that the journal does not hold. */
-  travelled(docId: string): OpResult;
+  /** After a move along the journal, `from` a position; or a change of what is drawn that the journal does not hold. */
+  travelled(docId: string, from?: number): OpResult;
   beginTransaction(docId: string, label: string): void;
   endTransaction(docId: string): OpResult;
   abortTransaction(docId: string): OpResult;

@@ -1,14 +1,15 @@
 // Where a document stands in its undo history: journal, revision, and whether that state is the saved one.
 import type { ChangedPages, Journal, OpResult } from '../../shared/documents';
 import { listPages } from './pageIdentity';
-import { forgetPageContent, NEVER_SAVED, newStateId, type DocumentRecord } from './record';
+import type { Altered } from './readings';
+import { forgetAltered, forgetPageContent, NEVER_SAVED, newStateId, type DocumentRecord } from './record';
 
 export function journalOf(record: DocumentRecord): Journal {
   return record.transaction?.beforeJournal ?? record.pdf.getJournal();
 }
 
 export function isDirty(record: DocumentRecord, journal = journalOf(record)): boolean {
-  return Boolean(record.transaction?.hasChanges) || record.stateIds[journal.position] !== record.savedStateId;
+  return Boolean(record.transaction?.altered.length) || record.stateIds[journal.position] !== record.savedStateId;
 }
 
 export function raiseRevision(record: DocumentRecord): void {
@@ -17,9 +18,10 @@ export function raiseRevision(record: DocumentRecord): void {
 }
 
 /** After an operation of the journal has ended. One that altered nothing has made no step, and spends no revision. */
-export function recordMutation(record: DocumentRecord, beforePosition: number): void {
+export function recordMutation(record: DocumentRecord, beforePosition: number, altered: Altered[]): void {
   if (journalOf(record).position === beforePosition) return;
   record.stateIds = [...record.stateIds.slice(0, beforePosition + 1), newStateId()];
+  record.alteredBySteps = [...record.alteredBySteps.slice(0, beforePosition), altered];
   raiseRevision(record);
 }
 
@@ -63,9 +65,14 @@ export function changeResult(record: DocumentRecord, changedPages: ChangedPages)
   return result;
 }
 
-/** After anything but a recorded change has made the pages look different. */
-export function travelled(record: DocumentRecord): OpResult {
+/** After anything but a recorded change has made the pages look different: a move along the journal, where that began. */
+export function travelled(record: DocumentRecord, from?: number): OpResult {
   raiseRevision(record);
-  forgetPageContent(record);
+  if (from === undefined) forgetPageContent(record);
+  else {
+    const ends = [from, journalOf(record).position];
+    forgetAltered(record, record.alteredBySteps.slice(Math.min(...ends), Math.max(...ends)).flat());
+    record.contentMarks.clear();
+  }
   return changeResult(record, 'all');
 }

@@ -57,17 +57,18 @@ export function hiddenLayers(pdf: PDFDocument): Groups {
 
 /**
  * For after a change, an undo or a redo: MuPDF would go on with the layers that it read first. Those that stay keep the
- * user's switches. Does nothing while the document lists the same layers.
+ * user's switches. Does nothing, and answers false, while the document lists the same layers.
  */
-export function readLayersAnew(pdf: PDFDocument): void {
+export function readLayersAnew(pdf: PDFDocument): boolean {
   const known = layerNumbers(pdf);
-  if (!known) return;
+  if (!known) return false;
   const listed = elements(catalogOf(pdf).get('OCProperties', 'OCGs')).map(layer => layer.asIndirect());
-  if (listed.toSorted().join() === known.toSorted().join()) return;
+  if (listed.toSorted().join() === known.toSorted().join()) return false;
 
   const before = visibilityByObject(pdf);
   forgetLayerTable(pdf);
   const defaults = defaultVisibility(pdf);
   const numbers = layerNumbers(pdf) ?? [];
   defaults.forEach((visible, layer) => pdf.setLayerVisible(layer, before.get(numbers[layer]!) ?? visible));
+  return true;
 }

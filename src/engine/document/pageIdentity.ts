@@ -20,7 +20,10 @@ export function pageInfo(record: DocumentRecord, index: number): PageInfo {
 export function listPages(record: DocumentRecord): PageInfo[] {
   record.pageIdToIndex.clear();
   const isLabelled = hasLabels(record.pdf);
-  return Array.from({ length: record.pdf.countPages() }, (_, index) => describePage(record, index, isLabelled));
+  const pages = Array.from({ length: record.pdf.countPages() }, (_, index) => describePage(record, index, isLabelled));
+  // After Undo, a new page may get the object of one that is gone, and so its id.
+  record.readings.retain(new Set(pages.map(({ id }) => id)));
+  return pages;
 }
 
 export function pageIndex(record: DocumentRecord, pageId: number): number {

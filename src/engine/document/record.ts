@@ -5,14 +5,14 @@ import type { Journal } from '../../shared/documents';
 import { invalidateFontCache } from '../fonts/resolveFont';
 import { DisplayLists } from './DisplayLists';
 import { readLayersAnew } from './layerVisibility';
-import { PageModelCache } from './PageModelCache';
 import type { Protection } from './protection';
+import { PageReadings, type Altered } from './readings';
 
 export interface Transaction {
   label: string;
   operation: JournalOperation;
-  changedPages: Set<number> | 'all';
-  hasChanges: boolean;
+  /** One for each of its changes. */
+  altered: Altered[];
   /** MuPDF cannot read its journal while an operation is open, so this one stands in for it. */
   beforeJournal: Journal;
 }
@@ -37,7 +37,7 @@ export interface DocumentRecord extends Protection {
   blocked: Set<number>;
   blockedContent: Map<number, string>;
   contentMarks: Map<number, string>;
-  models: PageModelCache;
+  readings: PageReadings;
   displayLists: DisplayLists;
   /** The sizes of the attached files that state none, and had to be unpacked for it. */
   measuredSizes: Map<string, number>;
@@ -47,6 +47,8 @@ export interface DocumentRecord extends Protection {
   stateIds: number[];
   savedStateId: number;
   stateIdByRevision: Map<number, number>;
+  /** By each step of the journal, from the first on. */
+  alteredBySteps: Altered[][];
   /** The object count at which the journal started: undo can take no object below it away. None before the first change. */
   baseObjects?: number;
   transaction?: Transaction;
@@ -57,6 +59,7 @@ export interface DocumentRecord extends Protection {
 }
 
 export const NEVER_SAVED = -1;
+const EVERYTHING: Altered = { pages: 'all', part: 'content' };
 let nextStateId = 1;
 
 export const newStateId = (): number => nextStateId++;
@@ -75,28 +78,29 @@ export function createRecord(pdf: PDFDocument, protection: Protection, unsaved: 
     blocked: new Set(),
     blockedContent: new Map(),
     contentMarks: new Map(),
-    models: new PageModelCache(),
+    readings: new PageReadings(),
     displayLists: new DisplayLists(),
     measuredSizes: new Map(),
     revision: 0,
     stateIds: [stateId],
     savedStateId: unsaved ? NEVER_SAVED : stateId,
     stateIdByRevision: new Map([[0, stateId]]),
+    alteredBySteps: [],
     droppedHistory: false,
     checkpointPause: 0,
   };
 }
 
-/** After a change: what was made by running pages no longer shows them, and the layers may be others. */
-export function forgetPageModels(record: DocumentRecord): void {
-  readLayersAnew(record.pdf);
-  record.models.clear();
+/** After a change. The pages that it names no longer show what was read of them, and the layers may be others. */
+export function forgetAltered(record: DocumentRecord, altered: Altered[]): void {
   record.displayLists.clear();
+  invalidateFontCache(record.pdf);
+  if (readLayersAnew(record.pdf)) record.readings.drop(EVERYTHING);
+  for (const change of altered) record.readings.drop(change);
 }
 
 /** After the document has become another one in ways that no operation has named. */
 export function forgetPageContent(record: DocumentRecord): void {
-  forgetPageModels(record);
+  forgetAltered(record, [EVERYTHING]);
   record.contentMarks.clear();
-  invalidateFontCache(record.pdf);
 }

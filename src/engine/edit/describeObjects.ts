@@ -3,14 +3,18 @@ import type { PDFDocument } from 'mupdf';
 import { trapped } from '../../mupdf/library';
 import { messageOf } from '../../shared/errorCodes';
 import type { ObjectSummary } from '../../shared/operations/content';
-import type { Editability, InspectedObject } from '../../shared/operations/objects';
+import type { Editability, InspectedObject, InspectedPage } from '../../shared/operations/objects';
 import { firstCharacters } from '../base/firstCharacters';
 import { intersect, transformRect } from '../base/geometry';
 import { get, isPresent } from '../base/pdfObjects';
 import { STAMP_KEY } from '../content/changing/ownMarks';
 import { flattenObjects, type ContentObject, type ImageObject, type PageModel, type PathObject } from '../content/model';
 import { strokedBox } from '../content/seenBox';
+import { shownPart } from '../content/shownPart';
 import { trueColours } from '../content/trueColours';
+import { hiddenLayers } from '../document/layerVisibility';
+import { PAGE_MODEL } from '../document/pageModel';
+import type { Reading } from '../document/readings';
 import { addedPictures } from './addedPictures';
 import { simpleFormExpansionReason } from './expandSimpleForm';
 import { framings } from './ownClips';
@@ -31,8 +35,22 @@ export function summarise(object: ContentObject, fonts: PageModel['fonts']): Obj
   return { ...summary, image: { width, height, hasSMask, filter: [...filter] } };
 }
 
+const BYTES_OF_DESCRIPTION = 1000;
+
+export const PAGE_OBJECTS: Reading<Omit<InspectedPage, 'revision'>> = {
+  name: 'objects for the window',
+  of: 'content',
+  kept: 'work',
+  sizeOf: ({ objects }) => objects.length * BYTES_OF_DESCRIPTION,
+  make({ pdf, read }) {
+    const model = shownPart(read(PAGE_MODEL), hiddenLayers(pdf));
+    const { userToPage, warnings, revision: contentRevision } = model;
+    return { contentRevision, userToPage, objects: inspectObjects(pdf, model), warnings };
+  },
+};
+
 /** Those that the page draws itself. */
-export function inspectObjects(doc: PDFDocument, model: PageModel): InspectedObject[] {
+function inspectObjects(doc: PDFDocument, model: PageModel): InspectedObject[] {
   const framingOf = framings(model);
   const colourOf = trueColours(doc, model);
   const added = addedPictures(model);

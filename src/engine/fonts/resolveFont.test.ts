@@ -7,7 +7,7 @@ import { startMuPDFInNode } from '../../mupdf/node';
 import { latinBytes, latinText } from '../base/latinText';
 import { getFontProgram } from './describeFont';
 import { encodeText, measureCodes } from './encodeText';
-import { invalidateFontCache, resolveFont } from './resolveFont';
+import { cachedFont, invalidateFontCache, resolveFont } from './resolveFont';
 
 beforeAll(startMuPDFInNode);
 
@@ -73,8 +73,11 @@ describe('describing', () => {
     expect(['F2', 'F1'].map(name => resolveFont(doc, ref, name) === font)).toEqual([true, true]);
     expect(font.info.resNames).toEqual(['F1', 'F2']);
     invalidateFontCache(doc);
-    expect(() => measureCodes(doc, font.info, [], 10)).toThrow('Font 10 was not resolved');
-    expect(encodeText(doc, font.info, 'a😀')).toEqual({ codes: [], bytes: new Uint8Array(), missing: ['a', '😀'] });
+    expect(resolveFont(doc, ref, 'F1')).not.toBe(font);
+    expect(cachedFont(doc, font.info)).toBe(font); // for a page that was read before
+    const unknown = { ...font.info, key: '999' };
+    expect(() => measureCodes(doc, unknown, [], 10)).toThrow('Font 999 was not resolved');
+    expect(encodeText(doc, unknown, 'a😀')).toEqual({ codes: [], bytes: new Uint8Array(), missing: ['a', '😀'] });
   });
 });
 

@@ -1,4 +1,4 @@
-// Resolves each font of a document once, and keeps it as long as the document.
+// Resolves each font of a document once until the document changes. A page that was read keeps the fonts that it was read with.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { objectId } from '../base/pdfObjects';
 import { compositeFont } from './compositeFont';
@@ -7,6 +7,7 @@ import { simpleFont } from './simpleFont';
 import type { FontInfo, ResolvedFont } from './types';
 
 const cache = new WeakMap<PDFDocument, Map<string, ResolvedFont>>();
+const fontOf = new WeakMap<FontInfo, ResolvedFont>();
 
 /**
  * Never fails for a malformed or missing font: defaults stand in.
@@ -25,12 +26,13 @@ export function resolveFont(doc: PDFDocument, ref: PDFObject, resName: string, r
   const info = describeFont(dictionaries, key, resName);
   const font = info.subtype === 'Type0' ? compositeFont(dictionaries, info) : simpleFont(dictionaries, info);
   fonts.set(key, font);
+  fontOf.set(font.info, font);
   return font;
 }
 
-/** Nothing after `invalidateFontCache`, until a page that uses the font is read again. */
-export function cachedFont(doc: PDFDocument, { key }: FontInfo): ResolvedFont | undefined {
-  return cache.get(doc)?.get(key);
+/** `info` is that of a page that was read, or else only names the font. */
+export function cachedFont(doc: PDFDocument, info: FontInfo): ResolvedFont | undefined {
+  return fontOf.get(info) ?? cache.get(doc)?.get(info.key);
 }
 
 /** Call it after changing fonts or page content, before the page is read again. */

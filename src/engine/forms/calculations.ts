@@ -2,17 +2,23 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { PageInfo } from '../../shared/documents';
 import type { BoxFonts } from '../annots/drawing/BoxFonts';
-import { catalogOf, elements, get, isPresent, nameOf } from '../base/pdfObjects';
+import { catalogOf, elements, get, isPresent, n, nameOf } from '../base/pdfObjects';
 import { describeWidget } from './describeWidget';
-import { actionOf, fieldNodes, formOf, fullName, inherited, isToggle, text, type Field } from './fieldTree';
+import { actionOf, fieldNodes, formOf, fullName, inherited, isToggle, text, type Field, type Trigger } from './fieldTree';
 import { listWidgets } from './listWidgets';
-import { calculate, formatNumber, parseCalculation, toNumber } from './simpleCalculation';
+import { calculate, formatNumber, haveDecimalCommas, parseCalculation, toNumber } from './simpleCalculation';
 import { storeValue } from './storeValue';
+import { parseVisibility } from './visibilityScript';
+
+/** A bit of a widget's `F`. */
+const HIDDEN = 2;
+/** Those whose scripts may show a total. */
+const TRIGGERS = ['V', 'F'] as const;
 
 const scriptOf = (action?: PDFObject) => (action ? text(get(action, 'JS')) : '');
 const isScript = (action: PDFObject) => nameOf(get(action, 'S')) === 'JavaScript';
 
-function scriptOfField({ widgets }: Field, trigger: 'C' | 'F'): string {
+function scriptOfField({ widgets }: Field, trigger: Trigger): string {
   return scriptOf(widgets.map(({ dictionary }) => actionOf(dictionary, trigger)).find(Boolean));
 }
 
@@ -31,23 +37,47 @@ export function calculatedFields(pdf: PDFDocument, pages: PageInfo[], fields: Fi
 
 /** Answers the totals that were written. */
 export function runCalculations(pdf: PDFDocument, fonts: BoxFonts, totals: Field[], fields: Field[]): Field[] {
-  const written: Field[] = [];
+  const written = new Set<Field>();
+  const numberIn = numberReader(fields);
   for (const total of totals) {
     const { op, fields: names } = parseCalculation(scriptOfField(total, 'C'))!;
-    const inputs = names.flatMap(name => numbersNamed(name, fields));
-    const result = formatNumber(calculate(op, inputs), scriptOfField(total, 'F'));
-    if (result === valueOf(total)) continue;
-    storeValue(pdf, fonts, total, pdf.newString(result));
-    written.push(total);
+    const number = calculate(
+      op,
+      names.flatMap(name => fieldsNamed(name, fields).map(numberIn)),
+    );
+    const result = formatNumber(number, scriptOfField(total, 'F'));
+    if (result !== valueOf(total)) {
+      storeValue(pdf, fonts, total, pdf.newString(result));
+      written.add(total);
+    }
+    if (followVisibility(total, number, fields)) written.add(total);
   }
-  return written;
+  return [...written];
 }
 
-/** The name of a group stands for the fields below it; an unknown name counts as 0. */
-function numbersNamed(name: string, fields: Field[]): number[] {
+/** A total without a number format was written by a program, and has no decimal comma. */
+function numberReader(fields: Field[]): (field: Field | undefined) => number {
+  const entered = fields.filter(field => field.type === 'text' && !scriptOfField(field, 'C'));
+  const hasDecimalCommas = haveDecimalCommas(entered.map(valueOf));
+  return field => (field ? toNumber(valueOf(field), scriptOfField(field, 'F'), hasDecimalCommas && entered.includes(field)) : 0);
+}
+
+/** Some forms hide a total until a script finds something in it. Answers whether that has changed. */
+function followVisibility(total: Field, number: number, fields: Field[]): boolean {
+  const rule = TRIGGERS.map(trigger => parseVisibility(scriptOfField(total, trigger), total.name)).find(Boolean);
+  if (!rule) return false;
+  const isNothing = (name: string) => fieldsNamed(name, fields).every(field => !field || Number(valueOf(field)) === 0);
+  const isHidden = rule === 'its value' ? number === 0 : rule.every(isNothing);
+  const changed = total.widgets.filter(({ dictionary }) => isHidden !== (n(get(dictionary, 'F')) & HIDDEN) > 0);
+  for (const { dictionary } of changed) dictionary.put('F', n(get(dictionary, 'F')) ^ HIDDEN);
+  return changed.length > 0;
+}
+
+/** The name of a group stands for the fields below it; an unknown name for one without a value. */
+function fieldsNamed(name: string, fields: Field[]): (Field | undefined)[] {
   const named = fields.find(field => field.name === name);
   const meant = named ? [named] : fields.filter(field => field.name.startsWith(`${name}.`));
-  return meant.length ? meant.map(field => toNumber(valueOf(field), scriptOfField(field, 'F'))) : [0];
+  return meant.length ? meant : [undefined];
 }
 
 function valueOf({ type, widgets }: Field): string {

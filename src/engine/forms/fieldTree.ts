@@ -144,8 +144,11 @@ export function typeOf(widget: PDFObject): FormWidgetType {
 export const isToggle = (type: FormWidgetType) => type === 'checkbox' || type === 'radio';
 export const isChoice = (type: FormWidgetType) => type === 'combobox' || type === 'listbox';
 
-/** The calculate ("C") or format ("F") action of the widget's field. */
-export function actionOf(widget: PDFObject, trigger: 'C' | 'F'): PDFObject | undefined {
+/** Calculating, formatting and validating a field's value. */
+export type Trigger = 'C' | 'F' | 'V';
+
+/** What the widget's field does then. */
+export function actionOf(widget: PDFObject, trigger: Trigger): PDFObject | undefined {
   return lineageOf(widget)
     .map(node => node.get('AA', trigger))
     .find(isPresent);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { calculate, formatNumber, parseCalculation, toNumber } from './simpleCalculation';
+import { calculate, formatNumber, haveDecimalCommas, parseCalculation, toNumber } from './simpleCalculation';
 
 const format = (style?: number) => (style === undefined ? '' : `AFNumber_Format(2, ${style}, 0, 0, "", true);`);
 
@@ -19,17 +19,33 @@ test.each<[string, number, number?]>([
   ['1.234,56 €', 1234.56],
   ['1,234.56', 1234.56],
   ['12,5', 12.5],
-  ['1,234', 1.234],
-  ['1,234', 1234, 0],
+  ['1,234', 1234],
+  ['1,234', 1.234, 3],
+  ['1,234', 1234, 1],
+  ['0,125', 0.125],
   ['1.234', 1.234],
   ['1.234', 1234, 2],
   ['1234.5', 1234.5, 2],
   ['0.125', 0.125],
   ['1.234.567', 1234567],
   ['EUR 100', 100],
+  ['Fr. 100', 100],
+  ['(350)', -350],
+  ['$ (1,350.50)', -1350.5],
+  ['(a) 350', 350],
+  ['350,-', 350],
+  ['350.25-', -350.25],
+  ['\u2212350', -350],
+  ['\u2013 \u20ac 350', -350],
+  ['EUR -1.350,50', -1350.5],
   ['', 0],
 ])('"%s" is %d', (text, value, style) => {
   expect(toNumber(text, format(style))).toBe(value);
+});
+
+test('another value shows what a comma before three digits means', () => {
+  expect([['12,50 €'], ['1.200,5'], ['1,200', '12.50', 'May 3, 20', '']].map(haveDecimalCommas)).toEqual([true, true, false]);
+  expect(['1,200', '1.200'].map(text => toNumber(text, '', true))).toEqual([1.2, 1200]);
 });
 
 test('results are written in the style of their field', () => {

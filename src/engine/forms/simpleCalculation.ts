@@ -31,9 +31,18 @@ const SEPARATORS = [
   ['', ','],
 ];
 
-const COMMA_GROUPS = /^[+-]?[1-9]\d{0,2}(,\d{3})+$/;
-const POINT_GROUPS = /^[+-]?[1-9]\d{0,2}(\.\d{3})+$/;
-const EUROPEAN = /^[+-]?(\d{1,3}(\.\d{3})+,\d+|\d*,\d+|\d{1,3}(\.\d{3}){2,})$/;
+/** Those that Word puts in the place of a minus, and the minus of mathematics. */
+const DASHES = /[\u2010-\u2015\u2212]/g;
+/** From the first digit to the last, or from the point before it: "Fr. 100" has none. */
+const DIGITS = /(?:(?<!\p{L})[.,])?\d(?:.*\d)?/u;
+const SIGN_BEFORE = /^-|-\P{L}*$/u;
+/** As bookkeepers write losses: all digits in brackets, or a minus right behind the last one. "350,-" is no loss. */
+const WRITTEN_AS_LOSS = /^\D*\([^()]*\d[^()]*\)\D*$|\d-\D*$/;
+
+const THOUSAND_BY_COMMA = /^[1-9]\d{0,2},\d{3}$/;
+const POINT_GROUPS = /^[1-9]\d{0,2}(\.\d{3})+$/;
+const EUROPEAN = /^(\d{1,3}(\.\d{3})+,\d+|\d*,\d+|\d{1,3}(\.\d{3}){2,})$/;
+const TELLS_OF_DECIMAL_COMMAS = /^\D{0,5}[\d.\s]*\d,\d{1,2}\D{0,5}$/;
 
 export function parseCalculation(script: string): SimpleCalculation | undefined {
   const [, , op, rest = ''] = CALL.exec(script.trim()) ?? [];
@@ -69,21 +78,29 @@ function sumOf(values: number[]): number {
   return Number(values.reduce(add, 0).toFixed(clamp(SIGNIFICANT_DIGITS - 1 - magnitude, 0, 100)));
 }
 
-/** `formatScript` is that of the field which holds the text: it decides what "1,234" and "1.234" mean. */
-export function toNumber(text: string, formatScript = ''): number {
-  const bare = text
-    .replace(/\s/g, '')
-    .replace(/^[^\d+\-.,]+/, '')
-    .replace(/(?<=\d)\D+$/, '');
-  const plain = hasDecimalComma(bare, formatScript) ? bare.replaceAll('.', '').replace(',', '.') : bare.replaceAll(',', '');
-  const number = Number(plain.replace(/[^\d.+\-eE]/g, ''));
-  return Number.isFinite(number) ? number : 0;
+/** Whether one of a form's values, such as "12,50", shows that a comma stands before its decimals. */
+export function haveDecimalCommas(values: string[]): boolean {
+  return values.some(value => TELLS_OF_DECIMAL_COMMAS.test(value));
 }
 
-function hasDecimalComma(text: string, formatScript: string): boolean {
-  const group = numberFormatOf(formatScript)?.group;
-  if (group === ',' && COMMA_GROUPS.test(text)) return false;
-  return (group === '.' && POINT_GROUPS.test(text)) || EUROPEAN.test(text);
+/**
+ * `formatScript` is that of the field which holds the text: it decides what "1,234" and "1.234" mean. Without one, the first is a
+ * thousand and more, unless the form `hasDecimalCommas`.
+ */
+export function toNumber(text: string, formatScript = '', hasDecimalCommas = false): number {
+  const written = text.replace(DASHES, '-');
+  const bare = written.replace(/\s/g, '');
+  const { 0: digits, index: start } = DIGITS.exec(bare) ?? { 0: '', index: 0 };
+  const decimalSign = numberFormatOf(formatScript)?.decimalSign ?? (hasDecimalCommas ? ',' : '.');
+  const plain = hasDecimalComma(digits, decimalSign) ? digits.replaceAll('.', '').replace(',', '.') : digits.replaceAll(',', '');
+  const size = Number(plain.replace(/[^\d.+\-eE]/g, ''));
+  const isNegative = SIGN_BEFORE.test(bare.slice(0, start)) || WRITTEN_AS_LOSS.test(written);
+  return Number.isFinite(size) && size !== 0 ? (isNegative ? -size : size) : 0;
+}
+
+function hasDecimalComma(digits: string, decimalSign: string): boolean {
+  if (THOUSAND_BY_COMMA.test(digits)) return decimalSign === ',';
+  return (decimalSign === ',' && POINT_GROUPS.test(digits)) || EUROPEAN.test(digits);
 }
 
 export function formatNumber(value: number, formatScript: string): string {

@@ -1,12 +1,12 @@
 // Operations on page content as objects.
-import { interpretPage } from '../content/interpretPage';
 import { flattenObjects } from '../content/model';
 import type { HandlerOf, OperationTable } from '../document/operations';
+import { PAGE_MODEL } from '../document/pageModel';
 import { summarise } from '../edit/describeObjects';
 
 const listObjects: HandlerOf<'content.objects'> = (context, { docId, pageId }) => {
-  const { pdf, revision } = context.get(docId);
-  const model = interpretPage(pdf, context.pageIndex(docId, pageId));
+  const { revision } = context.get(docId);
+  const model = context.reading(docId, context.pageIndex(docId, pageId), PAGE_MODEL);
   const objects = flattenObjects(model.objects).map(object => summarise(object, model.fonts));
   return { revision, contentRevision: model.revision, rotate: model.rotate, objects, warnings: model.warnings };
 };

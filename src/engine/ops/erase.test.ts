@@ -4,6 +4,7 @@ import { PAPER, scannedPages } from '../../../test/support/fixtures/scannedPages
 import { unpackedText } from '../../../test/support/holdsText';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
 import type { EraseRequest } from '../../shared/operations/erase';
+import { PAGE_MODEL } from '../document/pageModel';
 
 let engine: TestEngine;
 beforeAll(async () => void (engine = await startTestEngine()));
@@ -41,7 +42,7 @@ test('what hidden layers hold under the box stays', async () => {
   const catalog = `/OCProperties<</OCGs[${first} 0 R ${first + 1} 0 R]/D<</OFF[${first + 1} 0 R]>>>>`;
   const page = { content: marked('En', 'I') + marked('De', 'i'), resources };
   const { docId } = await engine.open(pdfOfPages([page], { objects, catalog }));
-  const drawn = () => engine.context.pageModel(docId, 0).objects.map(({ kind }) => kind);
+  const drawn = () => engine.context.reading(docId, 0, PAGE_MODEL).objects.map(({ kind }) => kind);
   expect(drawn()).toEqual(['text', 'path', 'image', 'text', 'path', 'image']);
   await erase(docId);
   expect(drawn()).toEqual(['text', 'path', 'image']);

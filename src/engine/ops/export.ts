@@ -9,7 +9,7 @@ import { SourceDocument } from '../pages/copying/SourceDocument';
 const extractPages: HandlerOf<'export.extractPages'> = (context, { docId, pageIds }) => {
   const indices = ascending(new Set(pageIds.map(pageId => context.pageIndex(docId, pageId))));
   const source = new SourceDocument(context.get(docId).pdf);
-  const { bytes, pageCount } = assembleFile('', [{ source, indices }], { bookmarks: 'none', labels: false });
+  const { bytes, pageCount } = assembleFile('', [{ source, indices }], { bookmarks: 'none', labels: false, attachments: true });
   return { bytes, pageCount };
 };
 

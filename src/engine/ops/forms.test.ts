@@ -51,6 +51,45 @@ test('flattened, another reader finds each value where it belongs, and nothing t
   await expect(engine.call('forms.flatten', { docId: form.docId })).rejects.toThrow('This document has no form fields.');
 });
 
+test('what is typed is found in the list of fields, too, where that held twins of the shown ones, or nothing', async () => {
+  const widget = (entries: string) => `<</Type/Annot/Subtype/Widget/FT/Tx/F 4/DA(/Helv 9 Tf)/Rect[9 9 99 29]${entries}>>`;
+  const [name, city, nameTwin, hidden] = [0, 1, 2, 3].map(place => pageObject(1) + place);
+  const { docId } = await engine.open(
+    pdfOfPages([{ entries: `/Annots[${name} 0 R ${city} 0 R]` }], {
+      catalog: `/AcroForm<</Fields[${nameTwin} 0 R ${hidden} 0 R]>>`,
+      objects: [widget('/T(name)'), widget('/T(city)'), widget('/T(name)/V()'), widget('/T(hidden)/V(kept)')],
+    }),
+  );
+  await engine.call('forms.setValue', { docId, pageId: 1, id: name!, value: 'Ann' });
+  const { bytes } = await engine.call('core.save', { docId });
+  const found = (await withSecondReader(bytes, document => document.getFieldObjects()))!;
+  const values = Object.entries(found).map(([key, fields]) => [
+    key,
+    ...(fields as { value: string }[]).map(field => field.value),
+  ]);
+  expect(values).toEqual([
+    ['name', 'Ann'],
+    ['hidden', 'kept'],
+    ['city', ''],
+  ]);
+});
+
+test('buttons that are never on paper are not drawn into the page', async () => {
+  const button = (flags: number, caption: string) =>
+    `<</Type/Annot/Subtype/Widget/FT/Btn/Ff 65536/F ${flags}/Rect[9 9 99 29]/AP<</N ${caption} 0 R>>>>`;
+  const look = (text: string) =>
+    stream(`BT /F1 9 Tf (${text}) Tj ET`, '/Subtype/Form/BBox[0 0 90 20]/Resources<</Font<</F1 3 0 R>>>>');
+  const [reset, photo, ...looks] = [0, 1, 2, 3].map(place => pageObject(1) + place);
+  const { docId } = await engine.open(
+    pdfOfPages([{ text: 'Claim', entries: `/Annots[${reset} 0 R ${photo} 0 R]` }], {
+      catalog: `/AcroForm<</Fields[${reset} 0 R ${photo} 0 R]>>`,
+      objects: [button(0, `${looks[0]}`), button(4, `${looks[1]}`), look('Reset'), look('Photo')],
+    }),
+  );
+  await engine.call('forms.flatten', { docId });
+  expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual(['ClaimPhoto']);
+});
+
 test('a list of fields that leads to content and fonts, as after joining files carelessly, costs none of them', async () => {
   const widget = `<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/V(Value)/DA(/F1 9 Tf)/Rect[9 9 99 29]>>`;
   const [page, field] = [pageObject(0), pageObject(1)];
@@ -336,6 +375,62 @@ test('of choices with one export value and of buttons with one state, only the c
   const { pdf } = engine.context.get(docId);
   expect([8, 9].map(id => pdf.newIndirect(id).get('V').asJS())).toEqual(['5', ['5', '7']]);
   expect(pdf.newIndirect(8).get('AP', 'N').readStream().asString()).toContain('(Medium)');
+});
+
+test('a total that a script hides shows while there is something in it, and other hidden fields stay hidden', async () => {
+  const first = pageObject(1);
+  const script = (js: string) => `<</S/JavaScript/JS(${js})>>`;
+  const sum = script('AFSimple_Calculate("SUM", "a");');
+  const { docId, pages } = await engine.open(
+    pdfOfPages([{ entries: `/Annots[${first} 0 R ${first + 1} 0 R ${first + 2} 0 R]` }], {
+      catalog: `/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[${first} 0 R ${first + 1} 0 R ${first + 2} 0 R]>>`,
+      objects: [
+        '/T(a)/F 4',
+        `/T(total)/F 6/AA<</C ${sum}/V ${script('event.target.hidden = (event.value == 0);')}>>`,
+        `/T(helper)/F 6/AA<</C ${sum}>>`,
+      ].map((entries, row) => `<</Subtype/Widget/FT/Tx/Rect[50 ${700 - 30 * row} 250 ${720 - 30 * row}]${entries}>>`),
+    }),
+  );
+  for (const [value, isShown] of [
+    ['(350)', true],
+    ['0', false],
+    ['1,200', true],
+  ] as const) {
+    const { changedPages } = await engine.call('forms.setValue', {
+      docId,
+      pageId: pages[0]!.id,
+      id: first,
+      value,
+      calculate: true,
+    });
+    expect(changedPages).toEqual([pages[0]!.id]);
+    const { widgets } = await engine.call('forms.list', { docId });
+    expect(widgets.map(({ hidden }) => !hidden)).toEqual([true, isShown, false]);
+  }
+  await engine.call('forms.flatten', { docId });
+  expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual([
+    expect.stringMatching(/^1,200\s*1200$/),
+  ]);
+});
+
+test('what a browser has written in a font that the form lacks keeps its accents, here and in the saved file', async () => {
+  const written = (name: string) =>
+    stream(`/Tx BMC q BT 0 g /${name} 11 Tf 2 5 Td (J\\366rg) Tj ET Q EMC`, '/Subtype/Form/BBox[0 0 160 20]');
+  const field = (row: number, appearance: number) =>
+    `<</Subtype/Widget/FT/Tx/T(${row})/V(J\\366rg)/F 4/Rect[20 ${20 + 30 * row} 180 ${40 + 30 * row}]/AP<</N ${appearance} 0 R>>>>`;
+  const first = pageObject(1);
+  const { docId } = await engine.open(
+    pdfOfPages([{ size: [200, 200], entries: `/Annots[${first} 0 R ${first + 1} 0 R]` }], {
+      catalog: `/AcroForm<</Fields[${first} 0 R ${first + 1} 0 R]>>`,
+      objects: [field(0, first + 2), field(1, first + 3), written('TimesNewRomanPS-BoldMT'), written('')],
+    }),
+  );
+  await engine.call('forms.flatten', { docId });
+  expect((await engine.pageTexts(docId)).join('').match(/Jörg/g)).toHaveLength(2);
+  const { pdf } = engine.context.get(docId);
+  const fonts = [2, 3].map(number => pdf.newIndirect(first + number).get('Resources', 'Font'));
+  expect(fonts[0]!.get('TimesNewRomanPS-BoldMT', 'BaseFont').asName()).toBe('Times-Bold');
+  expect((await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).join().match(/Jörg/g)).toHaveLength(2);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 // Operations on paragraphs.
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { commit, fontPlan } from '../text/commit';
-import { describePage } from '../text/describePage';
+import { PAGE_PARAGRAPHS } from '../text/describePage';
 import { drawnWith, isDrawnWith } from '../text/editing/drawnWith';
 import { inUserSpace, moveParagraphs, widthFactor } from '../text/editing/moveParagraphs';
 import { assertFullScope, removeParagraphs } from '../text/editing/removeParagraphs';
@@ -13,10 +13,11 @@ import { plainly } from '../text/plainWords';
 import { preview } from '../text/preview';
 import { loadShaper } from '../text/shaping/shape';
 
-const listParagraphs: HandlerOf<'text.paragraphs'> = (context, args) => {
+const listParagraphs: HandlerOf<'text.paragraphs'> = (context, { docId, pageId }) => {
   // The first click on one of them would wait for it. That click tells of a failure.
   loadShaper().catch(() => {});
-  return describePage(pageState(context, args));
+  const { revision } = context.get(docId);
+  return { revision, ...context.reading(docId, context.pageIndex(docId, pageId), PAGE_PARAGRAPHS) };
 };
 
 const previewParagraph: HandlerOf<'text.preview'> = (context, args) => {

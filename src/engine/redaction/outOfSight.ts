@@ -5,6 +5,7 @@ import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { watchReading } from '../../mupdf/diagnostics';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
+import type { SeenLine } from '../../mupdf/wholeLines';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { RedactionOptions } from '../../shared/operations/redact';
 import {
@@ -26,6 +27,7 @@ import { contentRefs } from '../content/contentStreams';
 import { drawingOfPage } from '../content/drawings';
 import { interpretPage } from '../content/interpretPage';
 import { getPageDetails } from '../content/pageDetails';
+import { linesSeenOn } from '../paragraphs/seenLines';
 import { covers, mappedCorners, patchesOf, seenPart, touches, type Patch, type RedactionArea } from './areas';
 import { compileSpec } from './find/compileSpec';
 import type { Leftovers } from './page/Leftovers';
@@ -42,11 +44,11 @@ function lettersOn(page: PDFPage, options = WITH_UNSEEN_TEXT): string {
 }
 
 /** Where a page holds these words and doesn't show them. */
-function unseenWords(page: PDFPage, words: string[], all = lettersOn(page)): RedactionArea[] {
+function unseenWords(page: PDFPage, seen: () => SeenLine[], words: string[], all = lettersOn(page)): RedactionArea[] {
   if (!words.length || all.length === lettersOn(page, TEXT_OPTIONS).length) return [];
-  const shown = new Set(readText(page).flatMap(({ chars }) => chars.map(placeOf)));
+  const shown = new Set(readText(page, TEXT_OPTIONS, undefined, seen).flatMap(({ chars }) => chars.map(placeOf)));
   const isUnseen = (char: TextChar) => !isBlank(char.c) && !shown.has(placeOf(char));
-  const lines = readText(page, WITH_UNSEEN_TEXT).filter(({ chars }) => chars.some(isUnseen));
+  const lines = readText(page, WITH_UNSEEN_TEXT, undefined, seen).filter(({ chars }) => chars.some(isUnseen));
   const letters = lettersOf(lines.map(({ text }) => text).join(''));
   return words
     .filter(word => isTelling(lettersOf(word)) && letters.includes(lettersOf(word)))
@@ -68,7 +70,9 @@ function seekerOf(pdf: PDFDocument, marks: MarkedPages, words: string[]): (index
   return index =>
     destroyAfter(pdf.loadPage(index), page => {
       const letters = onMarked.get(index) ?? lettersOn(page);
-      return areSpelled && !sought.some(word => letters.includes(word)) ? [] : unseenWords(page, words, letters);
+      return areSpelled && !sought.some(word => letters.includes(word))
+        ? []
+        : unseenWords(page, linesSeenOn(pdf, index), words, letters);
     });
 }
 
@@ -245,5 +249,8 @@ export function clearOutOfSight(
     sparesShown: true,
   };
   const outcome = attempt(() => redactPage(pdf, index, areas, options, leftovers));
-  return outcome?.isPartlyUnread === false && !destroyAfter(pdf.loadPage(index), page => unseenWords(page, words)).length;
+  return (
+    outcome?.isPartlyUnread === false &&
+    !destroyAfter(pdf.loadPage(index), page => unseenWords(page, linesSeenOn(pdf, index), words)).length
+  );
 }

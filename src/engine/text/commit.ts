@@ -5,6 +5,7 @@ import type { OpResult } from '../../shared/documents';
 import type { FontPlan, TextCommitResult, TextEditRequest } from '../../shared/operations/text';
 import type { PageModel } from '../content/model';
 import type { EngineContext } from '../document/context';
+import { PAGE_MODEL } from '../document/pageModel';
 import { applyCopy } from './copying/applyCopy';
 import { coversSign } from './copying/leftBehind';
 import { planCopy } from './copying/planCopy';
@@ -12,7 +13,7 @@ import { laidLetters, overlapWarning } from './editing/overlap';
 import { prepareReflow } from './editing/reflow';
 import { layoutParagraph } from './layout/layoutParagraph';
 import { textEdit, type TextEdit } from './layout/textEdit';
-import { assertEditable, keepPageState, pageState, type PageState } from './pageState';
+import { assertEditable, pageState, type PageState } from './pageState';
 import { paragraphRuns } from '../paragraphs/runs';
 
 const STALE = 'The document changed while this paragraph was open. Cancel and reopen the editor.';
@@ -77,16 +78,18 @@ async function commitInPlace(context: EngineContext, request: TextEditRequest, s
   if (plan.runs.size === 0) return { ...context.result(request.docId, []), ...facts, paragraphId: paragraph.id };
 
   const newIds = new Set<string>();
-  const changed = attempt(() =>
+  const result = attempt(() =>
     changePage(context, request, 'Edit paragraph', () => {
-      const result = applyCopy(state.pdf, state, edit, plan);
+      const { model, newIds: became } = applyCopy(state.pdf, state, edit, plan);
       // Where only whole runs have gone, those that are left tell.
-      for (const run of paragraphRuns(paragraph)) for (const id of result.newIds.get(run.id) ?? []) newIds.add(id);
-      return result.model;
+      for (const run of paragraphRuns(paragraph)) for (const id of became.get(run.id) ?? []) newIds.add(id);
+      return model;
     }),
   );
-  const holder = changed?.after.paragraphs.find(found => paragraphRuns(found).some(run => newIds.has(run.id)));
-  return changed && { ...changed.result, ...facts, paragraphId: holder?.id };
+  if (!result) return undefined;
+  const after = attempt(() => pageState(context, request));
+  const holder = after?.paragraphs.find(found => paragraphRuns(found).some(run => newIds.has(run.id)));
+  return { ...result, ...facts, paragraphId: holder?.id };
 }
 
 async function commitReflow(
@@ -99,7 +102,7 @@ async function commitReflow(
   const collides = overlapWarning(state.model, edit, layout);
   const { paragraph } = edit;
   const leavesSign = paragraph !== undefined && !paragraph.invisible && coversSign(state.model, paragraph, laidLetters(layout));
-  const { result } = changePage(context, request, edit.paragraph ? 'Edit paragraph' : 'Add text box', () => write(state.pdf));
+  const result = changePage(context, request, edit.paragraph ? 'Edit paragraph' : 'Add text box', () => write(state.pdf));
   const notices = [...layout.notices, ...(collides ? [OVERLAP] : []), ...(leavesSign ? [SIGN_LEFT] : [])];
   return { ...result, tier: 2, notices, overlap: collides || leavesSign, paragraphId: tag, lineCount: layout.lines.length };
 }
@@ -110,11 +113,10 @@ function changePage(
   { docId, pageId }: TextEditRequest,
   label: string,
   change: () => PageModel,
-): { result: OpResult; after: PageState } {
-  const record = context.get(docId);
-  const { pdf } = record;
-  let model: PageModel | undefined;
+): OpResult {
+  const { pdf } = context.get(docId);
+  let model!: PageModel;
   const result = context.mutate(docId, label, [pageId], () => (model = change()));
-  // A checkpoint may have put another document in its place.
-  return { result, after: record.pdf === pdf ? keepPageState(record, model!) : pageState(context, { docId, pageId }) };
+  context.keepReading(docId, pdf, context.pageIndex(docId, pageId), PAGE_MODEL, model);
+  return result;
 }

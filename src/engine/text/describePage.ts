@@ -2,17 +2,28 @@
 import type { PageParagraphs } from '../../shared/operations/text';
 import type { ParagraphLine, ParagraphRun } from '../../shared/text/paragraphs';
 import { STAMP_PREFIX } from '../content/changing/ownMarks';
-import type { TextRun } from '../content/model';
+import type { PageModel, TextRun } from '../content/model';
 import { isRowOfCells, lineRoom, softEnds } from '../paragraphs/softEnds';
-import type { PageState } from './pageState';
+import { PAGE_MODEL } from '../document/pageModel';
+import type { Reading } from '../document/readings';
+import { PARAGRAPHS } from './pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { tabStops } from '../paragraphs/lineText';
 import { isItemStart } from '../paragraphs/listMarkers';
 import { fontStyle, isThickened, letterSpacing, type PageLine, type PageParagraph } from '../paragraphs/runs';
 
-export function describePage({ revision, model, paragraphs }: PageState): PageParagraphs {
+const BYTES_OF_LINE = 2000;
+
+export const PAGE_PARAGRAPHS: Reading<Omit<PageParagraphs, 'revision'>> = {
+  name: 'paragraphs for the window',
+  of: 'content',
+  kept: 'work',
+  sizeOf: ({ paragraphs }) => paragraphs.reduce((sum, { lines }) => sum + lines.length, 0) * BYTES_OF_LINE,
+  make: ({ read }) => describeParagraphs(read(PAGE_MODEL), read(PARAGRAPHS)),
+};
+
+function describeParagraphs(model: PageModel, paragraphs: PageParagraph[]): Omit<PageParagraphs, 'revision'> {
   return {
-    revision,
     paragraphs: paragraphs
       .filter(paragraph => !isWatermark(paragraph))
       .map(paragraph => {

@@ -1,22 +1,19 @@
-// The picture of a page from which every text operation starts. It is kept until the document changes, since the window
-// asks again after every pause in typing.
+// The picture of a page from which every text operation starts.
 import type { PDFDocument } from 'mupdf';
 import type { OnPage } from '../../shared/operations/core';
 import { familyOf } from '../../shared/text/fontNames';
-import { interpretPage } from '../content/interpretPage';
 import type { PageModel, TextRun } from '../content/model';
 import { shownPart } from '../content/shownPart';
 import { getPageDetails } from '../content/pageDetails';
-import type { DocumentRecord, EngineContext } from '../document/context';
+import type { EngineContext } from '../document/context';
 import { hiddenLayers } from '../document/layerVisibility';
+import { PAGE_MODEL } from '../document/pageModel';
+import type { Reading } from '../document/readings';
 import { fontRefusals } from '../edit/validateTextTargets';
-import { cachedFont, invalidateFontCache } from '../fonts/resolveFont';
 import { detectParagraphs } from '../paragraphs/detectParagraphs';
 import { layoutBasis, shareBasis } from '../paragraphs/layoutBasis';
 import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
 import { stoodPlaces, storedBoxes, withStoredFrame } from '../paragraphs/storedBoxes';
-import { trueTextColours } from '../paragraphs/trueTextColours';
-import { trueType3Sizes } from '../paragraphs/trueType3Sizes';
 import { withNextLines } from './layout/singleLines';
 import { plainReason } from './plainWords';
 
@@ -28,30 +25,22 @@ export interface PageState {
   paragraphs: PageParagraph[];
 }
 
-/** One for each document: that of the page read last. */
-const pageMemos = new WeakMap<PDFDocument, PageState>();
+const BYTES_OF_LINE = 2000;
+
+/** The model holds the letters. */
+export const PARAGRAPHS: Reading<PageParagraph[]> = {
+  name: 'paragraphs',
+  of: 'content',
+  kept: 'work',
+  sizeOf: paragraphs => paragraphs.reduce((sum, { lines }) => sum + lines.length, 0) * BYTES_OF_LINE,
+  make: ({ pdf, read }) => paragraphsOf(pdf, read(PAGE_MODEL)),
+};
 
 export function pageState(context: EngineContext, { docId, pageId }: OnPage): PageState {
-  const record = context.get(docId);
-  const { pdf } = record;
+  const { pdf, revision } = context.get(docId);
   const index = context.pageIndex(docId, pageId);
-  context.assertRunnable(docId, index);
-  const memo = pageMemos.get(pdf);
-  if (memo?.revision === record.revision && memo.index === index && !record.transaction && hasFontsAtHand(memo)) return memo;
-  invalidateFontCache(pdf);
-  return keepPageState(record, interpretPage(pdf, index));
-}
-
-/** Also for the model that an edit has read when it was done. */
-export function keepPageState({ pdf, revision, transaction }: DocumentRecord, model: PageModel): PageState {
-  const index = model.pageIndex;
-  trueTextColours(pdf, index, model);
-  trueType3Sizes(model);
-  const state = { pdf, revision, index, model, paragraphs: paragraphsOf(pdf, model) };
-  // Inside a transaction the page changes without a new revision.
-  if (transaction) pageMemos.delete(pdf);
-  else pageMemos.set(pdf, state);
-  return state;
+  const model = context.reading(docId, index, PAGE_MODEL);
+  return { pdf, revision, index, model, paragraphs: context.reading(docId, index, PARAGRAPHS) };
 }
 
 export function pick({ paragraphs }: PageState, id: string): PageParagraph {
@@ -62,10 +51,6 @@ export function pick({ paragraphs }: PageState, id: string): PageParagraph {
 
 export function assertEditable({ readOnly, reason }: PageParagraph): void {
   if (readOnly) throw new Error(reason ?? 'This text is read-only.');
-}
-
-function hasFontsAtHand({ pdf, model }: PageState): boolean {
-  return [...model.fonts.values()].every(font => cachedFont(pdf, font));
 }
 
 function paragraphsOf(pdf: PDFDocument, model: PageModel): PageParagraph[] {

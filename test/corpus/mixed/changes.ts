@@ -50,11 +50,11 @@ const retyping = (retype: (text: string) => string) =>
     change('text.commit', { ...onPage(at), expectedRevision: at.revision, paragraphId, spans: [{ text: retype(text) }] }),
   );
 const withObject =
-  (action: (id: string) => ObjectAction): Plan =>
+  (action: (id: string, kind: string) => ObjectAction): Plan =>
   async situation => {
     const { objects } = await situation.read('objects.inspect', onPage(situation));
     const object = situation.pick(objects.filter(({ kind, editability }) => kind !== 'text' && editability.move));
-    return object && change('objects.edit', { ...onPage(situation), action: action(object.id) });
+    return object && change('objects.edit', { ...onPage(situation), action: action(object.id, object.kind) });
   };
 const withComment =
   (plan: (situation: Situation, id: number) => Change): Plan =>
@@ -101,15 +101,28 @@ export const CHANGES: Record<string, Plan> = {
   'answer a comment': withComment((at, parentId) => change('annots.reply', { ...onPage(at), parentId, contents: 'Yes' })),
   'delete a comment': withComment(({ docId, page }, id) => change('annots.delete', { docId, items: [{ pageId: page.id, id }] })),
   'flatten comments': withComment(({ docId }) => change('annots.flatten', { docId, scope: 'comments' })),
+  'replace a picture everywhere': withObject((id, kind) =>
+    kind === 'image'
+      ? { type: 'replace', id, bytes: Buffer.from(photo('jpeg'), 'latin1'), fit: 'contain', allUses: true }
+      : { type: 'reorder', ids: [id], direction: 'back' },
+  ),
   async 'fill in'({ read, docId, pick }) {
     const field = pick(
       (await read('forms.list', { docId })).widgets.filter(({ type, readOnly }) => type === 'text' && !readOnly),
     );
-    return field && change('forms.setValue', { docId, pageId: field.pageId, id: field.id, value: 'Łódź' });
+    return (
+      field &&
+      change('forms.setValue', { docId, pageId: field.pageId, id: field.id, value: 'Łódź', calculate: pick([true, false]) })
+    );
   },
+  'reset the form': ({ docId }) => change('forms.reset', { docId }),
+  'calculate the form': ({ docId }) => change('forms.calculate', { docId }),
   'flatten the form': ({ docId }) => change('forms.flatten', { docId }),
   turn: at => change('pages.rotate', { ...onPages(at), delta: 90 }),
   'move a page': at => change('pages.move', { ...onPages(at), before: at.pick([0, at.pages.length])! }),
+  'reverse pages': ({ docId }) => change('pages.reverse', { docId }),
+  'replace a page': at => change('pages.replace', { ...onPages(at), source: { bytes: tangledPdf(), name: 'Other.pdf' } }),
+  'label pages': ({ docId }) => change('pages.setLabels', { docId, ranges: null }),
   duplicate: at => change('pages.duplicate', onPages(at)),
   'delete a page': at => change('pages.delete', onPages(at)),
   'insert a file': ({ docId, pick }) =>
@@ -136,7 +149,7 @@ export const CHANGES: Record<string, Plan> = {
   unstamp: ({ docId }) => change('pages.removeStamps', { docId }),
   'mark an area': at => change('redact.markAreas', { ...onPage(at), rects: [boxOn(at)] }),
   redact: ({ docId }) => change('redact.apply', { docId, options: REDACTING }),
-  erase: at => change('erase.area', { ...onPage(at), rect: boxOn(at), scope: 'page' }),
+  erase: at => change('erase.area', { ...onPage(at), rect: boxOn(at), scope: at.pick(['page', 'all'] as const)! }),
   sanitize: ({ docId }) => change('security.sanitize', { docId, options: { metadata: true, hiddenLayers: true, links: true } }),
   async shrink({ read, docId }) {
     const { replacements } = await read('optimize.reduce', { docId, settings: BALANCED, baselineSize: Infinity });

@@ -1,5 +1,5 @@
 import type { TextEditRequest } from '../../../src/shared/operations/text';
-import { letter } from '../../support/fixtures/textFixture';
+import { letter, linesAt, textPage } from '../../support/fixtures/textFixture';
 import { law, type Subject } from '../law';
 
 const file = letter;
@@ -37,6 +37,18 @@ export const laws = [
   law('text.fonts', { why: 'set anew', file, args: rewritten }),
   law('text.commit', { why: 'in place', file, args: corrected }),
   law('text.commit', { why: 'set anew', file, args: rewritten }),
+  law('text.commit', {
+    why: 'in another font',
+    file: () =>
+      textPage(`${linesAt(50, 100, 'Signed on 12 March 2023 in Bern')}BT /F2 10 Tf 50 300 Td (2023) Tj ET`, {
+        fonts: '/F2 10 0 R',
+        objects: ['<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold/Encoding/WinAnsiEncoding>>'],
+      }),
+    args: async subject => ({
+      ...(await corrected(subject)),
+      spans: [{ text: 'Signed on 12 March ' }, { text: '2023', style: { bold: true } }, { text: ' in Bern' }],
+    }),
+  }),
   law('text.commit', { why: 'an own box', file, prepare, args: rewritten }),
   law('text.commit', {
     why: 'a new box',

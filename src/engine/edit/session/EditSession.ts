@@ -5,12 +5,12 @@ import { invert, transformRect, union, type Rect } from '../../base/geometry';
 import { latinBytes } from '../../base/latinText';
 import { get, rectOf } from '../../base/pdfObjects';
 import { pruneResources } from '../../content/changing/pruneResources';
-import { interpretPage } from '../../content/interpretPage';
 import type { PageModel } from '../../content/model';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
 import { serializeName } from '../../content/syntax/operands';
 import { serializeContent } from '../../content/syntax/parseContent';
 import { PATH_OPERATORS } from '../../content/syntax/vocabulary';
+import { readModel } from '../../document/pageModel';
 import { invalidateFontCache } from '../../fonts/resolveFont';
 import { StaleObjectError, UnsupportedEditError } from '../errors';
 import { pageResources, PrivateResources } from '../PrivateResources';
@@ -148,7 +148,7 @@ export function detailOf(model: PageModel, id: string): ObjectDetail {
 /** After the page's content or fonts have changed. */
 export function readAgain(doc: PDFDocument, pageIndex: number): PageModel {
   invalidateFontCache(doc);
-  return interpretPage(doc, pageIndex);
+  return readModel(doc, pageIndex);
 }
 
 /** Without an operation it only asks whether the object's bytes can be replaced at all. */

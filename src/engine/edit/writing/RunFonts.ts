@@ -7,6 +7,7 @@ import type { PageModel } from '../../content/model';
 import { getPageDetails } from '../../content/pageDetails';
 import { cidWidths } from '../../fonts/cidMetrics';
 import { getFontProgram } from '../../fonts/describeFont';
+import type { FontInfo } from '../../fonts/types';
 import { encodeText } from '../../fonts/encodeText';
 import { addFontSafe, RESOURCE_KEY, resourceFingerprint } from '../../resources/undoSafe';
 import { nameGlyphs } from '../../resources/nameGlyphs';
@@ -81,15 +82,17 @@ export class RunFonts {
     if (gids) throw new ContentEditError('Pre-shaped GIDs require a supplied font program');
     const { bytes, missing } = encodeText(this.doc, info, text);
     if (missing.length > 0) throw new ContentEditError(`Missing glyphs: ${missing.join(', ')}`);
-    return { font: info.objNum ? this.doc.newIndirect(info.objNum) : this.directFont(key), bytes };
+    return { font: this.ofPage(info), bytes };
   }
 
-  private directFont(key: string): PDFObject {
+  /** The font object as the page names it: a reference of another generation leads most readers nowhere. */
+  ofPage({ key, objNum }: FontInfo): PDFObject {
     for (const { source, object } of getPageDetails(this.model).objects.values()) {
       if (object.kind !== 'text' || object.fontKey !== key) continue;
       const font = get(get(source.resources, 'Font'), object.fontResName);
       if (font.isDictionary()) return font;
     }
+    if (objNum) return this.doc.newIndirect(objNum);
     throw new ContentEditError('Cannot locate direct font resource');
   }
 

@@ -1,5 +1,5 @@
 // The text of a field and the rows of a list box as content.
-import { DESCENT, FIELD_ROW_HEIGHT, fittingSize, LARGEST_FITTED, linesOf } from '../../../shared/boxText';
+import { DESCENT, FIELD_ROW_HEIGHT, fittingLineSize, fittingSize, LARGEST_FITTED, linesOf } from '../../../shared/boxText';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import type { LineWriter } from '../../annots/drawing/LineWriter';
 import { alignOf, layoutsFor, lettersOf, rowsOf } from '../../annots/drawing/setText';
@@ -29,11 +29,11 @@ const TALL_LETTER = /[\p{Lu}\p{Script=Arabic}\p{Script=Devanagari}]\p{M}/u;
 const STACKED_ACCENTS = /\p{L}\p{M}\p{M}/u;
 
 export function lineContent(text: string, { fontSize, textColor, align, comb, maxLen }: WidgetFacts, frame: FieldFrame): string {
-  const { width, height, border } = frame;
+  const { width } = frame;
   const layout = layoutsFor(text, frame);
   const isComb = comb && maxLen > 0;
-  const fittingWidth = isComb ? width / maxLen : roomIn(frame) / layout(text, 1).width;
-  const wanted = fontSize || Math.max(1, Math.min(height - 4 * border, Math.abs(fittingWidth)));
+  const widest = isComb ? width / maxLen : Math.abs(roomIn(frame) / layout(text, 1).width);
+  const wanted = fontSize || fittingLineSize({ ...frame, widest });
   const { size, baseline } = standingIn(frame, wanted, text);
   const side = alignOf(text, align);
   function inCells(letters: string[]): string[] {

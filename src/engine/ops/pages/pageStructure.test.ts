@@ -22,6 +22,7 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import type { ArgsOf, Method } from '../../../shared/engineOperations';
 import { elements, textOf } from '../../base/pdfObjects';
+import { PAGE_MODEL } from '../../document/pageModel';
 
 const engine = await startTestEngine();
 
@@ -49,6 +50,23 @@ async function summary(bytes: ArrayBuffer) {
     links: pages.flatMap(({ links }, index) => links.map(target => `${index + 1}>${target + 1}`)).join(' '),
     fields: pages.flatMap(({ fields }) => fields.map(field => field.name)).join(' '),
   };
+}
+
+/** The names and first bytes of all attached files. Fails for one that is still in the file, but not attached any more. */
+async function filesIn(bytes: ArrayBuffer): Promise<string[]> {
+  const attached = ((await withSecondReader(bytes, document => document.getAttachments())) ?? {}) as Record<
+    string,
+    { content: Uint8Array }
+  >;
+  const held = destroyAfter(openPdf(new Uint8Array(bytes)), pdf =>
+    Array.from({ length: pdf.countObjects() - 1 }, (_, index) => pdf.newIndirect(index + 1).get('Type')).filter(
+      type => type.isName() && type.asName() === 'EmbeddedFile',
+    ),
+  );
+  expect(held).toHaveLength(Object.keys(attached).length);
+  return Object.entries(attached)
+    .map(([name, { content }]) => `${name}:${content[0]}`)
+    .sort();
 }
 
 /** Which pages of the tangled file have left anything in these bytes. */
@@ -214,21 +232,48 @@ describe('new files', () => {
     });
   });
 
-  test('attached files come along with their whole document', async () => {
-    const invoice = await open();
-    await invoice.call('attachments.add', { name: 'invoice.xml', bytes: Uint8Array.of(1, 2).buffer });
-    const bytes = await invoice.save();
-    const sources = [{ useOpenDocument: true }, { bytes }, { bytes, pages: '1' }];
-    const combined = await invoice.call('pages.combine', { sources });
-    const attached = await withSecondReader(combined.bytes, document => document.getAttachments());
-    const files = Object.values(attached as Record<string, { content: Uint8Array }>).map(({ content }) => [...content]);
-    expect([Object.keys(attached as object), files]).toEqual([
-      ['invoice (2).xml', 'invoice.xml'],
-      [
-        [1, 2],
-        [1, 2],
-      ],
-    ]);
+  describe('of a month of invoices, each with its data', async () => {
+    const invoice = async (mark: number, pages: number) => {
+      const { call, save } = await open(numberedPages(pages));
+      await call('attachments.add', { name: 'invoice.xml', bytes: Uint8Array.of(mark).buffer });
+      return { bytes: await save() };
+    };
+    const invoices = [await invoice(1, 1), await invoice(2, 2), await invoice(3, 1)];
+    const { bytes: month } = await (await open()).call('pages.combine', { sources: [...invoices, { bytes: numberedPages(1) }] });
+    const extracted = async ({ call }: OpenDocument, ...pageIds: number[]) =>
+      (await call('pages.extract', { pageIds })).files[0]!.bytes;
+    const changed = async <M extends Method>(document: OpenDocument, method: M, args: Omit<ArgsOf<M>, 'docId'>) => {
+      await document.call(method, args);
+      return document.save();
+    };
+
+    // prettier-ignore
+    test.each<{ why: string; make(month: OpenDocument): Promise<ArrayBuffer>; files: string }>([
+      { why: 'all are there',                        make: month => month.save(), files: 'invoice.xml:1 invoice (2).xml:2 invoice (3).xml:3' },
+      { why: 'one goes with its pages',              make: month => changed(month, 'pages.delete', { pageIds: [2, 3] }), files: 'invoice.xml:1 invoice (3).xml:3' },
+      { why: 'one stays while a page of it does',    make: month => changed(month, 'pages.delete', { pageIds: [1, 2, 4] }), files: 'invoice (2).xml:2' },
+      { why: 'a duplicate keeps it',                 make: async month => (await changed(month, 'pages.duplicate', { pageIds: [4] }), changed(month, 'pages.delete', { pageIds: [1, 2, 3, 4] })), files: 'invoice (3).xml:3' },
+      { why: 'an extracted invoice has its own name', make: month => extracted(month, 2, 3), files: 'invoice.xml:2' },
+      { why: 'half of an invoice has none',          make: month => extracted(month, 2, 4), files: 'invoice.xml:3' },
+      { why: 'also as a new PDF',                    make: async month => (await month.call('export.extractPages', { pageIds: [4] })).bytes, files: 'invoice.xml:3' },
+      { why: 'a page in its place brings its own',   make: month => changed(month, 'pages.replace', { pageIds: [1], source: invoices[2]! }), files: 'invoice (2).xml:2 invoice (3).xml:3 invoice (4).xml:3' },
+      { why: 'one deleted by hand is gone',          make: month => changed(month, 'attachments.remove', { id: 'doc:invoice.xml' }), files: 'invoice (2).xml:2 invoice (3).xml:3' },
+      { why: 'one that is cut out returns',          make: async month => {
+        const { files } = await month.call('pages.extract', { pageIds: [1], cut: true });
+        await month.call('pages.delete', { pageIds: [1] });
+        return changed(month, 'pages.insertFrom', { at: 0, sources: [{ bytes: files[0]!.bytes }], returning: true });
+      }, files: 'invoice (2).xml:2 invoice (3).xml:3 invoice.xml:1' },
+    ])('$why', async ({ make, files }) => {
+      expect(await filesIn(await make(await open(month)))).toEqual(files.split(/ (?!\()/).sort());
+    });
+
+    test('inserted invoices bring theirs, and the first takes its own away', async () => {
+      const document = await open(invoices[0]!.bytes);
+      await document.call('pages.insertFrom', { at: 1, sources: invoices.slice(1) });
+      expect(await filesIn(await changed(document, 'pages.delete', { pageIds: [1] }))).toHaveLength(2);
+      await document.call('core.undo', {});
+      expect(await filesIn(await document.save())).toHaveLength(3);
+    });
   });
 
   test('a page that names its own resources as its parent keeps its fonts', async () => {
@@ -254,20 +299,42 @@ describe('new files', () => {
     },
   );
 
-  test('a split by size counts what each page draws of shared resources, once in a part', async () => {
-    const picture = (bytes: number) =>
-      stream('x'.repeat(bytes), `/Subtype/Image/Width ${bytes}/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray`);
-    const pages = ['A', 'A', 'B', 'C'].map(name => ({
-      content: `/${name} Do`,
-      resources: '/XObject<</A 12 0 R/B 13 0 R/C 14 0 R>>',
-    }));
-    const { call } = await open(pdfOfPages(pages, { objects: [6000, 6000, 20_000].map(picture) }));
-    const { files } = await call('pages.split', { mode: 'size', maxBytes: 10_000 });
-    expect(files.map(({ pageCount, oversize }) => [pageCount, oversize])).toEqual([
-      [2, undefined],
-      [1, undefined],
-      [1, true],
-    ]);
+  describe('a split by size', () => {
+    // Nothing that could be packed smaller.
+    const picture = (bytes: number) => {
+      const data = createHash('shake256', { outputLength: bytes }).update('x').digest().toString('latin1');
+      return stream(data, `/Subtype/Image/Width ${bytes}/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray`);
+    };
+    const partsOf = async (bytes: Uint8Array, maxBytes: number) => {
+      const { call } = await open(bytes);
+      const plan = await call('pages.splitPlan', { mode: 'size', maxBytes });
+      const { files } = await call('pages.split', { mode: 'size', maxBytes });
+      return files.map(({ pageCount, oversize = false }, part) => [pageCount, plan[part]!.oversize ?? false, oversize]);
+    };
+
+    test('counts what each page draws of shared resources, once in a part', async () => {
+      const pages = ['A', 'A', 'B', 'C'].map(name => ({
+        content: `/${name} Do`,
+        resources: '/XObject<</A 12 0 R/B 13 0 R/C 14 0 R>>',
+      }));
+      expect(await partsOf(pdfOfPages(pages, { objects: [6000, 6000, 20_000].map(picture) }), 10_000)).toEqual([
+        [2, false, false],
+        [1, false, false],
+        [1, true, true],
+      ]);
+    });
+
+    test("counts the form's fonts for a part with fields, and an attached file for the part that it comes with", async () => {
+      const field = '/Annots[<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]>>]';
+      const own = `/AF[${pageObject(4) + 1} 0 R]`;
+      const pages = [{ entries: field }, { entries: field }, {}, { entries: own }];
+      const form = `/AcroForm<</Fields[]/DR<</Font<</Big<</Type/Font/Subtype/Type3/CharProcs<</a ${pageObject(4)} 0 R>>>>>>>>>>`;
+      const objects = [picture(12_000), `<</Type/Filespec/F(a)/EF<</F ${pageObject(4) + 2} 0 R>>>>`, picture(12_000)];
+      expect(await partsOf(pdfOfPages(pages, { catalog: form, objects }), 17_000)).toEqual([
+        [3, false, false],
+        [1, false, false],
+      ]);
+    });
   });
 
   test('a split can be cancelled', async () => {
@@ -533,7 +600,7 @@ describe('bringing pages in', () => {
     const { docId, call } = await open(numberedPages(1));
     const { pages } = await call('pages.insertFrom', { at: 0, sources: [{ bytes: photo(pixels), fitTo }] });
     expect(pages[0]).toMatchObject(size);
-    expect(engine.context.pageModel(docId, 0).objects.map(object => object.bbox)).toEqual([picture]);
+    expect(engine.context.reading(docId, 0, PAGE_MODEL).objects.map(object => object.bbox)).toEqual([picture]);
   });
 
   test('photos keep their size among themselves, and take that of a page which is combined with them', async () => {

@@ -86,7 +86,8 @@ export class PageCopier {
 
   private pageDictionary(original: PDFObject, resources: PDFObject): PDFObject {
     const { objects } = this;
-    const page = objects.value(copyEntries(this.source.pdf, original, key => PAGE_KEYS.includes(key)));
+    const isKept = (key: string) => PAGE_KEYS.includes(key) || (key === 'AF' && objects.same); // between documents: carryFiles
+    const page = objects.value(copyEntries(this.source.pdf, original, isKept));
     page.put('Type', 'Page');
     page.put('Resources', resources.isDictionary() ? objects.value(resources) : {});
     for (const key of ['MediaBox', 'CropBox', 'Rotate']) {

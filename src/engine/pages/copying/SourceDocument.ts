@@ -2,6 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { readObjects } from '../../../mupdf/readObjects';
 import type { LabelRange } from '../../../shared/pages/labels';
+import { ownedFiles, type OwnedFile } from '../../attachments/fileOwners';
 import { catalogOf, elements, get, textOf } from '../../base/pdfObjects';
 import { fieldNodes } from '../../forms/fieldTree';
 import { walkOutline, type Chain } from '../../outline/walkOutline';
@@ -33,6 +34,7 @@ export class SourceDocument {
   /** The objects that no copy may follow a reference to: a signature names the catalog, which leads to every page. */
   readonly leftOut: ReadonlySet<number>;
   private readBookmarks?: SourceBookmark[];
+  private readFiles?: OwnedFile[];
   private fieldsByKid?: Map<number, PDFObject>;
 
   constructor(readonly pdf: PDFDocument) {
@@ -46,6 +48,10 @@ export class SourceDocument {
 
   get bookmarks(): SourceBookmark[] {
     return (this.readBookmarks ??= this.bookmarksOf(walkOutline(this.pdf)));
+  }
+
+  get files(): OwnedFile[] {
+    return (this.readFiles ??= ownedFiles(this.pdf, this.pages));
   }
 
   /** The field above a widget or a field; the null object for none. Some files say so only in the field's /Kids. */

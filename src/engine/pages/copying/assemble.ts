@@ -6,12 +6,11 @@ import { scratchDocument } from '../../../mupdf/scratchDocument';
 import type { PageFile } from '../../../shared/operations/pages';
 import { compactSpecs, isPlainNumbering, specFor } from '../../../shared/pages/labels';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
-import { embeddedFiles, enterFile, freeName } from '../../attachments/embeddedFiles';
 import { writeLabelRanges } from '../labels/labelTree';
 import { appendPages } from '../structure/pageTree';
 import { appendOutline, bookmarkForPart, outlineSubset, type OutlineSpec } from './bookmarks';
+import { carryFiles } from './carryFiles';
 import { keepLayerOrigins } from './carryLayers';
-import type { ObjectCopier } from './ObjectCopier';
 import { joinDrawing } from './joinDrawing';
 import { PageCopier } from './PageCopier';
 import { keepSeveredLinks } from './severedLinks';
@@ -32,7 +31,7 @@ export interface AssembleOptions {
   bookmarks: 'none' | 'subset' | 'per-source';
   /** Every page keeps the label that it has in its source. */
   labels: boolean;
-  /** The files that are attached to a document come along where all its pages do. */
+  /** Attached files come along where all the pages do that they belong to. */
   attachments?: boolean;
   /** For pages that are cut: what ties them to the others comes along, to be tied again when they return. */
   isCut?: boolean;
@@ -51,6 +50,7 @@ export function assemble(parts: AssemblePart[], options: AssembleOptions): PDFDo
       copied.flatMap(part => appendPart(pdf, part, options)),
       options.isCut,
     );
+    if (options.attachments) for (const { copier, indices } of copied) carryFiles(copier, indices, copied.length === 1);
     joinDrawing(
       pdf,
       copied.map(({ copier }) => copier),
@@ -64,29 +64,24 @@ export function assembleFile(name: string, parts: AssemblePart[], options: Assem
   return destroyAfter(assemble(parts, options), pdf => ({ name, pageCount: pdf.countPages(), bytes: saveThrowAway(pdf).buffer }));
 }
 
-/** Some pages of a document as a file of their own, with their bookmarks and labels. */
+/** Some pages of a document as a file of their own, with their bookmarks, labels and attached files. */
 export function extractFile(name: string, source: SourceDocument, indices: number[], isCut = false): PageFile {
-  return assembleFile(name, [{ source, indices }], { bookmarks: 'subset', labels: true, isCut });
+  return assembleFile(name, [{ source, indices }], { bookmarks: 'subset', labels: true, attachments: true, isCut });
 }
 
 /** Answers the part's bookmarks. */
 function appendPart(
   pdf: PDFDocument,
-  { source, indices, title, copier }: AssemblePart & { copier: PageCopier },
-  { bookmarks, attachments, isCut }: AssembleOptions,
+  { indices, title, copier }: AssemblePart & { copier: PageCopier },
+  { bookmarks, isCut }: AssembleOptions,
 ): OutlineSpec[] {
   appendPages(pdf, copier.copyPages(indices));
   if (isCut) {
     keepSeveredLinks(copier.objects);
     keepLayerOrigins(copier.objects);
   }
-  if (attachments && source.pages.every((_, index) => indices.includes(index))) carryAttachments(pdf, copier.objects);
   if (bookmarks === 'none') return [];
   return bookmarks === 'per-source' ? [bookmarkForPart(copier, title || 'Document')] : outlineSubset(copier.objects);
-}
-
-function carryAttachments(pdf: PDFDocument, objects: ObjectCopier): void {
-  for (const [name, spec] of embeddedFiles(objects.source.pdf)) enterFile(pdf, freeName(pdf, name), objects.value(spec));
 }
 
 function carryLabels(pdf: PDFDocument, parts: AssemblePart[]): void {

@@ -1,5 +1,7 @@
 // Deletes pages so that nothing leads to them any more, and nothing of them is in the saved file.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import { removeSpecs } from '../../attachments/embeddedFiles';
+import { ownedFiles } from '../../attachments/fileOwners';
 import { forgetPreviews, forgetSearchIndex, forgetSigners } from '../../base/catalogCopies';
 import { deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { forgetXfa } from '../../base/forgetXfa';
@@ -33,7 +35,13 @@ export function removePages(pdf: PDFDocument, indices: number[]): void {
     annotation => annotation.isIndirect() && !stillListed.has(annotation.asIndirect()),
   );
   const drawn = resourcesDrawnBy(going);
+  const files = ownedFiles(pdf, pages).filter(file => file.pages.size > 0 && [...file.pages].every(index => deleted.has(index)));
 
+  if (files.length > 0)
+    removeSpecs(
+      pdf,
+      files.map(file => file.spec),
+    );
   removeDanglingReferences(pdf, pages, deleted);
   editPages(pdf, (page, index) => (deleted.has(index) ? [] : [page]));
   const widgets = annotations.filter(annotation => subtypeOf(annotation) === 'Widget');

@@ -2,10 +2,12 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { RenamedField } from '../../../shared/operations/pages';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
+import { keepWithPages } from '../../attachments/fileOwners';
 import { annotationsOf, get, subtypeOf, textOf } from '../../base/pdfObjects';
 import { lineageOf } from '../../forms/fieldTree';
 import type { AssemblePart } from '../copying/assemble';
 import { appendOutline, bookmarkForPart, outlineSubset, returnOutline } from '../copying/bookmarks';
+import { carryFiles, filesGoingWith } from '../copying/carryFiles';
 import { pinFieldLists } from '../copying/fieldActions';
 import { joinDrawing } from '../copying/joinDrawing';
 import { PageCopier } from '../copying/PageCopier';
@@ -45,6 +47,9 @@ export function copyInto(
   if (copied.length === 0) throw new Error('No pages to insert.');
   const pages = copied.flatMap(({ copier, indices }) => copier.copyPages(indices));
   if (!returning && copied.some(({ copier }) => copier.hasWidgets)) pinFieldLists(pdf);
+  const arrivals = copied.filter(({ copier }) => !copier.objects.same);
+  if (!returning && arrivals.length > 0) keepWithPages(pdf, pageRefs(pdf));
+  for (const { copier, indices } of arrivals) carryFiles(copier, indices);
   insertLabelled(pdf, at, pages);
   joinDrawing(
     pdf,
@@ -95,6 +100,9 @@ export function replacePages(pdf: PDFDocument, run: number[], { source, indices 
   const oldPages = pageRefs(pdf);
   const copier = new PageCopier(pdf, source, { freeNames: namesOnlyOn(run, oldPages) });
   const pages = copier.copyPages(indices);
+  // New pages without files may be the old ones, signed and scanned.
+  if (filesGoingWith(source, new Set(indices)).length > 0) keepWithPages(pdf, oldPages);
+  carryFiles(copier, indices);
 
   const successors = new Map(run.map((index, position) => [oldPages[index]!.asIndirect(), pages[position] ?? pages.at(-1)!]));
   retargetPageReferences(pdf, oldPages, successors);

@@ -10,7 +10,7 @@ import { extractedLines } from '../../../mupdf/lines';
 import { TEXT_OPTIONS } from '../../../mupdf/readText';
 import { contains } from '../../base/geometry';
 import { quadBounds } from '../../base/quads';
-import { shownText } from '../../core/shownText';
+import { SHOWN_TEXT } from '../../core/shownText';
 import { foundTurned } from '../../core/turnedNumbers';
 import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';
@@ -51,7 +51,7 @@ export async function findHits(
       before = undefined;
       continue;
     }
-    const shown = shownText(context, docId, pageIndex);
+    const shown = context.reading(docId, pageIndex, SHOWN_TEXT);
     const outside = watchReading(() => destroyAfter(pdf.loadPage(pageIndex), hasTextOutside));
     if (shown.hidesWords) doubts.pictures++;
     if (outside.result) doubts.outside++;

@@ -30,7 +30,7 @@ export function applyCopy(
   const fonts = new Map<OtherFont, PDFObject>();
   const objectOf = (font: OtherFont) => {
     const known = fonts.get(font);
-    const object = known ?? ('program' in font ? runFonts.forProgram(font.program, nameOf(font)) : pdf.newIndirect(font.objNum!));
+    const object = known ?? ('program' in font ? runFonts.forProgram(font.program, nameOf(font)) : runFonts.ofPage(font));
     fonts.set(font, object);
     return object;
   };

@@ -1,6 +1,7 @@
 // Tells a person who fills in a form that its totals don't follow, before the form goes out with a wrong sum.
 import { queueOf } from '../../state/engine';
 import { activeTab } from '../../state/store';
+import { takeBackToast } from '../../state/ui';
 import { formsFollower, useForms, type Widget } from './formsStore';
 
 const OFF = 'The totals in this form are not worked out, because “Enable PDF JavaScript” is off in the settings.';
@@ -24,14 +25,16 @@ export async function tellOfTotals({ docId, name }: Widget): Promise<void> {
   const needsScript = unsupportedCalculations > 0 && !warned.has(docId);
   if (isOff) asked.add(docId);
   if (needsScript) warned.add(docId);
-  const notices = [...(needsScript ? [UNSUPPORTED] : []), ...(isOff ? [OFF] : [])];
-  if (notices.length) context.ui.toast(notices.join(' '));
+  const notice = [...(needsScript ? [UNSUPPORTED] : []), ...(isOff ? [OFF] : [])].join(' ');
+  if (notice) context.ui.toast(notice);
   if (!isOff) return;
 
   await fieldsLeft();
   // The list of fields lags behind the tab.
   if (activeTab()?.info.docId !== docId) return void asked.delete(docId);
   if (!(await context.ui.confirm(OFF_QUESTION))) return;
+  takeBackToast(notice);
+  if (needsScript) context.ui.toast(UNSUPPORTED);
   await context.settings.set({ enableJavaScript: true });
   await queueOf(docId).change(() => context.engine.call('forms.calculate', { docId }));
   await formsFollower.refresh(true);

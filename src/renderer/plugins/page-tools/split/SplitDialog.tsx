@@ -6,7 +6,8 @@ import type { PagesProgress, SplitMode, SplitOptions, SplitPart } from '../../..
 import { Check, Field, Section } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import { EmptyState, ErrorText, Note, Notice } from '../../../kit/messages';
-import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
+import { AttachedFilesNote } from '../../../services/export/AttachedFilesNote';
+import { NewFileNotices } from '../../../services/export/NewFileNotices';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { FolderJob } from '../folder-save/FolderSave';
@@ -68,7 +69,8 @@ export function SplitDialog({ tab, close }: ToolProps) {
       </div>
       <OversizeNotice count={parts?.filter(part => part.oversize).length ?? 0} />
       <Note>The original document is not changed. Bookmarks, links and labels are kept in each file.</Note>
-      <UnprotectedNote docId={docId} />
+      <AttachedFilesNote docId={docId} />
+      <NewFileNotices docId={docId} />
     </ToolDialog>
   );
 }

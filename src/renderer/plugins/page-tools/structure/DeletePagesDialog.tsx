@@ -32,7 +32,10 @@ export function DeletePagesDialog({ tab, close }: ToolProps) {
       onClose={close}
     >
       {scope.element}
-      <Note>Bookmarks, links and form fields that only point to these pages are removed with them.</Note>
+      <Note>
+        Bookmarks, links and form fields that only point to these pages are removed with them, and so are files that are attached
+        only to these pages.
+      </Note>
     </ToolDialog>
   );
 }

@@ -5,7 +5,8 @@ import { extractedFileNames } from '../../../../shared/pages/extractedFileNames'
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Check, Section } from '../../../kit/forms';
 import { Note } from '../../../kit/messages';
-import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
+import { AttachedFilesNote } from '../../../services/export/AttachedFilesNote';
+import { NewFileNotices } from '../../../services/export/NewFileNotices';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
@@ -88,7 +89,8 @@ export function ExtractDialog({ tab, close }: ToolProps) {
         <Check label="Delete the pages from this document after extracting" checked={deleteAfter} onChange={setDeleteAfter} />
       </Section>
       {!scope.error && <Note>{outcomeText(scope.ids.length, each)}</Note>}
-      <UnprotectedNote docId={docId} />
+      <AttachedFilesNote docId={docId} />
+      <NewFileNotices docId={docId} />
     </ToolDialog>
   );
 }

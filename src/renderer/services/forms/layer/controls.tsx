@@ -1,7 +1,15 @@
 // One control for each kind of form field.
-import { useRef, useState, type ChangeEvent, type CSSProperties, type KeyboardEvent, type RefObject } from 'react';
-import { fittingSize, linesOf, wrapLine } from '../../../../shared/boxText';
-import { clamp } from '../../../../shared/clamp';
+import {
+  useRef,
+  useState,
+  type ChangeEvent,
+  type CompositionEvent,
+  type CSSProperties,
+  type KeyboardEvent,
+  type RefObject,
+} from 'react';
+import { fittingLineSize, fittingSize, linesOf, wrapLine } from '../../../../shared/boxText';
+import { plural } from '../../../../shared/plural';
 import { OUTSIDE_FIELD_FONTS } from '../../../../shared/standardLetters';
 import { pctRect } from '../../../geometry';
 import { shortcutForEvent } from '../../../host/shortcuts';
@@ -10,6 +18,7 @@ import { toast } from '../../../state/ui';
 import { lineWidth } from '../../annotations/editors/textBoxes';
 import { formsFollower, sameRadioField, showToggle, useForms, type Widget } from '../formsStore';
 import { fieldMarks, onFieldKey } from './fieldKeys';
+import { fitLetters } from './fitLetters';
 import { sendValue, useFieldValue } from './useFieldValue';
 
 export interface ControlProps {
@@ -25,14 +34,22 @@ const ALIGNMENTS = ['start', 'center', 'right'] as const;
 const LARGEST_LIST_SIZE = 11;
 const USUAL_BORDER = 1;
 
-function fontSizeOf(widget: Widget, text = widget.value): number {
+/** As the page will show it. */
+function fontSizeOf(widget: Widget, text = shownValue(widget)): number {
   const [left, top, right, bottom] = unturnedRect(widget);
   if (widget.fontSize) return widget.fontSize;
-  if (!widget.multiline) return clamp((bottom - top - 3) * 0.72, 6, 12);
-  // As the page will show it.
   const room = right - left - 4 * USUAL_BORDER;
+  if (!widget.multiline) {
+    const widest = widget.comb && widget.maxLen ? (right - left) / widget.maxLen : Math.abs(room / lineWidth(text, 1));
+    return fittingLineSize({ height: bottom - top, border: USUAL_BORDER, edge: 0, widest });
+  }
   const rowsAt = (size: number) => linesOf(text).flatMap(line => wrapLine(line, part => lineWidth(part, size) <= room)).length;
   return fittingSize(bottom - top - 3 * USUAL_BORDER, rowsAt);
+}
+
+/** Of a choice, what it is called. */
+function shownValue({ value, options = [] }: Widget): string {
+  return options.find(option => option.value === value)?.label ?? value;
 }
 
 /** Whether the page will cut the text off: a field with a font size of its own doesn't set it smaller. */
@@ -88,10 +105,21 @@ function common(props: ControlProps) {
 export function TextField(props: ControlProps) {
   const { widget } = props;
   const { options = [] } = widget;
-  const stored = (options.find(({ value }) => value === widget.value)?.label ?? widget.value).replace(/\r\n?/g, '\n');
+  const stored = shownValue(widget).replace(/\r\n?/g, '\n');
   const valueOf = (typed: string) => options.find(({ label }) => label === typed)?.value ?? typed;
   const text = useFieldValue(widget, stored, typed => ({ value: valueOf(typed) }));
   const pageCannotShow = !widget.password && OUTSIDE_FIELD_FONTS.test(text.value);
+  /** While letters are being composed, the browser must find them as it left them. */
+  function take(control: HTMLInputElement | HTMLTextAreaElement, isComposing: boolean): void {
+    const typed = { text: control.value, caret: control.selectionStart ?? control.value.length };
+    const fitted = fitLetters(typed, isComposing ? 0 : widget.maxLen);
+    if (fitted.text !== typed.text) {
+      control.value = fitted.text;
+      control.setSelectionRange(fitted.caret, fitted.caret);
+    }
+    if (fitted.isCut) toast(`This field takes ${plural(widget.maxLen, 'character')}, and no more.`);
+    text.change(fitted.text);
+  }
   function commit(): Promise<boolean> {
     if (text.isAhead && isTooLong(widget, text.value)) toast('This text may be too long for its field. Look at it on the page.');
     return text.commit();
@@ -100,14 +128,15 @@ export function TextField(props: ControlProps) {
     ...common(props),
     style: fieldStyle(props, fontSizeOf(widget, text.value)),
     value: text.value,
-    maxLength: widget.maxLen || undefined,
     readOnly: widget.readOnly,
     dir: 'auto',
     autoComplete: 'off',
     spellCheck: widget.multiline,
     'data-own-undo': text.isAhead,
     'data-shows-text': text.isAhead || pageCannotShow,
-    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => text.change(target.value),
+    onChange: ({ target, nativeEvent }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+      take(target, (nativeEvent as InputEvent).isComposing),
+    onCompositionEnd: ({ currentTarget }: CompositionEvent<HTMLInputElement | HTMLTextAreaElement>) => take(currentTarget, false),
     onBlur: commit,
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       if (event.nativeEvent.isComposing) return;
