@@ -16,6 +16,7 @@ import { isLargeEnough, patchesOf } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
 import { clearElsewhere } from '../redaction/clearElsewhere';
+import { withPages } from '../redaction/lastNames';
 import { namesAnyOf } from '../redaction/namesAnyOf';
 import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
 import { withLeftovers } from '../redaction/page/Leftovers';
@@ -111,7 +112,7 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
     redactedPages: marked.length,
     removedAnnotations: 0,
     removed: { fields: [] as string[], links: 0, comments: 0 },
-    named: { places: {}, unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
+    named: { places: {}, lastNames: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
     residuals: [] as RedactionResidual[],
     unseenCopies: [] as number[],
   };
@@ -145,6 +146,7 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
     dropPlaceNames(changing, namesAnyOf(covered, { glued: true }));
     report.named = clearElsewhere(changing, covered);
   });
+  report.named.lastNames = withPages(context, docId, report.named.lastNames);
   return { ...result, applied: true, ...report };
 };
 
