@@ -20,6 +20,12 @@ export function picturePagesText(count: number): string {
   return `Words on ${pageCountText(count)} can’t be read as text, and may be missed`;
 }
 
+/** What saving, exporting and printing say, of which none removes anything. */
+export function unappliedMarksText(count: number): string {
+  const [are, them] = count === 1 ? ['is', 'it'] : ['are', 'them'];
+  return `${plural(count, 'redaction mark')} ${are} not applied yet: the words under ${them} can still be read.`;
+}
+
 /** What both say of damaged ones. */
 export function brokenPagesText(count: number): string {
   return `${pageCountText(count)} could not be read whole`;

@@ -51,6 +51,45 @@ test('flattened, another reader finds each value where it belongs, and nothing t
   await expect(engine.call('forms.flatten', { docId: form.docId })).rejects.toThrow('This document has no form fields.');
 });
 
+test('what is typed is found in the list of fields, too, where that held twins of the shown ones, or nothing', async () => {
+  const widget = (entries: string) => `<</Type/Annot/Subtype/Widget/FT/Tx/F 4/DA(/Helv 9 Tf)/Rect[9 9 99 29]${entries}>>`;
+  const [name, city, nameTwin, hidden] = [0, 1, 2, 3].map(place => pageObject(1) + place);
+  const { docId } = await engine.open(
+    pdfOfPages([{ entries: `/Annots[${name} 0 R ${city} 0 R]` }], {
+      catalog: `/AcroForm<</Fields[${nameTwin} 0 R ${hidden} 0 R]>>`,
+      objects: [widget('/T(name)'), widget('/T(city)'), widget('/T(name)/V()'), widget('/T(hidden)/V(kept)')],
+    }),
+  );
+  await engine.call('forms.setValue', { docId, pageId: 1, id: name!, value: 'Ann' });
+  const { bytes } = await engine.call('core.save', { docId });
+  const found = (await withSecondReader(bytes, document => document.getFieldObjects()))!;
+  const values = Object.entries(found).map(([key, fields]) => [
+    key,
+    ...(fields as { value: string }[]).map(field => field.value),
+  ]);
+  expect(values).toEqual([
+    ['name', 'Ann'],
+    ['hidden', 'kept'],
+    ['city', ''],
+  ]);
+});
+
+test('buttons that are never on paper are not drawn into the page', async () => {
+  const button = (flags: number, caption: string) =>
+    `<</Type/Annot/Subtype/Widget/FT/Btn/Ff 65536/F ${flags}/Rect[9 9 99 29]/AP<</N ${caption} 0 R>>>>`;
+  const look = (text: string) =>
+    stream(`BT /F1 9 Tf (${text}) Tj ET`, '/Subtype/Form/BBox[0 0 90 20]/Resources<</Font<</F1 3 0 R>>>>');
+  const [reset, photo, ...looks] = [0, 1, 2, 3].map(place => pageObject(1) + place);
+  const { docId } = await engine.open(
+    pdfOfPages([{ text: 'Claim', entries: `/Annots[${reset} 0 R ${photo} 0 R]` }], {
+      catalog: `/AcroForm<</Fields[${reset} 0 R ${photo} 0 R]>>`,
+      objects: [button(0, `${looks[0]}`), button(4, `${looks[1]}`), look('Reset'), look('Photo')],
+    }),
+  );
+  await engine.call('forms.flatten', { docId });
+  expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual(['ClaimPhoto']);
+});
+
 test('a list of fields that leads to content and fonts, as after joining files carelessly, costs none of them', async () => {
   const widget = `<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/V(Value)/DA(/F1 9 Tf)/Rect[9 9 99 29]>>`;
   const [page, field] = [pageObject(0), pageObject(1)];

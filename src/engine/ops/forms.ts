@@ -14,6 +14,7 @@ import { leavesDrawingToReaders, takeOverDrawing } from '../forms/drawing/takeOv
 import { fieldsOf, textsIn, type Field, type Widget } from '../forms/fieldTree';
 import { isResettable, resetField, setFieldValue } from '../forms/fillFields';
 import { flattenForm } from '../forms/flattenForm';
+import { listShownFields } from '../forms/listShownFields';
 import { listWidgets } from '../forms/listWidgets';
 
 function pageIdsOf(fields: Field[], pages: PageInfo[]): number[] {
@@ -49,6 +50,7 @@ const setValue: HandlerOf<'forms.setValue'> = async (context, request) => {
   return destroyAfter(await BoxFonts.prepare([...entered, ...textsIn(redrawn)]), fonts => {
     let written: Field[] = [];
     const result = context.mutateOverlays(docId, 'Fill form field', pageIdsOf([...redrawn, ...totals], pages), () => {
+      listShownFields(pdf, fields);
       setFieldValue(pdf, fonts, field, field.widgets.find(isMeant)!.dictionary, request);
       written = runCalculations(pdf, fonts, totals, fields);
       takeOverDrawing(pdf, fonts, field, fields);

@@ -174,10 +174,27 @@ describe('applying', () => {
     const unsearched = { files: 1, pages: 1, layers: 1, comments: 1 };
     expect((await redactWord(docId, 'Ann Smith')).named).toEqual({
       places: { properties: 2, bookmarks: 2, comments: 1, fields: 1, links: 1, layers: 1, pageLabels: 1, actions: 1, hidden: 1 },
+      lastNames: [],
       unsearched,
     });
     await engine.call('core.gotoHistory', { docId, position: 0 });
-    expect((await redactWord(docId, 'Dear')).named).toEqual({ places: {}, unsearched });
+    expect((await redactWord(docId, 'Dear')).named).toEqual({ places: {}, lastNames: [], unsearched });
+  });
+
+  test('a person is told of who stands elsewhere by the last name alone, and a word that is no name is not', async () => {
+    const objects = ['<</Title(In re Thornbury)/Author(Claims Court)>>'];
+    const pages = [
+      inLines('Olive J. Thornbury', 'Small Claims Court'),
+      {
+        content: `/Figure <</Alt(Mrs Thornbury)>> BDC EMC ${inLines('O. Thornbury, o.thornbury@orrin.example, to the court').content}`,
+      },
+    ];
+    const { docId } = await engine.open(pdfOfPages(pages, { trailer: `/Info ${pageObject(2)} 0 R`, objects }));
+    const { named } = await redactArea(docId, [0, 130, 595, 200]);
+    expect(named).toMatchObject({
+      places: {},
+      lastNames: [{ name: 'Thornbury', pages: [1], places: { properties: 1, tags: 1 } }],
+    });
   });
 
   test('a name in a marked address is known by its line', async () => {
@@ -316,6 +333,18 @@ describe('applying', () => {
         ? { removedAnnotations: 4, removed: { fields: ['Name'], links: 1, comments: 1 }, left: 1, residuals: [] }
         : { removedAnnotations: 1, removed: { fields: [], links: 1, comments: 0 }, left: 4, residuals: ['Psst'] },
     );
+  });
+
+  test('a header that lies over the whole page as a watermark loses only what is under the mark', async () => {
+    const header = 'BT /F1 10 Tf 40 800 Td (Doe v. Roe) Tj 0 -100 Td (Zoe) Tj ET';
+    const look = stream(header, '/Subtype/Form/BBox[0 0 595 842]/Resources<</Font<</F1 3 0 R>>>>');
+    const watermark = '<</Subtype/Watermark/F 4/Rect[0 0 595 842]/AP<</N 7 0 R>>>>';
+    const docId = await open({ ...inLines('', 'Lives in Bern'), entries: '/Annots[6 0 R]' }, [watermark, look]);
+    const { removed, residuals } = await redactArea(docId, [30, 130, 100, 145]);
+    expect({ removed, residuals }).toEqual({ removed: { fields: [], links: 0, comments: 0 }, residuals: [] });
+    const bytes = await save(docId);
+    expect(await textsInSecondReader(bytes)).toEqual([expect.stringMatching(/^Lives in Bern\s*Doe v\. Roe$/)]);
+    expect(holdsText(unpackedText(bytes), 'Zoe')).toBe(false);
   });
 
   test('a drawn area takes every letter that it touches, however little', async () => {

@@ -5,17 +5,19 @@ import type { NamedElsewhere, RedactionMark, RedactionResidual } from '../../sha
 import { plural } from '../../shared/plural';
 import { IDENTITY, intersect, transformRect } from '../base/geometry';
 import { annotationsOf } from '../base/pdfObjects';
-import { lettersOnPage } from '../paragraphs/seenLetters';
+import { linesSeenOn } from '../paragraphs/seenLines';
 import { pageText } from '../core/readPage';
 import { shownLines } from '../core/shownLines';
 import type { EngineContext } from '../document/context';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { dropPlaceNames } from '../pages/references/dropPlaceNames';
+import { ALL_LETTERS } from '../redaction/allLetters';
 import { applyPage } from '../redaction/applyPage';
 import { isLargeEnough, patchesOf } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
 import { clearElsewhere } from '../redaction/clearElsewhere';
+import { withPages } from '../redaction/lastNames';
 import { namesAnyOf } from '../redaction/namesAnyOf';
 import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
 import { withLeftovers } from '../redaction/page/Leftovers';
@@ -75,7 +77,7 @@ function listMarks(context: EngineContext, docId: string): (Omit<RedactionMark, 
   return context.pages(docId).flatMap(({ id: pageId, index: pageIndex }) => {
     const found = marksOnPage(pdf, pageIndex);
     const lines = found.length
-      ? destroyAfter(pdf.loadPage(pageIndex), page => shownLines(page, lettersOnPage(pdf, pageIndex), isNearTo(patchesOf(found))))
+      ? destroyAfter(pdf.loadPage(pageIndex), page => shownLines(page, linesSeenOn(pdf, pageIndex), isNearTo(patchesOf(found))))
       : [];
     return found.map(mark => {
       return { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, texts: coveredTexts(lines, mark) };
@@ -111,7 +113,7 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
     redactedPages: marked.length,
     removedAnnotations: 0,
     removed: { fields: [] as string[], links: 0, comments: 0 },
-    named: { places: {}, unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
+    named: { places: {}, lastNames: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
     residuals: [] as RedactionResidual[],
     unseenCopies: [] as number[],
   };
@@ -122,10 +124,12 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
   const covered = texts.flatMap(phrasesOf);
   const words = [...new Set(texts.flat())];
   const marksByPage = new Map(marked.map(({ index }) => [index, marksOnPage(pdf, index)]));
-  const { areas, unread } = findOutOfSight(pdf, marksByPage, words, options, index => {
+  function isBlocked(index: number): boolean {
     reportPage(request, 0, marked.length);
     return context.skipBlocked(docId, index);
-  });
+  }
+  const allLetters = (index: number) => context.reading(docId, index, ALL_LETTERS);
+  const { areas, unread } = findOutOfSight(pdf, marksByPage, words, options, isBlocked, allLetters);
   const pageIds = counted.filter(page => page.marks > 0 || areas.has(page.index)).map(page => page.id);
   const result = context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, changing => {
     removeUnseenCopies(changing);
@@ -145,6 +149,7 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
     dropPlaceNames(changing, namesAnyOf(covered, { glued: true }));
     report.named = clearElsewhere(changing, covered);
   });
+  report.named.lastNames = withPages(context, docId, report.named.lastNames);
   return { ...result, applied: true, ...report };
 };
 

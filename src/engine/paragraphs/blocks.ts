@@ -1,10 +1,20 @@
 // Joins lines into the blocks that become paragraphs: by size, spacing, indent and look.
 import { COLUMN_REACH } from './columns';
 import { areCentred, endsInDots, type Line } from './lines';
-import { isItemStart, isListStart } from './listMarkers';
+import { beginsWithNumber, isItemStart, isListStart, startsItem } from './listMarkers';
 import { lookChanges } from './looks';
+import { DEEPEST_NUMBER } from './numbersOfLines';
 import { MARK_SIZE } from './rows';
 import { drawnLeading } from './runs';
+import {
+  BEGINS_SENTENCE,
+  BEGINS_SMALL,
+  ENDS_SENTENCE,
+  isDateDivided,
+  isMostlyLetters,
+  isProse,
+  isRunningText,
+} from './sentences';
 import { firstOf, indexBy } from './sortedLists';
 import { CJK } from '../base/scripts';
 
@@ -26,6 +36,8 @@ const LONGEST_STEP = 1.6;
 export const LONGEST_FIRST_STEP = 1.6;
 /** In steps of the running text around: rounded baselines differ by less, and the room between paragraphs is more. */
 const SAME_STEP = 1.08;
+/** In steps of the running text around: the same where a sentence surely goes on. */
+const RUN_ON_STEP = 1.15;
 /** In steps within the paragraph: superscripts and other fonts push a line down by less than the room between paragraphs. */
 const SPACED_STEP = 1.25;
 
@@ -39,11 +51,12 @@ const RAISED = 0.35;
 /** Four words or so: narrower lines are labels and cells. */
 export const NARROWEST_TEXT = 12;
 
+/** So many lines that begin at one place show how far apart their column's lines stand. */
+const TELLING_STEPS = 3;
 /** In points: beginnings that differ by less are one place. */
 const SAME_EDGE = 0.75;
 /** The share of lines around that may begin at one place in text that is held elsewhere. */
 const MOST_ALIKE = 0.4;
-const WORDS_OF_PROSE = 5;
 
 /** The lines must be sorted by baseline. The blocks come in the order in which they began. */
 export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Block[] {
@@ -209,8 +222,6 @@ function beginsFurtherIn(text: Line, first: Line): boolean {
   return isIndented && !isListStart(text.text) && !hangsAtStop(text, first);
 }
 
-const isRunningText = ({ text }: Line) => isProse(text) && text.trim().split(/\s+/).length >= WORDS_OF_PROSE;
-
 function isInReach({ baseline, mainRun }: Line, next: Line, usualStep: number): boolean {
   const longest = LONGEST_STEP * Math.min(drawnLeading(mainRun), 2.5 * mainRun.userSize);
   return next.baseline - baseline <= Math.max(longest, SAME_STEP * usualStep);
@@ -234,12 +245,23 @@ function proseSteps(lines: readonly Line[]): (line: Line) => number {
     return isText ? [{ line, step: baseline - nearest.baseline }] : [];
   });
   const stepsNear = indexBy(steps, ({ line }) => line.baseline);
-  return ({ baseline, mainRun: { userSize } }) => {
-    const near = [...stepsNear(baseline, STEP_REACH * userSize)]
-      .filter(({ line }) => Math.abs(line.mainRun.userSize - userSize) <= 0.02 * userSize)
-      .map(({ step }) => step)
-      .sort((a, b) => a - b);
-    return near.length > 1 ? near[near.length >> 1]! : 0;
+  const middleOf = (some: typeof steps) => some.map(({ step }) => step).sort((a, b) => a - b)[some.length >> 1]!;
+  return line => {
+    const { userSize } = line.mainRun;
+    const near = [...stepsNear(line.baseline, STEP_REACH * userSize)].filter(
+      ({ line: other }) => Math.abs(other.mainRun.userSize - userSize) <= 0.02 * userSize,
+    );
+    // Court papers set quotations closer than the text around, and further in.
+    const column = near.filter(({ line: other }) => Math.abs(startOf(other) - startOf(line)) <= SAME_EDGE);
+    if (
+      column.length >= TELLING_STEPS &&
+      (isRunningText(line) || (BEGINS_SMALL.test(line.text) && ENDS_SENTENCE.test(line.text)))
+    ) {
+      const own = middleOf(column);
+      const alike = column.filter(({ step }) => Math.abs(step - own) <= 0.03 * own);
+      if (alike.length >= 0.75 * column.length) return own;
+    }
+    return near.length > 1 ? middleOf(near) : 0;
   };
 }
 
@@ -263,12 +285,6 @@ export function hangsAtStop({ numberStop }: Line, next: Line): boolean {
   return numberStop !== undefined && Math.abs(next.box[0] - numberStop) <= SAME_EDGE;
 }
 
-const BEGINS_SMALL = /^\s*\p{Ll}{2}/u;
-
-/** As in "on 27 / February 2026": no page's number, and no new sentence. */
-const isDateDivided = (above: Line, below: Line) =>
-  /\p{L}\s+\d{1,2}\s*$/u.test(above.text) && /^\s*\p{Lu}\p{L}{2,}\.?,?\s+(19|20)\d\d\b/u.test(below.text);
-
 /** A sentence goes on below a line that a correction has left a little short. */
 function runsOn(above: Line, below: Line): boolean {
   return isRunningText(above) && !ENDS_SENTENCE.test(above.text) && BEGINS_SMALL.test(below.text);
@@ -279,36 +295,34 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   const size = first.mainRun.userSize;
   const indent = first.box[0] - next.box[0];
   const step = next.baseline - first.baseline;
+  const isItem = first.role === 'item' || beginsWithNumber(first.text);
   if (first.direction === 'rtl' || next.direction === 'rtl' || first.role === 'bullet' || next.role) return false;
-  // Else it is the cell beside it.
-  if (next.box[2] <= first.box[0] && !isRunningText(first)) return false;
-  if (Math.abs(indent) <= 1.2 * size || Math.abs(indent) > DEEPEST_INDENT * size) return false;
-  if (
-    step <= 0.3 * size ||
-    step > Math.max(LONGEST_FIRST_STEP * size, SAME_STEP * usualStep) ||
-    Math.abs(next.mainRun.userSize - size) > 0.06 * size
-  )
-    return false;
-  if (isListStart(next.text)) return false;
+  // Else it is the cell beside it, in which an item seldom stands without others.
+  const isBeside = next.box[2] <= first.box[0];
+  if (isBeside && !(isRunningText(first) && (!isItem || ENDS_SENTENCE.test(next.text)))) return false;
+  if (Math.abs(indent) <= 1.2 * size || Math.abs(indent) > (isItem ? DEEPEST_NUMBER : DEEPEST_INDENT) * size) return false;
   // A sentence goes on in whatever font. Without one, a line that stands further in may begin a paragraph of its own.
   const goesOn = (isRunningText(first) && BEGINS_SMALL.test(next.text)) || isDateDivided(first, next);
+  const longest = Math.max(LONGEST_FIRST_STEP * size, (goesOn ? RUN_ON_STEP : SAME_STEP) * usualStep);
+  if (step <= 0.3 * size || step > longest || Math.abs(next.mainRun.userSize - size) > 0.06 * size) return false;
+  if (isListStart(next.text)) return false;
+  if (isItem && indent > 0) return goesOn || itemGoesOn(first, next);
   const areCentred = Math.abs(first.box[0] + first.box[2] - next.box[0] - next.box[2]) <= size;
   if (indent < 0 || areCentred) return goesOn;
-  if (first.role || isListStart(first.text) || !BEGINS_SENTENCE.test(first.text)) return false;
+  if (!BEGINS_SENTENCE.test(first.text)) return false;
   if (goesOn) return true;
   if (lookChanges(first.look, next.look) > 0 || !isProse(first.text) || !isProse(next.text)) return false;
   // The short lines of an address may be held at their ends: then no other begins where the next one does.
   return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text) || beginsInColumn(next);
 }
 
-export const ENDS_SENTENCE = /[\p{Sentence_Terminal}:;\u2026\uff1a][\p{Pf}\p{Pe}"']*\s*$/u;
-/** Most writing systems have no capitals: there, any letter may begin one. */
-export const BEGINS_SENTENCE = /^\s*["'\u201c\u201e\u00ab\u2018(\u300c\u2014\u2013-]*[\p{Lu}\p{Lt}\p{Lo}\p{N}]/u;
-
-const isMostlyLetters = (text: string) => (text.match(/\p{L}/gu)?.length ?? 0) >= 0.6 * text.replace(/\s/g, '').length;
-
-/** No row of dots, no line of a table of contents, no figures. */
-const isProse = (text: string) => isMostlyLetters(text) && !/(\.\s?){4}|\u2026{2}|\s\d{1,4}\s*$/.test(text);
+/** Below the first line of an item, which a figure may end. */
+function itemGoesOn(first: Line, next: Line): boolean {
+  if (BEGINS_SMALL.test(next.text) && isRunningText({ text: first.text.replace(/[\s\d]+$/, '') })) return true;
+  const isSameText = lookChanges(first.look, next.look) === 0 && isMostlyLetters(next.text) && !beginsWithNumber(next.text);
+  // Above a column, a number may stand alone.
+  return isSameText && !startsItem(first.text) && !ENDS_SENTENCE.test(first.text) && !endsInDots(first.text);
+}
 
 export function likelyWordWidth({ text, box: [left, , right] }: Line): number {
   const length = CJK.test(text.trim()[0] ?? '') ? 1 : (/^\s*\S+/.exec(text)?.[0].length ?? 0);

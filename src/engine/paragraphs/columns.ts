@@ -39,6 +39,9 @@ const THICKEST_RULE = 3;
 const [BEGINS_WITH_DOTS, ENDS_WITH_DOTS] = [/^\s*\.\s*(\.|$)/, /(^|\.)\s*\.\s*$/];
 const PAGE_NUMBER = /^\s*[\divxlc]+\s*$/i;
 
+/** Asked of two runs of one row. */
+export type IsParted = (before: PlacedRun, after: PlacedRun) => boolean;
+
 interface Gap {
   /** Where the text before it ends, and where the text after it begins. */
   left: number;
@@ -50,14 +53,13 @@ interface Gap {
 const isNearbyRow = (y: number, other: number, size: number) => y !== other && Math.abs(y - other) <= NEARBY_ROWS * size;
 
 /** Answers whether a column begins between two runs, as the rows nearby show it. */
-export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: PlacedRun, after: PlacedRun) => boolean {
+export function columnIndex(rows: readonly Row[], stood: StoodPlaces, isDrawnApart: IsParted): IsParted {
   const gaps = rows.map(row => gapsOf(row.map(run => withExtent(run, stood))));
   const narrowGaps = gaps.flatMap(({ narrow }) => narrow);
   const starts = [...gaps.flatMap(({ wide }) => wide), ...repeated(narrowGaps), ...gutters(narrowGaps, rows)];
   const startsNear = indexBy(starts, start => start.x);
   const endsNear = indexBy(rows.flatMap(endsBeforeGaps), end => end.x);
   const stretches = rows.flatMap(stretchesOf);
-  const isDrawnApart = drawingOrder(rows);
   const stretchStartsNear = indexBy(stretches, ([first]) => first.left);
   const stretchEndsNear = indexBy(stretches, ([, last]) => last.right);
   const isMarginNote = (before: PlacedRun, after: PlacedRun) => {
@@ -112,7 +114,7 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
 }
 
 /** Answers whether the page draws other rows between two runs of one. */
-function drawingOrder(rows: readonly Row[]): (before: PlacedRun, after: PlacedRun) => boolean {
+export function drawingOrder(rows: readonly Row[]): IsParted {
   const drawn = rows.flatMap(row => row.map(run => ({ run, row }))).sort((a, b) => a.run.run.z - b.run.run.z);
   const places = new Map(drawn.map(({ run }, place) => [run, place]));
   return (before, after) => {
@@ -217,7 +219,7 @@ export const isRule = ({ paint }: PathObject, thickness: number) =>
   Boolean(paint.stroke || (paint.fill && thickness <= THICKEST_RULE));
 
 /** Answers whether a rule, or the side of a frame, stands between two runs. */
-export function rulingIndex(ruledBoxes: readonly Rect[]): (before: PlacedRun, after: PlacedRun) => boolean {
+export function rulingIndex(ruledBoxes: readonly Rect[]): IsParted {
   const edges = ruledBoxes.flatMap(([left, top, right, bottom]) => [left, right].map(x => ({ x, top, bottom })));
   const edgesNear = indexBy(edges, edge => edge.x);
   return (before, after) => {

@@ -214,6 +214,36 @@ test('for the editor, room between paragraphs parts them, unless a line runs on 
   ]);
 });
 
+// As court papers and contracts set them: the first line is indented, the next begins at the margin.
+// prettier-ignore
+test.each([
+  ['with an inch between number and text', at(86, 100, '4.') + at(146, 100, 'The tenant was served with it on') + at(50, 112, 'the third day of March and') + at(50, 124, 'has paid.'), ['4. The tenant was served with it on the third day of March and has paid.']],
+  ['also where the next line begins with a name or a figure ends the first', at(86, 100, '\\(a\\) It was brought to the care of') + at(50, 112, 'Judge Smith, who read it.') + at(86, 124, '\\(b\\) He wrote it down on March 3') + at(50, 136, 'and sent it on.'), ['(a) It was brought to the care of Judge Smith, who read it.', '(b) He wrote it down on March 3 and sent it on.']],
+  ['with a clause\u2019s number', at(86, 100, '12.1') + at(146, 100, 'The tenant keeps all of this in') + at(50, 112, 'good order.'), ['12.1 The tenant keeps all of this in good order.']],
+  ['but not the rows of a budget, which have such numbers', at(50, 100, '12.1') + at(110, 100, 'Heating and light') + at(50, 112, '12.2') + at(110, 112, 'Telephone'), ['12.1', 'Heating and light', '12.2', 'Telephone']],
+  ['nor a number behind a formula, and the next column', at(50, 88, 'As it says in all of the books,') + at(70, 100, 'a = b') + at(218, 100, '\\(16\\)') + at(270, 100, 'this column goes on'), ['As it says in all of the books,', 'a = b', '(16)', 'this column goes on']],
+  ['nor the heading above a text', at(86, 100, '1. Facts') + at(50, 112, 'The tenant was served with it on') + at(50, 124, 'the third day.'), ['1. Facts', 'The tenant was served with it on the third day.']],
+  ['nor the label beside an item\u2019s cell', at(50, 100, 'First') + at(110, 100, '1. It is a number on the left of') + at(50, 112, 'value') + at(110, 112, 'the text.'), ['First value', '1. It is a number on the left of the text.']],
+  ['where the year of a judgment begins the next line', at(86, 100, 'He appealed to Jones, 543 U.S. 220') + at(50, 112, '\\(2005\\), and we affirmed it.'), ['He appealed to Jones, 543 U.S. 220 (2005), and we affirmed it.']],
+])('a numbered paragraph is one, %s', (_, content, texts) => {
+  expect(paragraphsOf(content).map(({ text }) => text)).toEqual(texts);
+});
+
+test('blanks of an empty frame that stand in a line are no part of it, however far before it', () => {
+  const frame = [112, 124].map((down, row) => at(44 - 20 * row, down, ' ')).join('');
+  const [paragraph] = paragraphsOf(
+    frame + at(86, 100, '1. On that day he gave a speech of') + at(50, 112, 'an hour.') + at(50, 124, 'They were all there.'),
+  );
+  expect(paragraph!.lines.map(({ layoutBBox }) => layoutBBox[0])).toEqual([86, 50, 50]);
+});
+
+test('text that stands twice as far apart as the quotations in it stays whole', () => {
+  const text = (down: number) =>
+    [0, 1, 2, 3].map(row => at(row ? 50 : 86, down + 25 * row, `${row ? 'it' : 'It'} is said by all who were there`)).join('');
+  const quotation = [...Array(9).keys()].map(row => at(74, 210 + 12 * row, 'as it was told by the others')).join('');
+  expect(paragraphsOf(text(100) + quotation + text(335)).map(({ lines }) => lines.length)).toEqual([4, 9, 4]);
+});
+
 test('paragraphs whose last lines are full are parted by their distance, and clauses by their numbers', () => {
   const sentences = [100, 113, 132, 145].map(y => at(50, y, 'All of it is said here.', '/F2 11'));
   expect(paragraphsOf(sentences.join('')).map(({ lines }) => lines.length)).toEqual([2, 2]);

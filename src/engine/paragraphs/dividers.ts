@@ -3,11 +3,12 @@
 import { transformRect } from '../base/geometry';
 import { flattenObjects, type PageModel } from '../content/model';
 import { seenBox } from '../content/seenBox';
-import { ENDS_SENTENCE, likelyWordWidth, NARROWEST_TEXT, type AreDivided, type FindDividers } from './blocks';
+import { likelyWordWidth, NARROWEST_TEXT, type AreDivided, type FindDividers } from './blocks';
 import { COLUMN_REACH, isRule } from './columns';
 import { layoutBasis } from './layoutBasis';
 import type { Line } from './lines';
 import { SAME_BASELINE } from './rows';
+import { ENDS_SENTENCE } from './sentences';
 import { firstOf, indexBy } from './sortedLists';
 
 /** A level line, in layout space. */

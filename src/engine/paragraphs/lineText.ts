@@ -24,6 +24,8 @@ const TAB_EXCESS = 0.75;
 const NO_WIDTH = 0.01;
 const OVERHANG = 0.4;
 const SAME_EDGE = 0.05;
+/** It is read after the letter before it. */
+const isIndicSign = (text: string) => /^[\u200c\u200d]+$/.test(text) || (INDIC.test(text) && /^\p{M}/u.test(text));
 const isJoiner = ({ text }: Cluster) => /^[\u200c\u200d]$/.test(text);
 const isMark = ({ text }: Cluster) => /^\p{M}+$/u.test(text);
 /** A comma takes none, though the sign of the letter before it may be drawn over it. */
@@ -84,9 +86,9 @@ export function linePieces(runs: readonly TextRun[], direction: TextDirection, s
 /** In logical order, with the gaps that read as spaces. */
 export function clustersAsRead(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): Cluster[] {
   if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return clustersOf(runs.toSorted((a, b) => a.z - b.z));
-  const clusters = clustersOf(withIndicMarksInPlace(runs));
-  if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text)))
-    return withSpaces(withGapsFilled(withSignsInPlace(clusters)), spaceAfter);
+  const isTurned = runs.some(run => RIGHT_TO_LEFT.test(run.actualText ?? run.text));
+  const clusters = clustersOf(isTurned ? runs : withSignsBehindLetters(runs));
+  if (!isTurned) return withSpaces(withGapsFilled(withSignsInPlace(clusters)), spaceAfter);
   const fromTheLeft = withMarksJoined(withMarksBetweenLettersJoined(withHalfSpaces(clusters)))
     .sort((a, b) => b.start - a.start)
     .reverse();
@@ -186,9 +188,13 @@ function isStrikeOf(a: Cluster, b: Cluster): boolean {
   return a.end > a.start && Math.abs(one[0] - other[0]) <= reach && Math.abs(one[1] - other[1]) <= reach;
 }
 
-/** Office programs draw some vowel signs by themselves, behind their letter, but the sign may stand over the next one. */
-function withIndicMarksInPlace(runs: readonly TextRun[]): readonly TextRun[] {
-  const isLoose = (run: TextRun) => INDIC.test(run.text) && /^\p{M}+$/u.test(run.actualText ?? run.text);
+/** Office programs draw some signs by themselves, behind their letter, but the sign may stand over the next one. */
+function withSignsBehindLetters(runs: readonly TextRun[]): readonly TextRun[] {
+  const standsStill = ({ glyphs }: TextRun) => glyphs.every(({ advance }) => advance === 0);
+  const isLoose = (run: TextRun) => {
+    const text = run.actualText ?? run.text;
+    return isIndicSign(text) && (/^[\p{M}\u200c\u200d]+$/u.test(text) || standsStill(run));
+  };
   const marks = runs.filter(isLoose);
   if (!marks.length) return runs;
   const placed = runs.filter(run => !isLoose(run));
@@ -222,12 +228,19 @@ function withSignsInPlace(clusters: readonly Cluster[]): readonly Cluster[] {
  * letters at both ends of a line, and others those between them.
  */
 function withGapsFilled(clusters: readonly Cluster[]): readonly Cluster[] {
+  const signsOf = new Map<Cluster, Cluster[]>();
+  let letter: Cluster | undefined;
+  const letters = clusters.filter(cluster => {
+    if (!letter || !isIndicSign(cluster.text)) letter = cluster;
+    else signsOf.set(letter, [...(signsOf.get(letter) ?? []), cluster]);
+    return letter === cluster;
+  });
   const tried = new Set<TextRun>();
   const goesBack = (cluster: Cluster, at: number, all: readonly Cluster[]) => {
     const last = all[at - 1];
     return last !== undefined && last.run !== cluster.run && cluster.start < last.start && !tried.has(cluster.run);
   };
-  let placed = clusters;
+  let placed: readonly Cluster[] = letters;
   for (let late = placed.find(goesBack); late; late = placed.find(goesBack)) {
     const { run } = late;
     tried.add(run);
@@ -242,7 +255,7 @@ function withGapsFilled(clusters: readonly Cluster[]): readonly Cluster[] {
     }
     placed = others;
   }
-  return placed;
+  return signsOf.size ? placed.flatMap(cluster => [cluster, ...(signsOf.get(cluster) ?? [])]) : placed;
 }
 
 function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster[] {

@@ -3,15 +3,17 @@ import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
 import { transformRect, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from '../content/model';
 import { seenBox } from '../content/seenBox';
-import { COLUMN_GAP, columnIndex, isRule, rulingIndex, WIDEST_SPACE } from './columns';
+import { COLUMN_GAP, columnIndex, drawingOrder, isRule, rulingIndex, WIDEST_SPACE, type IsParted } from './columns';
 import { layersOf } from './layers';
 import { layoutBasis } from './layoutBasis';
 import { withLargeSignsInLine } from './largeSigns';
 import { lineDirection, linePieces, textOfPieces, turnedShare } from './lineText';
 import { detachedMarker, isNumberMarker, startsItem, type Marker } from './listMarkers';
 import { lookOfLine, type Look } from './looks';
+import { numbersOfLines, type IsNumberOf } from './numbersOfLines';
 import { baselineRowsOf, isMarkText, isPageRun, MARK_SIZE, rowsWithOwnLines, runsByBox, SAME_BASELINE } from './rows';
 import type { Row, StoodPlaces } from './rows';
+import { BEGINS_SENTENCE } from './sentences';
 import { withStretchedLinesWhole } from './stretchedLines';
 import { turnedLinesOf } from './turnedLines';
 import { withoutWordFrames } from './wordFrames';
@@ -44,8 +46,6 @@ export interface Line {
 
 const withParts = (run: PlacedRun) => run.parts ?? [run];
 
-type IsParted = (before: PlacedRun, after: PlacedRun) => boolean;
-
 /** Sorted by baseline, then by left edge. */
 export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
   const { userToLayout } = layoutBasis(model);
@@ -72,11 +72,16 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
     return isRule(object, box[2] - box[0]) ? [box] : [];
   });
   const hasRuling = rulingIndex(withoutWordFrames(ruledBoxes, rows));
-  const startsColumn = columnIndex(rows, stood);
-  const isParted: IsParted = (before, after) => hasRuling(before, after) || startsColumn(before, after);
+  const isDrawnApart = drawingOrder(rows);
+  const startsColumn = columnIndex(rows, stood, isDrawnApart);
+  const parting: Parting = {
+    isParted: (before, after) => hasRuling(before, after) || startsColumn(before, after),
+    isDrawnApart,
+    isNumberOf: numbersOfLines(rows, (before, after) => hasRuling(before, after) || isDrawnApart(before, after)),
+  };
 
   const around = directionIn(placed);
-  const pageLines = rows.flatMap(row => linesOfRow(model, leftToRight(row), isParted, around));
+  const pageLines = rows.flatMap(row => linesOfRow(model, leftToRight(row), parting, around));
   const boxLines = [...runsByBox(runs)].flatMap(([boxTag, box]) =>
     baselineRowsOf(box).map(row => ({ ...lineOf(model, leftToRight(row), around), boxTag })),
   );
@@ -110,15 +115,24 @@ const directionIn =
     return turnedShare(placed.filter(run => run.left < right && run.right > left)) > 1 ? 'rtl' : 'ltr';
   };
 
-function linesOfRow(model: PageModel, row: Row, isParted: IsParted, around: DirectionAround): Line[] {
+/** What the page tells of the runs of its rows. */
+interface Parting {
+  isParted: IsParted;
+  isDrawnApart: IsParted;
+  isNumberOf: IsNumberOf;
+}
+
+function linesOfRow(model: PageModel, row: Row, parting: Parting, around: DirectionAround): Line[] {
   const pageRuns = row.filter(isPageRun).flatMap(withParts);
   const rtl = pageRuns.length > 1 && lineDirection(pageRuns, () => around(pageRuns)) === 'rtl';
   const first = detachedMarker(rtl ? pageRuns.toReversed() : pageRuns, rtl);
-  const groups = groupsOf(row, first?.isBullet ? first.runs : [], isParted).map(group => group.flatMap(withParts));
+  const drawnGroups = groupsOf(row, first?.isBullet ? first.runs : [], parting);
+  const groups = drawnGroups.map(group => group.flatMap(withParts));
   // Further columns have items too.
   const numbers = rtl ? [] : groups.map(group => detachedMarker(group, false)).filter(marker => marker && !marker.isBullet);
   const numberEndIn = (group: Row) => numbers.find(marker => group.includes(marker!.body))?.runs.at(-1)!.run;
   const lines = groups.map(group => lineOf(model, group, around, numberEndIn(group)));
+  lines.forEach((line, index) => (line.box = withoutStrayBlanks(line, drawnGroups[index]!, parting.isDrawnApart)));
   for (const line of lines) if (startsItem(line.text)) line.role = 'item';
   if (first) noteMarker(lines, first, rtl);
   for (const number of numbers) noteMarker(lines, number!, rtl);
@@ -144,22 +158,24 @@ export const endsInDots = (text: string) => /(\.\s?){5}\s*[\divxlc]*\s*$/i.test(
 const isNumber = (group: Row) => isNumberMarker(textOf(group).trim());
 const textOf = (group: Row) => group.map(({ text }) => text).join('');
 
-function groupsOf(row: Row, bullet: readonly PlacedRun[], isParted: IsParted): Row[] {
+function groupsOf(row: Row, bullet: readonly PlacedRun[], { isParted, isNumberOf }: Parting): Row[] {
   const groups: Row[] = [];
   let reach = -Infinity;
   /** The right edge of the own boxes that stand after the open group. */
   let barrier: number | undefined;
-  for (const run of row) {
+  for (const [index, run] of row.entries()) {
     if (!isPageRun(run)) {
       if (groups.length > 0 && run.left >= reach - 0.5) barrier = Math.max(barrier ?? -Infinity, run.right);
       continue;
     }
     const last = groups.at(-1)?.at(-1);
     const gap = run.left - reach;
+    const isWide = !!last && gap > COLUMN_GAP * Math.min(run.size, last.size);
+    const isNumbered = isWide && isNumberOf(groups.at(-1)!, row.slice(index));
     const beginsLine =
       !last ||
-      gap > COLUMN_GAP * Math.min(run.size, last.size) ||
-      (gap > 0 && !isNumber(groups.at(-1)!) && isParted(last, run)) ||
+      (isWide && !isNumbered) ||
+      (gap > 0 && !isNumbered && !isNumber(groups.at(-1)!) && isParted(last, run)) ||
       (gap > WIDEST_SPACE * run.size && /\d\s*$/.test(last.text) && endsInDots(textOf(groups.at(-1)!))) ||
       (barrier !== undefined && run.left >= barrier - 0.5) ||
       bullet.includes(run) !== bullet.includes(last);
@@ -169,6 +185,18 @@ function groupsOf(row: Row, bullet: readonly PlacedRun[], isParted: IsParted): R
     barrier = undefined;
   }
   return groups;
+}
+
+/**
+ * Pleading paper has a frame with empty lines, whose blanks may stand in the text's rows. Where they reach far before the text, only
+ * a line that begins something tells that it doesn't begin with them.
+ */
+function withoutStrayBlanks({ box, text, mainRun }: Line, group: Row, isDrawnApart: IsParted): Rect {
+  const first = group.findIndex(run => run.text.trim());
+  if (first < 1 || !isDrawnApart(group[first - 1]!, group[first]!)) return box;
+  const [left, top, right, bottom] = boxAround(group.slice(first));
+  const isFar = left - box[0] > mainRun.userSize;
+  return isFar && !BEGINS_SENTENCE.test(text) && !startsItem(text) ? box : [left, top, right, bottom];
 }
 
 function lineOf(model: PageModel, group: Row, around: DirectionAround, spaceAfter?: TextRun): Line {

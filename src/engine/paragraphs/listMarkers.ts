@@ -6,15 +6,25 @@ const BULLET_SIGN = /^[•◦▪‣●○■□▸►▶◆◇✓✔➢➤⁃∙
 const DASH_OR_STAR = /^[*\-–—]$/;
 const LONGEST_MARKER = 6;
 const CLAUSE_NUMBER = /^\d{1,2}(\.\d{1,2})+\.?$/;
+const SIGNED_NUMBER = /^[\u00a7\u00b6]\s?\d{1,3}\.?$/;
 /** In text sizes: no gap behind a figure in a sentence is as wide. */
 const CLAUSE_GAP = 0.9;
 
 export const isBulletMarker = (token: string) => DASH_OR_STAR.test(token) || BULLET_SIGN.test(token);
 export const isNumberMarker = (token: string) => /^\(?(\d{1,3}|[a-z]|[ivxlc]{2,5})[.)]$/i.test(token);
+export const isClauseNumber = (token: string) => CLAUSE_NUMBER.test(token);
+/** As paragraphs are numbered in opinions and statutes. */
+export const isSignedNumber = (token: string) => SIGNED_NUMBER.test(token);
 /** What an item may begin with: the gap behind it is a tab, also in a line that was stretched. */
 export const isItemStart = (text: string) => CLAUSE_NUMBER.test(text) || isBulletMarker(text) || isNumberMarker(text);
 /** Stricter than a marker, since it looks at running text. A year that ends a bracket there is no number of an item. */
 export const isListStart = (text: string) => /^([•◦▪‣*-]|\d{1,3}[.)])\s/.test(text);
+
+/** As an item, a clause or a numbered paragraph does, also where one run draws all of it. */
+export function beginsWithNumber(text: string): boolean {
+  const [token = '', next = ''] = text.trim().split(/\s+/, 2);
+  return isNumberMarker(token) || isClauseNumber(token) || isSignedNumber(token) || isSignedNumber(token + next);
+}
 
 export function startsItem(text: string): boolean {
   const trimmed = text.trim();

@@ -2,10 +2,11 @@
 import { IDEOGRAPH } from '../../shared/text/softEnds';
 import type { PageModel } from '../content/model';
 import { areEntries, isAddress } from './addresses';
-import { BEGINS_SENTENCE, ENDS_SENTENCE, LEAST_INDENT } from './blocks';
+import { LEAST_INDENT } from './blocks';
 import { clustersAsRead, tabStops } from './lineText';
 import { isItemStart, isListStart, startsItem } from './listMarkers';
 import type { PageLine, PageParagraph } from './runs';
+import { BEGINS_SENTENCE, ENDS_SENTENCE } from './sentences';
 import { CJK } from '../base/scripts';
 import { growthFrame } from './growthRoom';
 

@@ -5,7 +5,7 @@ import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { Quad } from '../../shared/pageSpaces';
 import { expand, type Rect } from '../base/geometry';
-import { lettersOnPage } from '../paragraphs/seenLetters';
+import { linesSeenOn } from '../paragraphs/seenLines';
 import { intersects, type Patch } from './areas';
 
 export const isBlank = (text: string) => text.trim() === '';
@@ -16,7 +16,7 @@ export function isNearTo(patches: Patch[]): (bbox: Rect) => boolean {
 }
 
 export function linesAround(pdf: PDFDocument, index: number, patches: Patch[]): TextLine[] {
-  return destroyAfter(pdf.loadPage(index), page => readText(page, TEXT_OPTIONS, isNearTo(patches), lettersOnPage(pdf, index)));
+  return destroyAfter(pdf.loadPage(index), page => readText(page, TEXT_OPTIONS, isNearTo(patches), linesSeenOn(pdf, index)));
 }
 
 /**

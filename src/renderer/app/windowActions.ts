@@ -6,7 +6,7 @@ import { host } from '../state/host';
 import type { ActionName } from '../state/windowHooks';
 import { activeTab, setView, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
-import { speak } from '../state/ui';
+import { speak, toastOnce } from '../state/ui';
 import { armMarquee, disarmMarquee } from '../viewer/viewerHandle';
 import { openFind } from './find';
 import { useFrame } from './frameStore';
@@ -40,7 +40,7 @@ export const windowActions: Record<ActionName, () => unknown> = {
   previousTab: () => stepTab(-1),
   zoomIn: () => zoomByStep(1),
   zoomOut: () => zoomByStep(-1),
-  rotateView: onActiveTab(({ info, rotation }) => setView(info.docId, { rotation: NEXT_ROTATION[rotation] })),
+  rotateView: onActiveTab(rotateView),
   settings: () => useFrame.setState({ settingsOpen: true }),
   fullscreen: () => bridge.window.fullscreen(!useFrame.getState().fullscreen),
   sidebar: () => useApp.setState(({ sidebar }) => ({ sidebar: sidebar ? '' : 'Thumbnails' })),
@@ -52,6 +52,12 @@ export const windowActions: Record<ActionName, () => unknown> = {
   presentation: onActiveTab(beginPresentation),
   marquee: armMarquee,
 };
+
+/** The button looks as if it turned the pages, and whoever then saves a sideways scan would send it sideways. */
+function rotateView({ info: { docId }, rotation }: DocumentTab): void {
+  setView(docId, { rotation: NEXT_ROTATION[rotation] });
+  toastOnce(docId, 'Only your view is turned. Organize turns the pages in the file.');
+}
 
 /** Says which step it was: who doesn't see the page can't tell what has changed there. */
 async function travel(method: 'core.undo' | 'core.redo', docId: string): Promise<void> {

@@ -65,6 +65,8 @@ export interface TextLine {
   bbox: Rect<'shown'>;
   direction: Point<'shown'>;
   chars: TextChar[];
+  /** No other line goes on with it, and its letters and blanks are in order. */
+  isWhole?: true;
 }
 export interface PageText {
   text: string;
@@ -112,6 +114,8 @@ export interface SaveResult {
   hasSignatures: boolean;
   /** The bytes lack pages or objects of the opened file, which could not be read. */
   incomplete?: boolean;
+  /** Redaction marks in them that were never applied; absent when there are none. */
+  marks?: number;
 }
 export interface SnapshotResult {
   bytes: ArrayBuffer;

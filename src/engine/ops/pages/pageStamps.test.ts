@@ -92,7 +92,21 @@ test('a background lies beneath a watermark that is behind the content, also whe
   const counts = [await darkPixels()];
   await call('pages.stamp', { spec: { kind: 'background', color: [1, 0.8, 1] }, replaceId: stampId });
   expect(drawn).toBeGreaterThan(99);
-  expect([...counts, await darkPixels()]).toEqual([drawn, drawn]);
+  // At their edges, letters take on the colour.
+  for (const count of [...counts, await darkPixels()]) expect(Math.abs(count - drawn) / drawn).toBeLessThan(0.01);
+});
+
+test('on a page that paints its whole sheet white, a watermark behind the content shows, and a background is known not to', async () => {
+  const white = { size: [200, 200] as [number, number], content: '1 g 0 0 200 200 re f 0 g 0 0 200 100 re f' };
+  const { call, pixels } = await openDocument(engine, pdfOfPages([white, { text: 'Plain' }]));
+  await call('pages.stamp', { spec: { ...WATERMARK, opacity: 1, color: [1, 0, 0], rotation: 90, behind: true } });
+  const drawn = await pixels(1);
+  const redIn = (from: number, to: number) =>
+    drawn.subarray(from, to).filter((value, place) => place % 4 === 0 && value > 200 && drawn[from + place + 1]! < 50).length;
+  expect([redIn(0, drawn.length / 2) > 99, redIn(drawn.length / 2, drawn.length)]).toEqual([true, 0]);
+
+  await call('pages.stamp', { spec: { kind: 'background', color: [1, 1, 0] } });
+  expect(await call('pages.hidingBackground', { pageIds: [1, 2] })).toEqual([1]);
 });
 
 test('a picture keeps its shape, and is not stored with the settings', async () => {

@@ -299,20 +299,42 @@ describe('new files', () => {
     },
   );
 
-  test('a split by size counts what each page draws of shared resources, once in a part', async () => {
-    const picture = (bytes: number) =>
-      stream('x'.repeat(bytes), `/Subtype/Image/Width ${bytes}/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray`);
-    const pages = ['A', 'A', 'B', 'C'].map(name => ({
-      content: `/${name} Do`,
-      resources: '/XObject<</A 12 0 R/B 13 0 R/C 14 0 R>>',
-    }));
-    const { call } = await open(pdfOfPages(pages, { objects: [6000, 6000, 20_000].map(picture) }));
-    const { files } = await call('pages.split', { mode: 'size', maxBytes: 10_000 });
-    expect(files.map(({ pageCount, oversize }) => [pageCount, oversize])).toEqual([
-      [2, undefined],
-      [1, undefined],
-      [1, true],
-    ]);
+  describe('a split by size', () => {
+    // Nothing that could be packed smaller.
+    const picture = (bytes: number) => {
+      const data = createHash('shake256', { outputLength: bytes }).update('x').digest().toString('latin1');
+      return stream(data, `/Subtype/Image/Width ${bytes}/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray`);
+    };
+    const partsOf = async (bytes: Uint8Array, maxBytes: number) => {
+      const { call } = await open(bytes);
+      const plan = await call('pages.splitPlan', { mode: 'size', maxBytes });
+      const { files } = await call('pages.split', { mode: 'size', maxBytes });
+      return files.map(({ pageCount, oversize = false }, part) => [pageCount, plan[part]!.oversize ?? false, oversize]);
+    };
+
+    test('counts what each page draws of shared resources, once in a part', async () => {
+      const pages = ['A', 'A', 'B', 'C'].map(name => ({
+        content: `/${name} Do`,
+        resources: '/XObject<</A 12 0 R/B 13 0 R/C 14 0 R>>',
+      }));
+      expect(await partsOf(pdfOfPages(pages, { objects: [6000, 6000, 20_000].map(picture) }), 10_000)).toEqual([
+        [2, false, false],
+        [1, false, false],
+        [1, true, true],
+      ]);
+    });
+
+    test("counts the form's fonts for a part with fields, and an attached file for the part that it comes with", async () => {
+      const field = '/Annots[<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]>>]';
+      const own = `/AF[${pageObject(4) + 1} 0 R]`;
+      const pages = [{ entries: field }, { entries: field }, {}, { entries: own }];
+      const form = `/AcroForm<</Fields[]/DR<</Font<</Big<</Type/Font/Subtype/Type3/CharProcs<</a ${pageObject(4)} 0 R>>>>>>>>>>`;
+      const objects = [picture(12_000), `<</Type/Filespec/F(a)/EF<</F ${pageObject(4) + 2} 0 R>>>>`, picture(12_000)];
+      expect(await partsOf(pdfOfPages(pages, { catalog: form, objects }), 17_000)).toEqual([
+        [3, false, false],
+        [1, false, false],
+      ]);
+    });
   });
 
   test('a split can be cancelled', async () => {

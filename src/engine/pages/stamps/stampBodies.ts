@@ -33,7 +33,6 @@ export interface StampBody {
   resources?: object;
   /** The properties of the artifact as which it is marked. */
   artifact: string;
-  isBehind: boolean;
 }
 
 const fill = (color: StampColor) => `${numbersString(color)} rg`;
@@ -51,7 +50,7 @@ export function headerFooterBody(spec: HeaderFooterSpec, page: StampedPage, plac
   });
   const [subtype, other] = new Set(slots.map(slot => (slot.startsWith('top') ? 'Header' : 'Footer')));
   const artifact = other ? '<</Type /Pagination>>' : `<</Type /Pagination /Subtype /${subtype}>>`;
-  return { content: `${fill(color)}\n${lines.join('')}`, artifact, isBehind: false };
+  return { content: `${fill(color)}\n${lines.join('')}`, artifact };
 }
 
 export function watermarkBody(spec: WatermarkSpec, page: StampedPage, image?: StampImage): StampBody {
@@ -70,14 +69,15 @@ export function watermarkBody(spec: WatermarkSpec, page: StampedPage, image?: St
     content += `q ${toCentre} cm ${fill(color)}\n${drawLine(line, -line.width / 2, (line.descent - line.ascent) / 2, page.fontName)}Q\n`;
   }
   const resources = {
-    ExtGState: { GS0: { Type: 'ExtGState', ca: opacity, CA: opacity } },
+    // Really behind, it would be lost on scans and printed web pages, which paint their whole sheet white.
+    ExtGState: { GS0: { Type: 'ExtGState', ca: opacity, CA: opacity, ...(spec.behind && { BM: 'Multiply' }) } },
     ...(image && { XObject: { Im0: image.object } }),
   };
-  return { content, resources, artifact: '<</Type /Pagination /Subtype /Watermark>>', isBehind: spec.behind ?? false };
+  return { content, resources, artifact: '<</Type /Pagination /Subtype /Watermark>>' };
 }
 
 export function backgroundBody({ color = BLACK, opacity = 1 }: BackgroundSpec, { size }: StampedPage): StampBody {
-  const body = { content: `${fill(color)} 0 0 ${numbersString(size)} re f\n`, artifact: '<</Type /Background>>', isBehind: true };
+  const body = { content: `${fill(color)} 0 0 ${numbersString(size)} re f\n`, artifact: '<</Type /Background>>' };
   if (opacity === 1) return body;
   return { ...body, content: `/GS0 gs\n${body.content}`, resources: { ExtGState: { GS0: { Type: 'ExtGState', ca: opacity } } } };
 }

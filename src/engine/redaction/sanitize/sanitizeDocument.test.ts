@@ -49,6 +49,7 @@ const CASES: Case[] = [
   { why: 'a file in the list and under AF', kind: 'embeddedFiles', count: 1, catalog: '/Names<</EmbeddedFiles<</Names[(a) 8 0 R]>>>>/AF[8 0 R]', objects: FILE },
   { why: 'a file only under AF', kind: 'embeddedFiles', count: 1, entries: '/AF[8 0 R]', objects: FILE },
   { why: 'a tagged comment and its popup', kind: 'annotations', count: 1, entries: '/Annots[8 0 R 9 0 R]', catalog: '/StructTreeRoot<</K<</S/Annot/K[<</Obj 8 0 R>>]>>>>', objects: [annotation('Text', '/F 2/Contents(Secret)/Popup 9 0 R'), annotation('Popup', '/Parent 8 0 R')] },
+  { why: 'a comment, but not a header that lies over the page as a watermark', kind: 'annotations', count: 1, entries: '/Annots[8 0 R 9 0 R]', objects: [annotation('Text', '/F 2/Contents(Secret)'), annotation('Watermark', '/AP<</N 10 0 R>>'), form('BT /F1 12 Tf 20 20 Td (Public) Tj ET', OWN)], stays: 'Public' },
   { why: 'a comment that only a tag leads to', kind: 'annotations', count: 1, catalog: '/StructTreeRoot<</K<</S/Annot/K[<</Obj 8 0 R>>]>>>>', objects: [annotation('Text', '/Contents(Secret)')] },
   { why: 'links', kind: 'links', count: 2, catalog: '/URI<</Base(Secret)>>', entries: `/Annots[${annotation('Link', '/Border[0 0 0]/A<</S/URI/URI(Secret)>>')}]` },
   { why: 'actions of a field, once each', kind: 'formActions', count: 3, entries: '/Annots[8 0 R]', catalog: '/AcroForm<</Fields[8 0 R]/XFA(Secret)>>', objects: [annotation('Widget', `/F 2/FT/Tx/T(Public)/A${SCRIPT}/AA<</K${SCRIPT}>>`)], stays: 'Public' },

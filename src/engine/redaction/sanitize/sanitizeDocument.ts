@@ -42,7 +42,8 @@ function reasonToRemove(annotation: PDFObject, options: SanitizeOptions, hidden?
   const subtype = subtypeOf(annotation);
   if (options.embeddedFiles && subtype === 'FileAttachment') return 'embeddedFiles';
   if (options.links && subtype === 'Link') return 'links';
-  if (options.annotations && isComment(subtype)) return 'annotations';
+  // Programs put headers and page numbers on as watermarks.
+  if (options.annotations && isComment(subtype) && subtype !== 'Watermark') return 'annotations';
   return hidden && isHiddenOC(get(annotation, 'OC'), hidden) ? 'hiddenLayers' : undefined;
 }
 

@@ -1,6 +1,6 @@
 // Breaks an edited paragraph into lines. Old lines keep their words for as long as they can.
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
-import { ENDS_SENTENCE } from '../../paragraphs/blocks';
+import { ENDS_SENTENCE } from '../../paragraphs/sentences';
 import {
   HYPHEN,
   LineSpacing,

@@ -11,7 +11,7 @@ import type {
   WordParagraph,
   WordRun,
 } from '../../../shared/word/pageLayout';
-import { ENDS_SENTENCE } from '../../paragraphs/blocks';
+import { ENDS_SENTENCE } from '../../paragraphs/sentences';
 import { isPlainText } from '../layout/paragraphs/lineMeasures';
 import { runsBetween } from '../layout/paragraphs/runCuts';
 import { blocksOf, isParagraph, noteParagraphsOf, paragraphsOf, withMarkerAsText } from '../measures/blocks';

@@ -2,7 +2,8 @@
 // below it. In Word they are one, and from a full page or column the text flows: a break amid a sentence would stay there, and
 // leave a page nearly blank as soon as somebody writes a few words more.
 import type { Continuation, LayoutBand, PageLayout, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
-import { DEEPEST_INDENT, ENDS_SENTENCE } from '../../paragraphs/blocks';
+import { DEEPEST_INDENT } from '../../paragraphs/blocks';
+import { ENDS_SENTENCE } from '../../paragraphs/sentences';
 import { emsToSpare, endOf, isPlainText, startOf } from '../layout/paragraphs/lineMeasures';
 import { footnotesOf, gutterKey, isParagraph, noteParagraphsOf } from '../measures/blocks';
 import { overlap } from '../measures/boxes';

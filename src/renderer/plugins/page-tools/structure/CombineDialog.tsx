@@ -8,7 +8,7 @@ import { useErrorLine } from '../../../kit/dialogs/useErrorLine';
 import { Check } from '../../../kit/forms';
 import { EmptyState, ErrorText, Note, Tag } from '../../../kit/messages';
 import { OrderButtons } from '../../../kit/OrderButtons';
-import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
+import { NewFileNotices } from '../../../services/export/NewFileNotices';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pickFiles } from '../../../services/pages/commands/sourceFiles';
 import { groupedPlural } from '../../../services/pages/pageTexts';
@@ -89,7 +89,7 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
         checked={bookmarks}
         onChange={setBookmarks}
       />
-      {listedDocId && <UnprotectedNote docId={listedDocId} />}
+      {listedDocId && <NewFileNotices docId={listedDocId} />}
     </ToolDialog>
   );
 }
