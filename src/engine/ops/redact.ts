@@ -12,6 +12,7 @@ import { shownLines } from '../core/shownLines';
 import type { EngineContext } from '../document/context';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { dropPlaceNames } from '../pages/references/dropPlaceNames';
+import { ALL_LETTERS } from '../redaction/allLetters';
 import { applyPage } from '../redaction/applyPage';
 import { isLargeEnough, patchesOf } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
@@ -35,7 +36,7 @@ const markHits: HandlerOf<'redact.markHits'> = (context, { docId, hits }) => {
   const pageIds = [...new Set(usable.map(hit => hit.pageId))];
   const indexes = pageIds.map(pageId => context.pageIndex(docId, pageId));
   if (!usable.length) throw new Error('Choose at least one result to mark.');
-  return context.mutate(docId, `Mark ${plural(hits.length, 'result')} for redaction`, pageIds, pdf => {
+  return context.mutateOverlays(docId, `Mark ${plural(hits.length, 'result')} for redaction`, pageIds, pdf => {
     pageIds.forEach((pageId, at) =>
       onPage(pdf, indexes[at]!, page => {
         for (const hit of usable) if (hit.pageId === pageId) createMark(page, { quads: hit.quads });
@@ -49,7 +50,7 @@ const markAreas: HandlerOf<'redact.markAreas'> = (context, { docId, pageId, rect
   const kept = rects.map(rect => transformRect(rect, IDENTITY)).filter(isLargeEnough);
   if (!kept.length) throw new Error('Drag across the area you want to remove.');
   const label = `Mark ${kept.length === 1 ? 'area' : plural(kept.length, 'area')} for redaction`;
-  return context.mutate(docId, label, [pageId], pdf =>
+  return context.mutateOverlays(docId, label, [pageId], pdf =>
     onPage(pdf, index, page => {
       const clipped = kept.map(rect => intersect(rect, page.getBounds()));
       for (const rect of clipped.filter(isLargeEnough)) createMark(page, { rect });
@@ -62,7 +63,7 @@ const markTextRanges: HandlerOf<'redact.markTextRanges'> = (context, { docId, pa
   const { lines } = pageText(context, { docId, pageId });
   const quads = ranges.flatMap(({ line, start, end }) => (lines[line] ? quadsOfRange(lines[line], start, end) : []));
   if (!quads.length) throw new Error('Select text on the page first.');
-  return context.mutate(docId, 'Mark selected text for redaction', [pageId], pdf =>
+  return context.mutateOverlays(docId, 'Mark selected text for redaction', [pageId], pdf =>
     onPage(pdf, index, page => createMark(page, { quads })),
   );
 };
@@ -90,7 +91,7 @@ const removeMarks: HandlerOf<'redact.removeMarks'> = (context, { docId, ids }) =
   const wantedPages = wanted && new Set([...wanted].map(id => parseInt(id)));
   const targets = context.pages(docId).filter(page => wantedPages?.has(page.id) ?? true);
   const pageIds = targets.map(page => page.id);
-  return context.mutate(docId, 'Remove redaction marks', pageIds, pdf =>
+  return context.mutateOverlays(docId, 'Remove redaction marks', pageIds, pdf =>
     withLeftovers(pdf, leftovers => {
       let removed = 0;
       for (const { id, index } of targets) {
@@ -124,10 +125,12 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   const covered = texts.flatMap(phrasesOf);
   const words = [...new Set(texts.flat())];
   const marksByPage = new Map(marked.map(({ index }) => [index, marksOnPage(pdf, index)]));
-  const { areas, unread } = findOutOfSight(pdf, marksByPage, words, options, index => {
+  function isBlocked(index: number): boolean {
     reportPage(request, 0, marked.length);
     return context.skipBlocked(docId, index);
-  });
+  }
+  const allLetters = (index: number) => context.reading(docId, index, ALL_LETTERS);
+  const { areas, unread } = findOutOfSight(pdf, marksByPage, words, options, isBlocked, allLetters);
   const pageIds = counted.filter(page => page.marks > 0 || areas.has(page.index)).map(page => page.id);
   const fonts = await BoxFonts.prepare([options.overlayText ?? '']);
   const change = (changing: PDFDocument) => {
