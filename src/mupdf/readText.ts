@@ -6,7 +6,7 @@ import { joinAccents } from './accents';
 import { destroyAfter } from './destroyAfter';
 import { withTrueSizes } from './drawnFonts';
 import { mupdf } from './library';
-import { spanOf } from './linePlaces';
+import { placed, spanOf } from './linePlaces';
 import { extractedLines } from './lines';
 import { mayLackLetters, withTrueWidths } from './trueWidths';
 import { RIGHT_TO_LEFT } from './readFromSight';
@@ -18,6 +18,7 @@ import { hidesHalfSpace, withLettersApart, withSeenLetters } from './seenLetters
 import { toldOnce } from './toldTwice';
 import { withVerticalLines } from './verticalLines';
 import { withWholeLines, type SeenLine } from './wholeLines';
+import { climbs, mayClimb } from '../shared/text/nastaliq';
 import { WITH_SIGNS_AROUND } from '../shared/text/indic';
 
 /** MuPDF's own blanks, by the size that a font states, are left out. */
@@ -57,7 +58,7 @@ export function readText(
   if (source instanceof mupdf.Page) {
     const asDrawn = (isMeant = isWanted) => extract(`${options},ignore-actualtext`, isMeant);
     const isMisread = blocks.flat().some(mayBeMisread);
-    const seen = seenLines && (isMisread || blocks.flat().some(mayBeWhole)) ? seenLines() : [];
+    const seen = seenLines && (isMisread || areMisplaced(blocks.flat())) ? seenLines() : [];
     const letters = seen.flatMap(line => line.letters).filter(({ glyphs }) => glyphs.length);
     if (isMisread && letters.length) blocks = withSeenLetters(sized(asDrawn()), letters);
     else if (blocks.flat().some(mayLackLetters)) {
@@ -76,7 +77,11 @@ export function readText(
 
 const mayBeMisread = (line: TextLine) => isRightToLeft(line) && (mayLackLetters(line) || hidesHalfSpace(line));
 
-const mayBeWhole = ({ text }: TextLine) => WITH_SIGNS_AROUND.test(text);
+/** MuPDF moves the signs of some scripts to other letters, and makes a line of each height of Nastaliq. */
+const areMisplaced = (lines: TextLine[]) =>
+  lines.some(({ text }) => WITH_SIGNS_AROUND.test(text)) ||
+  (lines.some(({ text }) => mayClimb(text)) &&
+    climbs(lines.flatMap(({ chars, direction }) => chars.map(char => placed(char, direction)))));
 
 const isInOrder = ({ isWhole }: TextLine) => isWhole === true;
 
