@@ -289,8 +289,7 @@ function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster
 
 function isWordGap(gap: number, before: Cluster, after: Cluster, drawsBlanks: boolean): boolean {
   if (followsLetter(after.text)) return false;
-  if (before.run.climbs && after.run.climbs)
-    return gap > (drawsBlanks ? CLIMBING_GAP : CLIMBING_GAP_ALONE) * after.run.userSize;
+  if (before.run.climbs && after.run.climbs) return gap > (drawsBlanks ? CLIMBING_GAP : CLIMBING_GAP_ALONE) * after.run.userSize;
   // A Type 3 font's size says little, so the narrower of the two glyphs is a second measure.
   const narrower = Math.min(before.end - before.start, after.end - after.start);
   const size = Math.max(before.run.userSize, after.run.userSize, before.run.actualTextSpan ? 0 : narrower);
