@@ -10,6 +10,7 @@ import { placed, spanOf } from './linePlaces';
 import { extractedLines } from './lines';
 import { mayLackLetters, withTrueWidths } from './trueWidths';
 import { RIGHT_TO_LEFT } from './readFromSight';
+import { AS_DRAWN, readWithLostText } from './lostText';
 import { namesAsDrawn, withNames } from './namesAsDrawn';
 import { inReadingOrder } from './readingOrder';
 import { joinPieces, withSeenBlanks } from './seenLines';
@@ -36,7 +37,7 @@ const PRIVATE_BULLET = /^\s*[\x80-\x9f\uf020-\uf0ff](\s|$)/;
 /** `isWanted` gets each line's box before its characters are read. `seenLines` is asked for pages that need it. */
 export function readText(
   source: Page | DisplayList,
-  options = TEXT_OPTIONS,
+  wanted = TEXT_OPTIONS,
   isWanted?: (bbox: TextLine['bbox']) => boolean,
   seenLines?: () => SeenLine[],
 ): TextLine[] {
@@ -44,9 +45,12 @@ export function readText(
   const read = (line: TextLine) => toldOnce(readsAs ? withNames(line, readsAs) : line);
   const extract = (chosen: string, isMeant = isWanted) =>
     destroyAfter(source.toStructuredText(chosen), text => extractedLines(text, isMeant).map(lines => lines.map(read)));
-  let blocks = extract(options);
+  const textsOf = (lines: TextLine[][]) => lines.flat().map(({ text }) => text);
+  const first = readWithLostText(source, wanted, extract, lines => textsOf(lines).join(''));
+  const { options } = first;
+  let blocks = first.result;
   readsAs = namesAsDrawn(
-    blocks.flat().map(({ text }) => text),
+    textsOf(blocks),
     chosen => source.toStructuredText(chosen),
   );
   if (readsAs) blocks = extract(options);
@@ -56,7 +60,7 @@ export function readText(
   blocks = sized(blocks);
   // Of a display list, MuPDF doesn't take that option.
   if (source instanceof mupdf.Page) {
-    const asDrawn = (isMeant = isWanted) => extract(`${options},ignore-actualtext`, isMeant);
+    const asDrawn = (isMeant = isWanted) => extract(options === wanted ? `${options},${AS_DRAWN}` : options, isMeant);
     const isMisread = blocks.flat().some(mayBeMisread);
     const seen = seenLines && (isMisread || areMisplaced(blocks.flat())) ? seenLines() : [];
     const letters = seen.flatMap(line => line.letters).filter(({ glyphs }) => glyphs.length);

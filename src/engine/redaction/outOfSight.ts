@@ -4,6 +4,7 @@ import type { PDFDocument, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { watchReading } from '../../mupdf/diagnostics';
+import { readWithLostText } from '../../mupdf/lostText';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
 import type { SeenLine } from '../../mupdf/wholeLines';
 import type { TextChar, TextLine } from '../../shared/operations/core';
@@ -40,7 +41,8 @@ const FEWEST_LETTERS = 3;
 
 /** In the library's own order, which is quickly told. */
 function lettersOn(page: PDFPage, options = WITH_UNSEEN_TEXT): string {
-  return lettersOf(destroyAfter(page.toStructuredText(options), text => text.asText()));
+  const read = (chosen: string) => destroyAfter(page.toStructuredText(chosen), text => text.asText());
+  return lettersOf(readWithLostText(page, options, read, text => text).result);
 }
 
 /** Where a page holds these words and doesn't show them. */

@@ -7,6 +7,7 @@ import type { RedactFindProgress, RedactionFindResult, RedactionHit } from '../.
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { watchReading } from '../../../mupdf/diagnostics';
 import { extractedLines } from '../../../mupdf/lines';
+import { readWithLostText } from '../../../mupdf/lostText';
 import { TEXT_OPTIONS } from '../../../mupdf/readText';
 import { contains } from '../../base/geometry';
 import { quadBounds } from '../../base/quads';
@@ -81,9 +82,10 @@ export async function findHits(
 /** Beyond the page's edges, where readers show nothing and the file keeps it. */
 function hasTextOutside(page: PDFPage): boolean {
   const edges = page.getBounds();
-  const lines = destroyAfter(page.toStructuredText(`${TEXT_OPTIONS},clip=no`), text =>
-    extractedLines(text, bbox => !contains(edges, bbox)).flat(),
-  );
+  const read = (options: string) =>
+    destroyAfter(page.toStructuredText(options), text => extractedLines(text, bbox => !contains(edges, bbox)).flat());
+  const textOf = (lines: TextLine[]) => lines.map(({ text }) => text).join('');
+  const { result: lines } = readWithLostText(page, `${TEXT_OPTIONS},clip=no`, read, textOf);
   return lines.some(({ chars }) => chars.some(({ c, quad }) => /[\p{L}\p{N}]/u.test(c) && !intersects(quadBounds(quad), edges)));
 }
 
