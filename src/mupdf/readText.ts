@@ -49,10 +49,7 @@ export function readText(
   const first = readWithLostText(source, wanted, extract, lines => textsOf(lines).join(''));
   const { options } = first;
   let blocks = first.result;
-  readsAs = namesAsDrawn(
-    textsOf(blocks),
-    chosen => source.toStructuredText(chosen),
-  );
+  readsAs = namesAsDrawn(textsOf(blocks), chosen => source.toStructuredText(chosen));
   if (readsAs) blocks = extract(options);
   const everywhere = () => true;
   const sized = (lines: TextLine[][]) =>
