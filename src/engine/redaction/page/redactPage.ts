@@ -39,6 +39,8 @@ export interface PageOptions extends Omit<RedactionOptions, 'overlayText' | 'rem
   sparedLayers?: Groups;
   /** Only what the page's edge or a clip hides goes. */
   sparesShown?: boolean;
+  /** What a crop keeps, in points of the page as shown. No letter goes of which ink lies in it. */
+  kept?: Rect;
 }
 
 export interface PageOutcome {
@@ -64,7 +66,7 @@ export function redactPage(
   const model = readUnfolded(pdf, index, patches, leftovers);
   const rewrites = rewritesOf(pdf, model);
   const isSpared = options.sparedLayers?.size ? hiddenBy(options.sparedLayers) : () => false;
-  const choose = glyphsUnderMarks(pdf, model, patches, options.sparesShown);
+  const choose = glyphsUnderMarks(pdf, model, patches, options);
   const seen = options.sparesShown ? destroyAfter(pdf.loadPage(index), loaded => loaded.getBounds()) : undefined;
   const job: PageJob = { model, patches, choose, isSpared, seen, options, leftovers };
   const repainted = [...rewrites.values()].flatMap(rewrite => removeContent(pdf, rewrite, job));

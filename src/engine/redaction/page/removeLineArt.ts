@@ -1,10 +1,10 @@
 // Takes line art out from under marks, figure by figure: one path may hold all the outlined letters of a line.
-import { bounds, concat, expand, IDENTITY, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
+import { bounds, concat, expand, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
 import type { PathObject } from '../../content/model';
 import type { ObjectDetail } from '../../content/pageDetails';
 import { serializeNumber } from '../../content/syntax/operands';
 import type { ContentOperation } from '../../content/syntax/parseContent';
-import { covers, intersects, mappedCorners, type Patch } from '../areas';
+import { covers, intersects, mappedCorners, rectPatch, type Patch } from '../areas';
 import { replaceOperation, type ContentRewrite } from './ContentRewrite';
 
 /** An operation that builds a path, with its points on the page as shown. */
@@ -149,12 +149,8 @@ function paintedUnderMarks(figures: Figure[], painted: ObjectDetail, job: LineAr
   const boxOf = (figure: Figure) => expand(bounds(figure.points), reach);
   const touched = figures.filter(figure => near.some(patch => intersects(patch.box, boxOf(figure))));
   // The holes of a filled figure go with it, or they would be filled in its place.
-  const outlines = object.paint.fill ? touched.map(figure => boxPatch(boxOf(figure))) : [];
+  const outlines = object.paint.fill ? touched.map(figure => rectPatch(boxOf(figure))) : [];
   return figures.filter(figure => touched.includes(figure) || outlines.some(outline => covers(outline, figure.points)));
-}
-
-function boxPatch(box: Rect): Patch {
-  return { box, corners: mappedCorners(box, IDENTITY), isFromText: false };
 }
 
 function isCovered({ points }: Figure, reach: number, { patches }: LineArtJob): boolean {
@@ -162,7 +158,7 @@ function isCovered({ points }: Figure, reach: number, { patches }: LineArtJob): 
 }
 
 function hides(patch: Patch, points: Point[], reach: number): boolean {
-  return covers(patch, points) && covers(boxPatch(expand(patch.box, -reach)), points);
+  return covers(patch, points) && covers(rectPatch(expand(patch.box, -reach)), points);
 }
 
 function isBoxCovered(box: Rect, { patches, userToPage }: LineArtJob): boolean {

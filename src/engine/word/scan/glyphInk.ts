@@ -3,10 +3,10 @@
 import type { Font, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
+import { NO_STROKE, withListener } from '../../../mupdf/listen';
 import type { Box } from '../../../shared/word/pageLayout';
 import { bounds, concat, distance, expand, point, transformRect, type Matrix, type Point } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
-import { NO_STROKE, withListener } from './devices';
 
 /** In points. */
 const SAME_PLACE = 0.5;
