@@ -18,7 +18,7 @@ import { hidesHalfSpace, withLettersApart, withSeenLetters } from './seenLetters
 import { toldOnce } from './toldTwice';
 import { withVerticalLines } from './verticalLines';
 import { withWholeLines, type SeenLine } from './wholeLines';
-import { INDIC } from '../shared/text/indic';
+import { WITH_SIGNS_AROUND } from '../shared/text/indic';
 
 /** MuPDF's own blanks, by the size that a font states, are left out. */
 export const TEXT_OPTIONS = 'preserve-whitespace,inhibit-spaces';
@@ -76,7 +76,7 @@ export function readText(
 
 const mayBeMisread = (line: TextLine) => isRightToLeft(line) && (mayLackLetters(line) || hidesHalfSpace(line));
 
-const mayBeWhole = ({ text }: TextLine) => INDIC.test(text);
+const mayBeWhole = ({ text }: TextLine) => WITH_SIGNS_AROUND.test(text);
 
 const isInOrder = ({ isWhole }: TextLine) => isWhole === true;
 

@@ -1,8 +1,10 @@
 // Which letters a drawn area, the eraser and a permanent crop take: those of which ink lies there.
 import { beforeAll, expect, test } from 'vitest';
 import { pdfOfObjects, stream } from '../../../test/support/fixtures/pdfFile';
+import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
 import type { Rect } from '../../shared/pageSpaces';
+import { quadBounds } from '../base/quads';
 
 const OPTIONS = { blackBoxes: true, images: 'pixels', lineArt: 'covered', removeAnnotations: true } as const;
 /** Letters as squares that stand on the line; the font claims that they fill the page. */
@@ -56,4 +58,25 @@ test.each([
   await engine.call('pages.crop', { docId, pageIds: [1], margins, removeContent: true });
   await engine.call('pages.resize', { docId, pageIds: [1], size: [300, 300], mode: 'centre' });
   expect(await lettersOf(docId)).toBe(left);
+});
+
+test('a word in recognised text is marked whole, with its comma, the blank behind it and room for tails', async () => {
+  const { docId } = await engine.open(
+    pdfOfObjects([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R>>>>>>',
+      '<</Type/Page/Parent 2 0 R/Contents 5 0 R>>',
+      '<</Type/Font/Subtype/Type1/BaseFont/Courier>>',
+      stream('BT 3 Tr /F1 10 Tf 100 100 Td (Mr Gray, of) Tj ET'),
+    ]),
+  );
+  const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'gra' } });
+  const [left, top, right, bottom] = quadBounds(hits[0]!.quads[0]!);
+  expect([left, right].map(Math.round)).toEqual([118, 154]);
+  expect(bottom).toBeGreaterThan(200 + 0.24 * (200 - top));
+  await engine.call('redact.markHits', { docId, hits });
+  expect((await engine.call('redact.apply', { docId, options: OPTIONS })).residuals).toEqual([]);
+  expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual([
+    expect.stringMatching(/^Mr +of$/),
+  ]);
 });

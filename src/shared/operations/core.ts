@@ -59,6 +59,8 @@ export interface TextChar {
   isUndrawn?: true;
   /** Such a one that may also be the spacing of a word whose letters stand apart. */
   isDoubtful?: true;
+  /** It shows nothing, such as what a program has recognised in a scan. */
+  isInvisible?: true;
 }
 export interface TextLine {
   text: string;
