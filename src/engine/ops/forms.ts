@@ -49,7 +49,7 @@ const setValue: HandlerOf<'forms.setValue'> = async (context, request) => {
   const entered = [String(request.value ?? '')];
   return destroyAfter(await BoxFonts.prepare([...entered, ...textsIn(redrawn)]), fonts => {
     let written: Field[] = [];
-    const result = context.mutate(docId, 'Fill form field', pageIdsOf([...redrawn, ...totals], pages), () => {
+    const result = context.mutateOverlays(docId, 'Fill form field', pageIdsOf([...redrawn, ...totals], pages), () => {
       listShownFields(pdf, fields);
       setFieldValue(pdf, fonts, field, field.widgets.find(isMeant)!.dictionary, request);
       written = runCalculations(pdf, fonts, totals, fields);
@@ -63,7 +63,7 @@ const reset: HandlerOf<'forms.reset'> = async (context, { docId }) => {
   const fields = fieldsOf(context.get(docId).pdf).filter(isResettable);
   const changed = fields.length ? pageIdsOf(fields, context.pages(docId)) : 'all';
   return destroyAfter(await BoxFonts.prepare(textsIn(fields)), fonts =>
-    context.mutate(docId, 'Reset form', changed, pdf => {
+    context.mutateOverlays(docId, 'Reset form', changed, pdf => {
       for (const field of fields) resetField(pdf, fonts, field);
     }),
   );
@@ -77,7 +77,7 @@ const flatten: HandlerOf<'forms.flatten'> = async (context, { docId }) =>
 const calculate: HandlerOf<'forms.calculate'> = async (context, { docId }) =>
   destroyAfter(await BoxFonts.prepare([]), fonts => {
     let updated = 0;
-    const result = context.mutate(docId, 'Calculate form fields', 'all', pdf => {
+    const result = context.mutateOverlays(docId, 'Calculate form fields', 'all', pdf => {
       const fields = fieldsOf(pdf);
       updated = runCalculations(pdf, fonts, calculatedFields(pdf, context.pages(docId), fields), fields).length;
     });

@@ -3,7 +3,7 @@ import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import type { SeenLetter } from '../../mupdf/seenLetters';
 import type { SeenLine } from '../../mupdf/wholeLines';
-import { INDIC } from '../../shared/text/indic';
+import { WITH_SIGNS_AROUND } from '../../shared/text/indic';
 import { point } from '../base/geometry';
 import { RIGHT_TO_LEFT } from '../base/scripts';
 import { interpretPage } from '../content/interpretPage';
@@ -18,7 +18,7 @@ export function seenLines(content: () => PageModel): SeenLine[] {
     const model = content();
     return linesOfPage(model, new Map()).map(({ runs, direction, text }) => ({
       letters: clustersAsRead(runs, direction).map(cluster => letterOf(cluster, model)),
-      isWhole: INDIC.test(text) && !RIGHT_TO_LEFT.test(text),
+      isWhole: RIGHT_TO_LEFT.test(text) ? runs.some(({ climbs }) => climbs) : WITH_SIGNS_AROUND.test(text),
     }));
   });
   return lines ?? [];

@@ -164,6 +164,7 @@ const PLACES: Sketch[] = [
   { why: 'a form that is listed and not drawn', ...IN_FORM, content: SECRET },
   { why: "another program's header", content: `/Artifact <</Contents (Secret) /Type /Pagination>> BDC ${SECRET} EMC` },
   { why: 'the tag of text that an edit has set anew', content: `/P <</MCID 0/Alt(Secret)>> BDC EMC /P <</MCID 1>> BDC EMC /P <</MCID 2>> BDC ${show('x', 50)} EMC ${SECRET}`, catalog: '/StructTreeRoot<</K 10 0 R>>', objects: ['<</S/Sect/Pg 3 0 R/K[<</S/P/ActualText(Secret)/K 0>><</S/Figure/Alt(Other)/K[1 2]>>]>>'], stays: ['Other'] },
+  { why: "a formula's source, a file that hangs on its tag", content: `/Formula <</MCID 0>> BDC ${SECRET} EMC`, catalog: '/StructTreeRoot<</K<</S/Formula/Pg 3 0 R/K 0/AF[10 0 R]>>>>', objects: ['<</Type/Filespec/F(a.tex)/EF<</F 11 0 R>>>>', stream('Secret')] },
   { why: 'a digital signature', ...IN_SIGNATURE },
   { why: 'the description of a picture that is not marked', content: SECRET, catalog: '/StructTreeRoot<</K[<</S/Figure/Alt(Photo of Secret)/K 9>><</S/Figure/Alt(Other)/A[<</O/Table/Summary(Secret)>>]>>]>>', stays: ['Other'] },
   { why: 'fields that hold it without showing it', content: SECRET, page: '/Annots[10 0 R 11 0 R]', catalog: '/AcroForm<</Fields[10 0 R 11 0 R]>>', objects: ['<</Subtype/Widget/FT/Tx/T(a)/V(Secret)/F 2/Rect[0 0 9 9]>>', '<</Subtype/Widget/FT/Tx/T(b)/V(Other)/DV(Secret)/TU(Not Secret)/Rect[0 20 9 29]>>'], stays: ['Other'] },

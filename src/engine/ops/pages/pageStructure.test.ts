@@ -12,6 +12,7 @@ import {
   stream,
   streamThatBreaksOff,
 } from '../../../../test/support/fixtures/pdfFile';
+import { holdsText, unpackedText } from '../../../../test/support/holdsText';
 import { sumForm, sumOverPages } from '../../../../test/support/fixtures/sumForm';
 import { tangledPdf } from '../../../../test/support/fixtures/tangledPdf';
 import { openDocument, type OpenDocument } from '../../../../test/support/openDocument';
@@ -140,6 +141,39 @@ describe('deleting', () => {
     });
     const catalog = engine.context.get(docId).pdf.getTrailer().get('Root');
     expect([catalog.get('OpenAction').isNull(), catalog.get('Names', 'Dests', 'Names').length]).toEqual([true, 0]);
+  });
+
+  test('pictures that were captured with a web page, and the source of its formulas, go with it', async () => {
+    const first = pageObject(3);
+    const picture = (data: string) => stream(data, '/Subtype/Image/Width 6/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
+    const page = (xobject: number) => ({ content: '/X Do', resources: `/XObject<</X ${xobject} 0 R>>` });
+    const record = (kind: string, made: number) => `<</Type/SpiderContentSet/S/${kind}/O[${made} 0 R]>>`;
+    const urls = ['(a/kept)', '(b/secret)', '(c/Secret)', '(d/shared)']
+      .map((url, at) => `${url} ${first + 3 + at} 0 R`)
+      .join(' ');
+    const tag = (index: number, file: number) => `<</S/Formula/Pg ${pageObject(index)} 0 R/K 0/AF[${file} 0 R]>>`;
+    const both = { content: '/X Do /Y Do', resources: `/XObject<</X ${first + 1} 0 R/Y ${first + 2} 0 R>>` };
+    const file = pdfOfPages([page(first), both, page(first + 2)], {
+      catalog: `/Names<</URLS<</Names[${urls}]>>>>/StructTreeRoot<</K[${tag(0, first + 7)}${tag(1, first + 8)}]>>`,
+      objects: [
+        picture('Public'),
+        picture('Secret'),
+        picture('Shared'),
+        record('SIS', first),
+        record('SIS', first + 1),
+        record('SPS', pageObject(1)),
+        record('SIS', first + 2),
+        `<</Type/Filespec/EF<</F ${first + 9} 0 R>>>>`,
+        `<</Type/Filespec/EF<</F ${first + 10} 0 R>>>>`,
+        stream('open source'),
+        stream('secret source'),
+      ],
+    });
+    const { call, save } = await openDocument(engine, file);
+    await call('pages.delete', { pageIds: [2] });
+    const saved = unpackedText(await save());
+    expect(['Public', 'Shared', 'a/kept', 'd/shared', 'open source'].filter(text => !holdsText(saved, text))).toEqual([]);
+    expect(['Secret', 'secret'].filter(text => holdsText(saved, text))).toEqual([]);
   });
 
   test('a field goes with its last widget', async () => {

@@ -48,6 +48,8 @@ const CASES: Case[] = [
   { why: 'a script in a bookmark', kind: 'javascript', count: 1, catalog: '/Outlines 8 0 R', objects: ['<</First 9 0 R/Last 9 0 R>>', `<</Title(Public)/Parent 8 0 R/A${SCRIPT}>>`], stays: 'Public' },
   { why: 'a file in the list and under AF', kind: 'embeddedFiles', count: 1, catalog: '/Names<</EmbeddedFiles<</Names[(a) 8 0 R]>>>>/AF[8 0 R]', objects: FILE },
   { why: 'a file only under AF', kind: 'embeddedFiles', count: 1, entries: '/AF[8 0 R]', objects: FILE },
+  { why: 'the files of a film', kind: 'embeddedFiles', count: 1, entries: `/Annots[${annotation('RichMedia', '/F 2/RichMediaContent<</Assets<</Names[(a)8 0 R]>>/Configurations[<</Instances[<</Asset 8 0 R>>]>>]>>')}]`, objects: FILE },
+  { why: 'the script of a 3D drawing', kind: 'javascript', count: 1, entries: `/Annots[${annotation('3D', '/F 2/3DD 8 0 R')}]`, objects: [stream('Public', '/Subtype/U3D/OnInstantiate 9 0 R'), stream('Secret')], stays: 'Public' },
   { why: 'a tagged comment and its popup', kind: 'annotations', count: 1, entries: '/Annots[8 0 R 9 0 R]', catalog: '/StructTreeRoot<</K<</S/Annot/K[<</Obj 8 0 R>>]>>>>', objects: [annotation('Text', '/F 2/Contents(Secret)/Popup 9 0 R'), annotation('Popup', '/Parent 8 0 R')] },
   { why: 'a comment, but not a header that lies over the page as a watermark', kind: 'annotations', count: 1, entries: '/Annots[8 0 R 9 0 R]', objects: [annotation('Text', '/F 2/Contents(Secret)'), annotation('Watermark', '/AP<</N 10 0 R>>'), form('BT /F1 12 Tf 20 20 Td (Public) Tj ET', OWN)], stays: 'Public' },
   { why: 'a comment that only a tag leads to', kind: 'annotations', count: 1, catalog: '/StructTreeRoot<</K<</S/Annot/K[<</Obj 8 0 R>>]>>>>', objects: [annotation('Text', '/Contents(Secret)')] },

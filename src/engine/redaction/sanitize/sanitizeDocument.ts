@@ -78,6 +78,11 @@ function findEmbeddedFiles(findings: Findings, annotations: PDFObject[]): void {
 
   const attached = annotations.filter(annotation => subtypeOf(annotation) === 'FileAttachment');
   const counted = new Map([...files, ...attached.map(annotation => get(annotation, 'FS'))].map(file => [identityOf(file), file]));
+  for (const media of annotations.map(annotation => get(annotation, 'RichMediaContent'))) {
+    const assets = namedValues(get(media, 'Assets'));
+    findings.addEntry('embeddedFiles', media, 'Assets', assets.filter(file => !counted.has(identityOf(file))).length);
+    for (const file of assets) counted.set(identityOf(file), file);
+  }
   for (const holder of dictionariesWith(findings.pdf, 'AF')) {
     const value = get(holder, 'AF');
     const associated = (value.isArray() ? elements(value) : [value]).filter(file => isPresent(get(file, 'EF')));
