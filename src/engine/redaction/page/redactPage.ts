@@ -152,7 +152,13 @@ function removeContent(pdf: PDFDocument, rewrite: ContentRewrite, job: PageJob):
     return isSpared(index) || (seen !== undefined && (!object || area(seenPart(object, userToPage, seen)) > 0));
   };
   if (lineArt !== 'none')
-    removeLineArt(rewrite, { patches, method: lineArt, userToPage, straightens: hidesAreas, isSpared: isDrawingSpared });
+    removeLineArt(rewrite, {
+      patches,
+      method: lineArt,
+      userToPage,
+      cuts: hidesAreas,
+      isSpared: isDrawingSpared,
+    });
   if (images === 'none') return [];
   return removePictures(pdf, rewrite, { patches, method: images, userToPage, paper, leftovers, isSpared, seen });
 }
