@@ -68,6 +68,7 @@ describe('finding', () => {
     { lines: ['O\\222Neil'], spec: typed("O'Neil"), found: ['O’Neil'] },
     { lines: ['cat scatter Cat'], spec: typed('cat', { wholeWord: true, caseSensitive: true }), found: ['cat'] },
     { lines: ['a cat scatters'], spec: typed(' cat'), found: ['cat'] },
+    { lines: ['Cat, (cat) cat. Cats'], spec: typed(' cat '), found: ['Cat', 'cat', 'cat'] },
     { lines: ['No 12-34 and 5', '6-78'], spec: { kind: 'regex', pattern: String.raw`\d\d\-\d\d ?` }, found: ['12-34'] },
     { lines: PRESETS.map(preset => preset.example), spec: ALL_PRESETS, found: PRESETS.flatMap(preset => preset.example.split(', ')) },
     { lines: ['31/02/2020', '13/13/2020', 'Sept. 3rd, 2021', '2020-12-31'], spec: ALL_PRESETS, found: ['31/02/2020', 'Sept. 3rd, 2021', '2020-12-31'] },
@@ -299,7 +300,7 @@ describe('applying', () => {
 
   test('black boxes and overlay text land in the area, on a turned page with unbalanced content', async () => {
     const docId = await open({ size: [200, 300], entries: '/Rotate 90', content: 'Q 2 0 0 2 0 0 cm q q BT' });
-    const report = await redactArea(docId, [100, 50, 200, 80], { blackBoxes: true, overlayText: ' Gone ✓ ' });
+    const report = await redactArea(docId, [100, 50, 200, 80], { blackBoxes: true, overlayText: ' Gone ' });
     expect(report).toMatchObject({ applied: true, marks: 1, redactedPages: 1, residuals: [] });
     expect(
       await greysAt(docId, [
@@ -311,12 +312,21 @@ describe('applying', () => {
     const bytes = await save(docId);
     const [piece] = await withSecondReader(bytes, document => textPieces(document, 0));
     expect([piece!.text, Math.round(piece!.origin[0] + piece!.width / 2), Math.round(piece!.origin[1])]).toEqual([
-      'Gone ?',
+      'Gone',
       150,
       69,
     ]);
     expect(holdsText(unpackedText(bytes), '/Subtype/Redact')).toBe(false);
   });
+
+  test.each(['Удалено', 'Usunięto', 'Διαγράφηκε', 'Redacted – GDPR ✓', 'נמחק', '已删除'])(
+    'a black box can say %s',
+    async overlayText => {
+      const docId = await open({ size: [200, 100], text: 'Ann' });
+      await redactArea(docId, [20, 30, 180, 70], { blackBoxes: true, overlayText });
+      expect(await textsInSecondReader(await save(docId))).toEqual([overlayText]);
+    },
+  );
 
   test.each([true, false])('removeAnnotations: %s', async removeAnnotations => {
     const entries = '/Annots[<</Subtype/Link/Rect[10 10 20 20]>> 6 0 R 7 0 R 8 0 R <</Subtype/Link/Rect[50 10 60 20]>>]';

@@ -4,6 +4,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { NamedElsewhere, RedactionMark, RedactionResidual } from '../../shared/operations/redact';
 import { plural } from '../../shared/plural';
 import { IDENTITY, intersect, transformRect } from '../base/geometry';
+import { BoxFonts } from '../annots/drawing/BoxFonts';
 import { annotationsOf } from '../base/pdfObjects';
 import { linesSeenOn } from '../paragraphs/seenLines';
 import { pageText } from '../core/readPage';
@@ -103,7 +104,7 @@ const removeMarks: HandlerOf<'redact.removeMarks'> = (context, { docId, ids }) =
   );
 };
 
-const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) => {
+const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, request) => {
   const { pdf } = context.get(docId);
   const counted = context.pages(docId).map(page => ({ ...page, marks: countMarks(pdf, page.index) }));
   const marked = counted.filter(page => page.marks > 0);
@@ -131,11 +132,12 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
   const allLetters = (index: number) => context.reading(docId, index, ALL_LETTERS);
   const { areas, unread } = findOutOfSight(pdf, marksByPage, words, options, isBlocked, allLetters);
   const pageIds = counted.filter(page => page.marks > 0 || areas.has(page.index)).map(page => page.id);
-  const result = context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, changing => {
+  const fonts = await BoxFonts.prepare([options.overlayText ?? '']);
+  const change = (changing: PDFDocument) => {
     removeUnseenCopies(changing);
     withLeftovers(changing, leftovers => {
       marked.forEach(({ index }, done) => {
-        const { removedAnnotations, removed, residuals } = applyPage(changing, index, options, leftovers);
+        const { removedAnnotations, removed, residuals } = applyPage(changing, index, options, leftovers, fonts);
         report.removedAnnotations += removedAnnotations;
         report.removed.fields = [...new Set([...report.removed.fields, ...removed.fields])];
         report.removed.links += removed.links;
@@ -147,8 +149,9 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
       report.unseenCopies = [...new Set([...unread, ...left.map(([index]) => index)])].sort((a, b) => a - b);
     });
     dropPlaceNames(changing, namesAnyOf(covered, { glued: true }));
-    report.named = clearElsewhere(changing, covered);
-  });
+    report.named = clearElsewhere(changing, covered, new Set([...marksByPage.keys(), ...areas.keys()]));
+  };
+  const result = destroyAfter(fonts, () => context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, change));
   report.named.lastNames = withPages(context, docId, report.named.lastNames);
   return { ...result, applied: true, ...report };
 };

@@ -2,6 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import type { RedactionOptions, RedactionResidual } from '../../shared/operations/redact';
 import { isInvisible } from '../annots/annotations';
+import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { bakeIntoPage } from '../annots/bake';
 import { annotationsOf, subtypeOf } from '../base/pdfObjects';
 import { drawOverlayText } from './drawOverlayText';
@@ -15,7 +16,13 @@ export interface AppliedPage extends Pick<PageOutcome, 'removedAnnotations' | 'r
   residuals: RedactionResidual[];
 }
 
-export function applyPage(pdf: PDFDocument, index: number, options: RedactionOptions, leftovers: Leftovers): AppliedPage {
+export function applyPage(
+  pdf: PDFDocument,
+  index: number,
+  options: RedactionOptions,
+  leftovers: Leftovers,
+  fonts: BoxFonts,
+): AppliedPage {
   const areas = marksOnPage(pdf, index);
   const page = pdf.findPage(index);
   removeAnnotations(pdf, page, annotationsOf(page).filter(isMark), leftovers);
@@ -24,7 +31,7 @@ export function applyPage(pdf: PDFDocument, index: number, options: RedactionOpt
   const { removedAnnotations, removed } = redactPage(pdf, index, areas, { ...options, annotations }, leftovers);
   // Before the overlay text is drawn, which is no residue.
   const residuals = residualText(pdf, index, areas, !options.removeAnnotations);
-  drawOverlayText(pdf, index, areas, options.overlayText ?? '', options.blackBoxes);
+  drawOverlayText(pdf, index, areas, options.overlayText ?? '', { isWhite: options.blackBoxes, fonts });
   return { removedAnnotations, removed, residuals };
 }
 

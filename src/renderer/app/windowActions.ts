@@ -11,6 +11,7 @@ import { armMarquee, disarmMarquee } from '../viewer/viewerHandle';
 import { openFind } from './find';
 import { useFrame } from './frameStore';
 import { chooseAndOpenFiles, filesShown } from './openDocuments';
+import { shownPanel, togglePanel } from './panels';
 import { printTab } from './print/printTab';
 import { saveTab } from './saving/saveTab';
 import { stepTab } from './tabs';
@@ -43,7 +44,7 @@ export const windowActions: Record<ActionName, () => unknown> = {
   rotateView: onActiveTab(rotateView),
   settings: () => useFrame.setState({ settingsOpen: true }),
   fullscreen: () => bridge.window.fullscreen(!useFrame.getState().fullscreen),
-  sidebar: () => useApp.setState(({ sidebar }) => ({ sidebar: sidebar ? '' : 'Thumbnails' })),
+  sidebar: () => togglePanel(shownPanel() || useApp.getState().sidebar || 'Thumbnails'),
   layout: onActiveTab(({ info, layout }) => setView(info.docId, { layout: NEXT_LAYOUT[layout] })),
   hand() {
     disarmMarquee();
@@ -55,8 +56,9 @@ export const windowActions: Record<ActionName, () => unknown> = {
 
 /** The button looks as if it turned the pages, and whoever then saves a sideways scan would send it sideways. */
 function rotateView({ info: { docId }, rotation }: DocumentTab): void {
-  setView(docId, { rotation: NEXT_ROTATION[rotation] });
-  toastOnce(docId, 'Only your view is turned. Organize turns the pages in the file.');
+  const turned = NEXT_ROTATION[rotation];
+  setView(docId, { rotation: turned });
+  if (turned) toastOnce(docId, 'Only your view is turned. Organize turns the pages in the file.');
 }
 
 /** Says which step it was: who doesn't see the page can't tell what has changed there. */

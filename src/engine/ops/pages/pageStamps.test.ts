@@ -196,6 +196,16 @@ test('a font that was subset is not used again', async () => {
   expect((await second.pixels(1)).equals(await first.pixels(1))).toBe(true);
 });
 
+test("accents that stand apart, as in a Mac's file names, tabs and narrow blanks are drawn like any others", async () => {
+  const document = await emptyPages(1);
+  const fileName = 'Résumé für Zoë'.normalize('NFD');
+  await document.call('pages.stamp', { spec: header('{filename}:\t1\u202f234', { fileName }) });
+  await document.call('pages.stamp', { spec: { ...WATERMARK, text: 'Café'.normalize('NFD') } });
+  const [text] = await textsInSecondReader(await document.save());
+  expect(text).toContain('Résumé für Zoë: 1 234');
+  expect(text).toContain('Café');
+});
+
 test('a stamp that a permanent crop has cut can still be removed', async () => {
   const document = await emptyPages(1);
   await document.call('pages.stamp', { spec: header('Head', { texts: { topLeft: 'Head', bottomLeft: 'Foot' } }) });

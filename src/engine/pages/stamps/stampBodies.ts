@@ -35,6 +35,8 @@ export interface StampBody {
   artifact: string;
 }
 
+/** A Mac sets accents apart in the names of files, and text may bring tabs and narrow blanks along, which few fonts have. */
+const settable = (text: string) => text.normalize('NFC').replace(/\s/g, ' ');
 const fill = (color: StampColor) => `${numbersString(color)} rg`;
 
 export function headerFooterBody(spec: HeaderFooterSpec, page: StampedPage, place: PlaceInRun): StampBody {
@@ -42,7 +44,7 @@ export function headerFooterBody(spec: HeaderFooterSpec, page: StampedPage, plac
   const [width, height] = page.size;
   const slots = usedSlots(spec);
   const lines = slots.map(slot => {
-    const line = layoutLine(page.fonts.inStyle({ ...spec, family }), expandTokens(texts[slot]!, spec, place), spec);
+    const line = layoutLine(page.fonts.inStyle({ ...spec, family }), settable(expandTokens(texts[slot]!, spec, place)), spec);
     const room = width - line.width;
     const x = slot.endsWith('Left') ? margins.left : slot.endsWith('Right') ? room - margins.right : room / 2;
     const y = slot.startsWith('top') ? height - margins.top - line.ascent : margins.bottom + line.descent;
@@ -65,7 +67,7 @@ export function watermarkBody(spec: WatermarkSpec, page: StampedPage, image?: St
     content += `q ${toCentre} cm ${matrixString(concat(image.upright, [width, 0, 0, height, -width / 2, -height / 2]))} cm /Im0 Do Q\n`;
   }
   if (text?.trim()) {
-    const line = layoutLine(page.fonts.inStyle({ family, bold }), text, { size });
+    const line = layoutLine(page.fonts.inStyle({ family, bold }), settable(text), { size });
     content += `q ${toCentre} cm ${fill(color)}\n${drawLine(line, -line.width / 2, (line.descent - line.ascent) / 2, page.fontName)}Q\n`;
   }
   const resources = {

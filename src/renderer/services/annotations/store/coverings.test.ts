@@ -1,6 +1,16 @@
-import { expect, test } from 'vitest';
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { engineAnswers } from '../../../../../test/support/fakeEngineClient';
+import { resetWindow, shownToast } from '../../../../../test/support/fakeWindow';
 import type { AnnotationSummary, RGB } from '../../../../shared/operations/annots';
-import { hidesWords } from './coverings';
+import type { Quad } from '../../../../shared/pageSpaces';
+import { toast } from '../../../state/ui';
+import { useAnnots, type Annotation } from './annotationStore';
+import { hidesWords, tellIfCovering } from './coverings';
+
+vi.mock('../../../engine-client/createEngineClient', () => import('../../../../../test/support/fakeEngineClient'));
+
+beforeEach(resetWindow);
 
 const [yellow, red, blue, white, black]: RGB[] = [
   [1, 0.85, 0.2],
@@ -23,4 +33,22 @@ test.each<[string, boolean, Partial<AnnotationSummary>]>([
   ['black underlining', false, { type: 'Underline', color: black }],
 ])('%s hides words: %s', (_what, hides, item) => {
   expect(hidesWords({ type: '', color: null, interiorColor: null, opacity: 1, ...item })).toBe(hides);
+});
+
+const quadAt = (x: number, y: number): Quad<'shown'> => [x, y, x + 5, y, x, y + 10, x + 5, y + 10];
+const TOLD = 'This only covers the words. Protect removes them.';
+
+test.each([
+  { why: 'words', docId: 'a', letter: quadAt(50, 50), told: TOLD },
+  { why: 'a scan, where they are no letters', docId: 'b', letter: undefined, told: TOLD },
+  { why: 'the blank beside them', docId: 'c', letter: quadAt(200, 50), told: '' },
+])('who covers $why in black is told "$told", once', async ({ docId, letter, told }) => {
+  engineAnswers.mockImplementation(() => ({ lines: letter ? [{ chars: [{ c: 'x', quad: letter }] }] : [] }));
+  const item = { docId, pageId: 1, id: 7, type: 'Square', interiorColor: black, opacity: 1, bounds: [0, 0, 100, 100] };
+  useAnnots.setState({ docId, items: [item as Annotation] });
+  await tellIfCovering(item as Annotation);
+  expect(shownToast()).toBe(told);
+  toast('');
+  await tellIfCovering(item as Annotation);
+  expect(shownToast()).toBe('');
 });
