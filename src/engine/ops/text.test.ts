@@ -247,6 +247,26 @@ describe('a correction', () => {
     expect((await page.retype(`${first} ${first} ends here. ${first}`)).overlap).toBe(true);
   });
 
+  test('that runs into the next paragraph stays apart from it, with its first line further in, until that is moved away', async () => {
+    const text = [
+      ['1. The tenant was served with it on the third', 'day of March, and she has answered it since.'],
+      ['2. The landlord was told of that by his counsel', 'on the day after, and has not answered her.'],
+    ];
+    const page = await open(
+      textPage(text.map(([first, next], at) => linesAt(80, 100 + 24 * at, first!) + linesAt(50, 112 + 24 * at, next!)).join('')),
+    );
+    const [, other] = await page.paragraphs();
+    const more = 'and of all else that anybody there had to say of the whole matter at some length';
+    expect(await page.retype(text[0]!.join(' ').replace('day', `${more} day`))).toMatchObject({ tier: 1, overlap: true });
+    const grown = new TextPage(engine, (await open(await saved(page))).page);
+    const [item, next] = await grown.paragraphs();
+    expect([item!.text, next!.text]).toEqual([expect.stringContaining(`third ${more} day of March`), other!.text]);
+    await engine.call('text.transform', { ...grown.page, paragraphIds: [next!.id], matrix: [1, 0, 0, 1, 0, 40] as never });
+    expect(await grown.retype(item!.text.replace('third', 'very third'))).toMatchObject({ tier: 1, overlap: false, notices: [] });
+    const lefts = (await linesOf(grown)).map(({ layoutBBox }) => Math.round(layoutBBox[0]));
+    expect(lefts).toEqual([80, 50, 50, 50]);
+  });
+
   test('in an item of one line goes on below its text', async () => {
     const page = await open(textPage(linesAt(50, 100, '\\(b\\) the second of all')));
     await page.retype(`(b) the second of all${' and of many more'.repeat(9)}`);
@@ -1145,10 +1165,10 @@ describe('a paragraph that is set anew', () => {
   });
 
   test('stays a block when its lines were flush', async () => {
-    const page = await open(textPage(`3 Tw ${linesAt(50, 100, '11 22 33 44', '55 66 77 88', 'end')}`));
+    const page = await open(textPage(`3 Tw ${linesAt(50, 100, 'nn uu nn uu', 'uu nn uu nn', 'end')}`));
     const rightEdges = async () => (await linesOf(page)).slice(0, 2).map(line => line.bbox[2].toFixed(1));
     const before = await rightEdges();
-    await page.retype('11 22 33 44\n55 66 77 88\nЖ');
+    await page.retype('nn uu nn uu\nuu nn uu nn\nЖ');
     expect(await rightEdges()).toEqual(before);
   });
 

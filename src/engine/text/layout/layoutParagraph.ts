@@ -114,7 +114,7 @@ export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: 
     lines,
     leading,
     wrapped: ranges.some(range => range.ending === 'wrap'),
-    numberStop: stop?.x,
+    numberStop: stop && stop.x + natural.firstIndent,
     notices: noticesFor(segments),
   };
 }
@@ -143,7 +143,7 @@ function numberStopOf({ paragraph }: TextEdit, text: string, direction: TextDire
   const number = /^(\S{1,8}) /.exec(text)?.[1] ?? '';
   const startsAtLeft = direction === 'ltr' && (alignment === 'left' || alignment === 'justified');
   return paragraph?.numberStop && startsAtLeft && isNumberMarker(number)
-    ? { space: number.length, x: paragraph.numberStop }
+    ? { space: number.length, x: paragraph.numberStop - firstIndentOf(paragraph) }
     : undefined;
 }
 
