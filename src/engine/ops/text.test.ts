@@ -214,6 +214,20 @@ describe('a correction', () => {
     expect(rounded(lettersOf(page).at(-1)!.origin)).toEqual(rounded(end));
   });
 
+  test.each(['12', 'viii'])(
+    'of the page number %s leaves its end and the words before the dots where they were',
+    async number => {
+      const page = await open(textPage(linesAt(50, 100, 'Some words . . . . . . . . . . 7')));
+      const [before, [line]] = [lettersOf(page), await linesOf(page)];
+      await page.retype(line!.text.replace('7', number));
+      const [now, after] = [lettersOf(page), await linesOf(page)];
+      expect(after.map(({ text }) => text)).toEqual([expect.stringMatching(new RegExp(`^Some words( \\.)+ ${number}$`))]);
+      expect(after[0]!.bbox[2]).toBeCloseTo(line!.bbox[2], 1);
+      const places = [before, now].map(letters => rounded(letters.slice(0, 14).map(glyph => glyph.origin)));
+      expect(places[1]).toEqual(places[0]);
+    },
+  );
+
   test('leaves the dots clear of a longer text also behind the tab after its number', async () => {
     const page = await open(textPage(linesAt(50, 100, '3.2)-1800(Some words . . . . . . . . 7')));
     const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');
@@ -273,6 +287,13 @@ describe('a correction', () => {
     const lines = (await page.paragraphs()).at(-1)!.lines;
     expect(lines.length).toBeGreaterThan(1);
     expect(lines[1]!.layoutBBox[0]).toBeGreaterThan(lines[0]!.layoutBBox[0] + 5);
+  });
+
+  test('in an item of one line goes on at the margin where longer ones do', async () => {
+    const longer = linesAt(80, 150, '2. The tenant was served with it on the third') + linesAt(50, 162, 'day of March.');
+    const page = await open(textPage(linesAt(80, 100, '1. She has paid.') + longer));
+    await page.retype(`1. She has paid${' and of many more'.repeat(9)}.`);
+    expect((await linesOf(page)).map(({ layoutBBox }) => Math.round(layoutBBox[0])).slice(0, 2)).toEqual([80, 50]);
   });
 
   test("in an item's tightened first line leaves the text where the later lines begin", async () => {

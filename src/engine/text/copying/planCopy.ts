@@ -92,7 +92,7 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
   const spaceWidth = spaceWidthIn(model, fonts, lines) ?? USUAL_SPACE * paragraph.dominantStyle.size;
   const isOneLine =
     lines.length === 1 && edit.width === undefined && edit.alignment === undefined && !typed.some(({ after }) => after);
-  const letters = isOneLine ? withDotsFitted(asTyped, lines[0]!.left, spaceWidth) : asTyped;
+  const letters = isOneLine ? withDotsFitted(asTyped, lines[0]!, spaceWidth) : asTyped;
   // A dot that was added is drawn like the one that it repeats.
   for (const letter of letters) facts.set(letter, facts.get(letter) ?? facts.get(asTyped.find(({ at }) => at === letter.at)!)!);
   const writing = { spaceWidth, ...wordDivisions(pdf, model.pageIndex, paragraphs) };

@@ -94,7 +94,7 @@ export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: 
     text,
     direction,
     bidi,
-    hangingIndent: Math.min(paragraph?.hangingIndent ?? 0, frame.width - 1),
+    hangingIndent: Math.max(0, Math.min(paragraph?.hangingIndent ?? 0, frame.width - 1)),
     firstIndent: paragraph && !edit.alignment && !edit.growth ? firstIndentOf(paragraph) : 0,
     slack: paragraph && !edit.growth && frame.alignment !== 'justified' ? Math.min(FURTHEST_OUT * size, 3) : 0.01,
     runsOf,
