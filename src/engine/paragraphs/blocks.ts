@@ -210,9 +210,9 @@ function footnotes(lines: readonly Line[]): (line: Line) => boolean {
 /** Along the line, from where its reading begins. */
 const startOf = ({ box, direction }: Line) => (direction === 'rtl' ? -box[2] : box[0]);
 
-/** A last line of one word may end before the first line of its paragraph begins. */
+/** A last line of one word may end before the first line of its paragraph begins. There, pleading paper has its lines' numbers. */
 function standsBelow(below: Line, { box: [left, , right], baseline, mainRun }: Line): boolean {
-  const beginsHere = below.box[0] > left - DEEPEST_INDENT * mainRun.userSize;
+  const beginsHere = below.box[0] > left - DEEPEST_INDENT * mainRun.userSize && /\p{L}/u.test(below.text);
   return below.baseline > baseline + 1 && below.box[0] < right && (below.box[2] > left || beginsHere);
 }
 
