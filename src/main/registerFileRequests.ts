@@ -32,7 +32,10 @@ export interface FileRuntime {
 export function registerFileRequests(handle: Handle, runtime: FileRuntime): Stores {
   const { app, keyring, system } = runtime;
   const stores = openStores(app.userData, keyring, app.platform);
-  const dialogs = startingNearDocument(runtime.dialogs, () => stores.openFiles.first());
+  const dialogs = startingNearDocument(runtime.dialogs, () => {
+    const path = stores.openFiles.first();
+    return path && !stores.isOurs(path) ? path : undefined;
+  });
   const saver = new DocumentSaver(stores, dialogs);
   registerDocuments(handle, stores, saver, { ...runtime, dialogs });
   registerRecent(handle, stores);

@@ -10,6 +10,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
@@ -62,6 +63,19 @@ test('a plain save asks nothing, keeps the old version, and retires the snapshot
   expect([readFileSync(path), backups()]).toEqual([NEW, [OLD]]);
   expect(storedIn('recovery')).toEqual([expect.stringMatching(/^doc-8-/), 'doc.json']);
   expect(await program.ask('reread-file', { handle, docId: 'doc' })).toEqual({ bytes: bufferOf(NEW), revision: 7 });
+});
+
+test('work on an earlier version is saved elsewhere, since later saves delete that', async () => {
+  await save();
+  const [name] = storedIn('backups');
+  const earlier = await program.open(at(`data/backups/${name}`));
+  dialogs.answers.save.push(at('mine.pdf'));
+  expect(await save({ handle: earlier, suggestedName: name })).toMatchObject({ name: 'mine.pdf' });
+  expect([dialogs.shown.save[0]!.defaultPath, backups()]).toEqual([join(homedir(), 'Earlier version.pdf'), [OLD]]);
+  await program.ask('open-files', [earlier]);
+  dialogs.answers.save.push('');
+  await save({ handle: undefined });
+  expect(dialogs.shown.save[1]!.defaultPath).toBe(join(homedir(), 'Untitled.pdf'));
 });
 
 test('a save deletes what a killed save has left of this file, and of no other', async () => {

@@ -1,4 +1,5 @@
 // Saves a document: decides where it goes, keeps the version that was there, writes it, and brings the stores up to date.
+import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { Dialogs } from '../desktop/types';
 import type { FileDescriptor, FileHandle, SaveFailure } from '../shared/files';
@@ -26,6 +27,8 @@ interface Target {
   mustBeUnchanged?: FileHandle;
 }
 
+/** Of backups and recovery copies. */
+const OWN_NAME = /-\d+-[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.pdf$/;
 const HOUR_MS = 3_600_000;
 /** The failures that another place would mend. */
 const CANNOT_BE_REPLACED: unknown[] = ['read-only', 'locked', 'folder'] satisfies SaveFailure['reason'][];
@@ -73,7 +76,8 @@ export class DocumentSaver {
     const { handle } = request;
     if (request.saveAs || request.hasSignatures || !handle) return this.chooseTarget(request);
     const path = files.path(handle);
-    if (kindOf(path) !== 'pdf') return this.chooseTarget(request); // the picture that a document was made from stays a picture
+    // The picture that a document was made from stays a picture, and an earlier version gives way to later ones.
+    if (kindOf(path) !== 'pdf' || this.stores.isOurs(path)) return this.chooseTarget(request);
 
     // In the queue, or a save that is under way would look like another program's change.
     const present = await this.saveQueues.run(path, () => fingerprintAtPath(path).catch(outOfReach));
@@ -103,7 +107,7 @@ export class DocumentSaver {
     const { handle, suggestedName, copiedAt } = request;
     const { files, openFiles } = this.stores;
     const ownPath = handle && files.has(handle) ? files.path(handle) : undefined;
-    const defaultPath = proposedPath(ownPath, suggestedName);
+    const defaultPath = proposedPath(ownPath, suggestedName, ownPath !== undefined && this.stores.isOurs(ownPath));
     const path = await chooseUnopenedPath(
       this.dialogs,
       () => choosePathEndingIn(['pdf'], this.dialogs, { title: 'Save PDF As', defaultPath, filters: [PDF_FILTER] }),
@@ -236,9 +240,13 @@ export class DocumentSaver {
   }
 }
 
-/** The window knows no paths and suggests only a name. The dialog starts beside the document's own file. */
-function proposedPath(ownPath: string | undefined, suggestedName = ''): string {
+/**
+ * The window knows no paths and suggests only a name. The dialog starts beside the document's own file, or in the home folder for one
+ * from ours, whose name may tell nothing.
+ */
+function proposedPath(ownPath: string | undefined, suggestedName = '', isOurs: boolean): string {
   const name = basename(suggestedName || ownPath || 'Untitled.pdf');
+  if (isOurs) return join(homedir(), OWN_NAME.test(name) ? 'Earlier version.pdf' : name);
   return ownPath ? join(dirname(ownPath), name) : name;
 }
 

@@ -38,6 +38,15 @@ test('fifty nested forms are drawn', () => {
   expect([...draw(pdf.loadPage(0), mupdf.Matrix.identity).pixels.slice(0, 4)]).toEqual([0, 0, 0, 255]);
 });
 
+test('a turned text box that keeps its size at every zoom lies where its rectangle is', () => {
+  const turned = stream('0 g 0 0 80 10 re f', '/Subtype/Form/BBox[0 0 80 10]/Matrix[0 1 -1 0 10 0]');
+  const box = `<</Subtype/FreeText/F 12/Rotate 90/DA(/Helv 9 Tf)/Contents(Up)/Rect[5 10 15 90]/AP<</N ${pageObject(1)} 0 R>>>>`;
+  const pdf = open(pdfOfPages([{ size: [100, 100], entries: `/Annots[${box}]` }], { objects: [turned] }));
+  const { pixels } = draw(pdf.loadPage(0), mupdf.Matrix.identity);
+  const inked = Array.from({ length: 100 * 100 }, (_, at) => at).filter(at => pixels[(at * pixels.length) / 10_000]! < 128);
+  expect(inked).toEqual(Array.from({ length: 800 }, (_, at) => 100 * (10 + Math.floor(at / 10)) + 5 + (at % 10)));
+});
+
 test('an empty signature field leaves its page as it is, on paper too', () => {
   const field = `${pageObject(1)} 0 R`;
   const page = { size: [100, 50] as [number, number], entries: `/Annots[${field}]` };

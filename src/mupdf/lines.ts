@@ -100,6 +100,7 @@ function readChar(char: number, fontNames: Map<number, string>): TextChar {
     font: fontNames.get(font)!,
     size: lib._wasm_stext_char_get_size(char),
     bidi: lib._wasm_stext_char_get_bidi(char),
+    ...(lib._wasm_stext_char_get_argb(char) >>> 24 === 0 ? { isInvisible: true } : {}),
   };
 }
 

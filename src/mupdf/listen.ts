@@ -1,5 +1,5 @@
 // Walks what a page draws. A failure that crossed MuPDF's own frames would skip its clean-up, and a few of those destroy it.
-import type { Device, Shade } from 'mupdf';
+import type { Device, Shade, StrokeState } from 'mupdf';
 import { destroyAfter } from './destroyAfter';
 import { lib, mupdf } from './library';
 
@@ -7,6 +7,9 @@ import { lib, mupdf } from './library';
 export type DeviceCallbacks = typeof Device extends { new (callbacks: infer Callbacks): Device; new (pointer: never): Device }
   ? Callbacks
   : never;
+
+/** The package takes null here, whatever its types say. */
+export const NO_STROKE = null as unknown as StrokeState;
 
 export interface Listener {
   device: Device;
@@ -40,4 +43,24 @@ export function listen(callbacks: DeviceCallbacks): Listener {
       if (failure) throw failure.error;
     },
   };
+}
+
+/** Hands `run` a device with these callbacks. What a callback receives is destroyed when it returns. */
+export function withListener(callbacks: DeviceCallbacks, run: (device: Device) => void): void {
+  const releasing = Object.entries(callbacks).map(([name, callback]) => [
+    name,
+    (...args: unknown[]) => {
+      try {
+        return callback(...args);
+      } finally {
+        for (const argument of args) (argument as { destroy?(): void } | undefined)?.destroy?.();
+      }
+    },
+  ]);
+  const { device, finish } = listen(Object.fromEntries(releasing));
+  try {
+    run(device);
+  } finally {
+    finish();
+  }
 }

@@ -140,20 +140,6 @@ describe('fonts that draw their letters', () => {
     expect(drawnText('/F2 10 Tf 50 50 Td (\\210 pro\\034le) Tj').map(({ text }) => text)).toEqual(['• profile']);
   });
 
-  test('the hook over an Indic letter, from a second font', () => {
-    /** Only its first sign has a name. */
-    const fontOf = (width: number) =>
-      `<</Type/Font/Subtype/Type3/FontBBox[0 0 500 700]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 2/LastChar 3/Widths[${width} ${width}]/Encoding<</Differences[2/a0/a1]>>/CharProcs<</a0 ${pageObject(1)} 0 R/a1 ${pageObject(1)} 0 R>>/ToUnicode ${pageObject(1) + 1} 0 R>>`;
-    const fonts = `/Resources<</Font<</F2 ${fontOf(500)}/F3 ${fontOf(0)}>>>>`;
-    const objects = [
-      stream('500 0 0 0 400 700 d1 0 0 400 700 re f'),
-      stream(`1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <02> <${hex('ज')}> endbfchar`),
-    ];
-    const content = `BT 50 50 Td /Span<</ActualText<feff${hex('र्ज')}>>>BDC /F2 10 Tf <02> Tj /F3 10 Tf 4.5 0 Td <03> Tj EMC ET`;
-    const pdf = mupdf.Document.openDocument(pdfOfPages([{ content, entries: fonts }], { objects }), 'application/pdf').asPDF()!;
-    expect(readText(pdf.loadPage(0)).map(({ text }) => text)).toEqual(['र्ज']);
-  });
-
   test('words and heights, where the font states a hundredth of its size, is upside down and names digits by themselves', () => {
     const nameOf = (code: number) => (code > 48 && code < 58 ? String.fromCharCode(code) : `a${code}`);
     const moves = '(imp) Tj 15.5 0 Td (ortance) Tj 38 0 Td (of) Tj 13 0 Td (1998) Tj';

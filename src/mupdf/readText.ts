@@ -6,18 +6,21 @@ import { joinAccents } from './accents';
 import { destroyAfter } from './destroyAfter';
 import { withTrueSizes } from './drawnFonts';
 import { mupdf } from './library';
-import { spanOf } from './linePlaces';
+import { placed, spanOf } from './linePlaces';
 import { extractedLines } from './lines';
-import { mayLackHooks, withHooks } from './lostHooks';
 import { mayLackLetters, withTrueWidths } from './trueWidths';
 import { RIGHT_TO_LEFT } from './readFromSight';
+import { AS_DRAWN, readWithLostText } from './lostText';
 import { namesAsDrawn, withNames } from './namesAsDrawn';
 import { inReadingOrder } from './readingOrder';
 import { joinPieces, withSeenBlanks } from './seenLines';
 import { withLettersOfLigatures } from './texLigatures';
-import { hidesHalfSpace, withLettersApart, withSeenLetters, type SeenLetter } from './seenLetters';
-import { isNoEcho, toldOnce } from './toldTwice';
+import { hidesHalfSpace, withLettersApart, withSeenLetters } from './seenLetters';
+import { toldOnce } from './toldTwice';
 import { withVerticalLines } from './verticalLines';
+import { withWholeLines, type SeenLine } from './wholeLines';
+import { climbs, mayClimb } from '../shared/text/nastaliq';
+import { WITH_SIGNS_AROUND } from '../shared/text/indic';
 
 /** MuPDF's own blanks, by the size that a font states, are left out. */
 export const TEXT_OPTIONS = 'preserve-whitespace,inhibit-spaces';
@@ -31,44 +34,57 @@ const SAME_PLACE = 0.01;
 /** At the start of a line, as symbol fonts write it. */
 const PRIVATE_BULLET = /^\s*[\x80-\x9f\uf020-\uf0ff](\s|$)/;
 
-/** `isWanted` gets each line's box before its characters are read. `letters` is asked for pages that need it. */
+/** `isWanted` gets each line's box before its characters are read. `seenLines` is asked for pages that need it. */
 export function readText(
   source: Page | DisplayList,
-  options = TEXT_OPTIONS,
+  wanted = TEXT_OPTIONS,
   isWanted?: (bbox: TextLine['bbox']) => boolean,
-  letters?: () => SeenLetter[],
+  seenLines?: () => SeenLine[],
 ): TextLine[] {
   let readsAs: ReturnType<typeof namesAsDrawn>;
   const read = (line: TextLine) => toldOnce(readsAs ? withNames(line, readsAs) : line);
   const extract = (chosen: string, isMeant = isWanted) =>
-    destroyAfter(source.toStructuredText(chosen), text =>
-      extractedLines(text, isMeant).map(lines => lines.filter(isNoEcho).map(read)),
-    );
-  let blocks = extract(options);
-  readsAs = namesAsDrawn(
-    blocks.flat().map(({ text }) => text),
-    chosen => source.toStructuredText(chosen),
-  );
+    destroyAfter(source.toStructuredText(chosen), text => extractedLines(text, isMeant).map(lines => lines.map(read)));
+  const textsOf = (lines: TextLine[][]) => lines.flat().map(({ text }) => text);
+  const first = readWithLostText(source, wanted, extract, lines => textsOf(lines).join(''));
+  const { options } = first;
+  let blocks = first.result;
+  readsAs = namesAsDrawn(textsOf(blocks), chosen => source.toStructuredText(chosen));
   if (readsAs) blocks = extract(options);
+  const everywhere = () => true;
   const sized = (lines: TextLine[][]) =>
-    withTrueSizes(lines, looksAtGlyphs => extract(`${options},${looksAtGlyphs}`, () => true).flat());
+    withTrueSizes(lines, looksAtGlyphs => extract(`${options},${looksAtGlyphs}`, everywhere).flat());
   blocks = sized(blocks);
   // Of a display list, MuPDF doesn't take that option.
   if (source instanceof mupdf.Page) {
-    const asDrawn = () => extract(`${options},ignore-actualtext`);
-    const seen = letters && blocks.flat().some(mayBeMisread) ? letters() : [];
-    if (seen.length) blocks = withSeenLetters(sized(asDrawn()), seen);
-    else if (blocks.flat().some(line => mayLackLetters(line) || mayLackHooks(line))) {
+    const asDrawn = (isMeant = isWanted) => extract(options === wanted ? `${options},${AS_DRAWN}` : options, isMeant);
+    const isMisread = blocks.flat().some(mayBeMisread);
+    const seen = seenLines && (isMisread || areMisplaced(blocks.flat())) ? seenLines() : [];
+    const letters = seen.flatMap(line => line.letters).filter(({ glyphs }) => glyphs.length);
+    if (isMisread && letters.length) blocks = withSeenLetters(sized(asDrawn()), letters);
+    else if (blocks.flat().some(mayLackLetters)) {
       const drawn = asDrawn().flat();
-      blocks = blocks.map(lines => lines.map(line => withTrueWidths(withHooks(line, drawn), drawn)));
+      blocks = blocks.map(lines => lines.map(line => withTrueWidths(line, drawn)));
     }
+    const whole = seen.filter(({ isWhole }) => isWhole);
+    if (whole.length) blocks = withWholeLines(blocks, sized(asDrawn(everywhere)).flat(), whole, isWanted ?? everywhere);
   }
-  return inReadingOrder(joinPieces(withVerticalLines(blocks), isRightToLeft).map(lines => lines.map(asRead)))
+  return inReadingOrder(
+    joinPieces(withVerticalLines(blocks), line => isInOrder(line) || isRightToLeft(line)).map(lines => lines.map(asRead)),
+  )
     .map(withLettersApart)
-    .map(line => withShownBullet(isRightToLeft(line) ? line : withSeenBlanks(line)));
+    .map(line => withShownBullet(isInOrder(line) || isRightToLeft(line) ? line : withSeenBlanks(line)));
 }
 
 const mayBeMisread = (line: TextLine) => isRightToLeft(line) && (mayLackLetters(line) || hidesHalfSpace(line));
+
+/** MuPDF moves the signs of some scripts to other letters, and makes a line of each height of Nastaliq. */
+const areMisplaced = (lines: TextLine[]) =>
+  lines.some(({ text }) => WITH_SIGNS_AROUND.test(text)) ||
+  (lines.some(({ text }) => mayClimb(text)) &&
+    climbs(lines.flatMap(({ chars, direction }) => chars.map(char => placed(char, direction)))));
+
+const isInOrder = ({ isWhole }: TextLine) => isWhole === true;
 
 const isRightToLeft = ({ text }: TextLine) => RIGHT_TO_LEFT.test(text);
 

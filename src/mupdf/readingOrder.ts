@@ -31,7 +31,7 @@ const OVERHANG = 0.4;
 
 /** `blocks` holds the lines of each block of text. Lines without such letters stay as they are. */
 export function inReadingOrder(blocks: TextLine[][]): TextLine[] {
-  const isMeant = ({ text }: TextLine) => RIGHT_TO_LEFT.test(text);
+  const isMeant = ({ text, isWhole }: TextLine) => !isWhole && RIGHT_TO_LEFT.test(text);
   if (!blocks.some(block => block.some(isMeant))) return blocks.flat();
   const leanOfPage = lettersLean(blocks.flat());
   const looseAlefs = fontsWithLooseAlefs(blocks.flat().filter(isMeant));
@@ -100,8 +100,8 @@ function joinedRows(blocks: TextLine[][], isMeant: (line: TextLine) => boolean):
     for (const line of block) {
       const parts = new Set<Row>();
       let whole = line;
-      for (let open = isMeant(line) ? rows : meant; ; open = rows) {
-        const beside = [...open].filter(row => !parts.has(row) && sharesRow(row.line, whole));
+      for (let open = isMeant(line) ? rows : meant; !line.isWhole; open = rows) {
+        const beside = [...open].filter(row => !parts.has(row) && !row.line.isWhole && sharesRow(row.line, whole));
         if (!beside.length) break;
         for (const part of beside) parts.add(part);
         whole = beside.reduce((row, part) => oneLine(part.line, row), whole);

@@ -20,15 +20,26 @@ const SPACED_OUT = { pretty: true, objstms: false };
 const USAGE_RIGHTS = ['UR3', 'UR'];
 const PDF_A_1 = /pdfaid:part\s*(?:>|=\s*["'])\s*1\b/;
 
-/** The bytes of a full new file: compressed, with object streams and without encryption unless `options` say otherwise. */
-export function save(doc: PDFDocument, options: WriteOptions = {}): Uint8Array<ArrayBuffer> {
+/**
+ * The bytes of a full new file: compressed, with object streams and without encryption unless `options` say otherwise.
+ * `prepare` may change the copy that is written.
+ */
+export function save(
+  doc: PDFDocument,
+  options: WriteOptions = {},
+  prepare?: (copy: PDFDocument) => void,
+): Uint8Array<ArrayBuffer> {
+  const write = (copy: PDFDocument) => {
+    prepare?.(copy);
+    return saveThrowAway(copy, options);
+  };
   try {
-    return destroyAfter(copyDocument(doc), copy => saveThrowAway(copy, options));
+    return destroyAfter(copyDocument(doc), write);
   } catch (error) {
     if (!messageOf(error).includes('index out of bounds')) throw error;
     return destroyAfter(copyDocument(doc), copy => {
       if (!padDecodeParms(copy)) throw error;
-      return saveThrowAway(copy, options);
+      return write(copy);
     });
   }
 }

@@ -11,9 +11,11 @@ export interface SeenLetter {
   text: string;
   /** On the page as shown. Signs over a letter are no wide ones. `name` is what their font tells, if anything. */
   glyphs: { origin: TextChar['origin']; isWide: boolean; name: string }[];
+  /** On its baseline, where the next letter may begin. */
+  end: TextChar['origin'];
 }
 
-interface PlacedChar {
+export interface PlacedChar {
   char: TextChar;
   direction: TextLine['direction'];
   isWide: boolean;
@@ -39,7 +41,9 @@ export const hidesHalfSpace = ({ chars, direction }: TextLine) =>
 
 /** `drawn` holds the lines without regard to what the file says of them. */
 export function withSeenLetters(drawn: TextLine[][], letters: SeenLetter[]): TextLine[][] {
-  const find = finderOf(drawn.flat());
+  const findNear = finderOf(drawn.flat());
+  const find = (origin: TextChar['origin'], isWide: boolean, isMeant: (char: TextChar) => boolean) =>
+    findNear(origin, isWide ? SAME_PLACE : NEAR, placed => placed.isWide === isWide && isMeant(placed.char));
   const read = new Map<TextChar, TextChar[]>();
   for (const { text, glyphs } of letters) {
     const take = ({ origin, isWide, name }: SeenLetter['glyphs'][0]) => {
@@ -72,10 +76,10 @@ function widthOf({ quad }: TextChar, direction: TextLine['direction']): number {
   return to - from;
 }
 
-/** Answers the nearest character that is meant. */
-function finderOf(lines: TextLine[]) {
+/** Answers the nearest character that is meant, at most `reach` of its size away. */
+export function finderOf(lines: TextLine[]) {
   const columns = new Map<number, PlacedChar[]>();
-  let reach = 1;
+  let furthestColumn = 1;
   for (const { chars, direction } of lines) {
     for (const char of chars) {
       const column = Math.floor(char.origin[0]);
@@ -83,21 +87,20 @@ function finderOf(lines: TextLine[]) {
       const others = columns.get(column);
       if (others) others.push(placed);
       else columns.set(column, [placed]);
-      reach = Math.max(reach, Math.ceil(NEAR * char.size));
+      furthestColumn = Math.max(furthestColumn, Math.ceil(NEAR * char.size));
     }
   }
-  return ([x, y]: TextChar['origin'], isWide: boolean, isMeant: (char: TextChar) => boolean): PlacedChar | undefined => {
+  return ([x, y]: TextChar['origin'], reach: number, isMeant: (placed: PlacedChar) => boolean = () => true) => {
     let best: PlacedChar | undefined;
     let least = Infinity;
-    for (let column = Math.floor(x) - reach; column <= Math.floor(x) + reach; column++) {
+    for (let column = Math.floor(x) - furthestColumn; column <= Math.floor(x) + furthestColumn; column++) {
       for (const placed of columns.get(column) ?? []) {
         const { origin, size } = placed.char;
-        const furthest = (isWide ? SAME_PLACE : NEAR) * size;
         // Most stand in other lines.
-        if (placed.isWide !== isWide || Math.abs(origin[1] - y) > furthest) continue;
+        if (Math.abs(origin[1] - y) > reach * size) continue;
         const distance = Math.hypot(origin[0] - x, origin[1] - y);
-        if (distance >= least || distance > furthest) continue;
-        if (isMeant(placed.char)) [best, least] = [placed, distance];
+        if (distance >= least || distance > reach * size) continue;
+        if (isMeant(placed)) [best, least] = [placed, distance];
       }
     }
     return best;

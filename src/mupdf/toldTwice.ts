@@ -1,7 +1,6 @@
 // Where a file states the text of some glyphs (its /ActualText), MuPDF tells those twice that the file's own map names alike: once
 // where they are drawn, and once without a width, at the end of the stated text.
 import type { TextChar, TextLine } from '../shared/operations/core';
-import { INDIC } from '../shared/text/indic';
 import { spanOf } from './linePlaces';
 import { RIGHT_TO_LEFT } from './readFromSight';
 
@@ -11,16 +10,9 @@ const NO_WIDTH = 0.01;
 const NEAR = 1;
 const MOST_LETTERS = 3;
 
-/** Of a vowel sign that is told twice, the first one may make a line of its own. */
-export function isNoEcho({ text, chars: [char], direction }: TextLine, at: number, lines: TextLine[]): boolean {
-  if (!INDIC.test(text) || !MARK.test(text) || [...text].length > 1 || !lines[at + 1]?.text.startsWith(text)) return true;
-  const { from, to } = spanOf(char!.quad, direction);
-  return to - from > NO_WIDTH * char!.size;
-}
-
 export function toldOnce(line: TextLine): TextLine {
   const { chars, direction } = line;
-  if (!/\p{M}/u.test(line.text) && !INDIC.test(line.text)) return line;
+  if (!/\p{M}/u.test(line.text)) return line;
   const spans = chars.map(({ quad }) => spanOf(quad, direction));
   const isNarrow = (at: number) => spans[at]!.to - spans[at]!.from < NO_WIDTH * chars[at]!.size;
   const areNarrow = (from: number, count: number) => chars.slice(from, from + count).every((_, step) => isNarrow(from + step));
@@ -32,8 +24,7 @@ export function toldOnce(line: TextLine): TextLine {
     if (Math.abs(spans[second]!.from - spans[second - 1]!.from) > NEAR * chars[at]!.size) return undefined;
     const isOfOnePlace = Math.abs(spans[second]!.from - spans[second - 1]!.from) < NO_WIDTH * chars[at]!.size;
     const { c } = chars[second - 1]!;
-    // In other scripts, a ligature may well end in the letter with which the next glyph begins.
-    if (areNarrow(at, count) && isOfOnePlace && (MARK.test(c) || (INDIC.test(c) && isNarrow(second)))) return at;
+    if (areNarrow(at, count) && isOfOnePlace && MARK.test(c)) return at;
     return count > 1 && RIGHT_TO_LEFT.test(c) && areNarrow(second, count) ? second : undefined;
   };
   const repeated = new Set<TextChar>();

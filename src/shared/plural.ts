@@ -17,7 +17,13 @@ export function pageNumbersText(numbers: number[]): string {
 
 /** What both searches say of scans, and of other pages whose words are pictures, shapes or letters of an unknown kind. */
 export function picturePagesText(count: number): string {
-  return `Words on ${pageCountText(count)} can’t be read as text, and may be missed`;
+  return `Words on ${pageCountText(count)} are pictures, and may be misread or missed`;
+}
+
+/** What saving, exporting and printing say, of which none removes anything. */
+export function unappliedMarksText(count: number): string {
+  const [are, them] = count === 1 ? ['is', 'it'] : ['are', 'them'];
+  return `${plural(count, 'redaction mark')} ${are} not applied yet: the words under ${them} can still be read.`;
 }
 
 /** What both say of damaged ones. */

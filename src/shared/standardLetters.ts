@@ -34,18 +34,30 @@ const BUNDLED_COVERAGE = `
 /** Noto Sans Devanagari, for fields alone: in a text box, such letters become a picture. */
 const DEVANAGARI_COVERAGE = ' 900-97f 1cd0-1cf6 1cf8-1cf9 20b9 a830-a839 a8e0-a8ff';
 
+/** Noto Sans Signs, for fields alone, too. */
+const SIGNS_COVERAGE = ' 20b6-20be 2605-2606 260e 2610-2612 2713-2718 2764';
+
 /** Signs, kana, ideographs, Hangul and wide forms, for which readers bring fonts along. */
 const EAST_ASIAN_COVERAGE = ' 3000-30ff 3131-318e 3400-9fff ac00-d7a3 f900-faff ff01-ff9f ffe0-ffe6';
+
+/** What a copied telephone number or web page brings along. It guides lines and directions, and is never drawn. */
+const UNSEEN_COVERAGE = ' ad 200b 200e-200f 202a-202e 2060-2064 2066-2069 feff';
 
 const rangesOf = (coverage: string) => coverage.replace(/\w+/g, digits => `\\u{${digits}}`).replace(/\s/g, '');
 
 /** Finds a letter that no font of ours has. */
-export const OUTSIDE_OUR_FONTS = new RegExp(`[^\\t\\n\\r${rangesOf(HELVETICA_COVERAGE + BUNDLED_COVERAGE)}]`, 'u');
-
-/** The same for a form field, which may name a font of the reader's. */
-export const OUTSIDE_FIELD_FONTS = new RegExp(
-  `[^\\t\\n\\r${rangesOf(HELVETICA_COVERAGE + BUNDLED_COVERAGE + DEVANAGARI_COVERAGE + EAST_ASIAN_COVERAGE)}]`,
+export const OUTSIDE_OUR_FONTS = new RegExp(
+  `[^\\t\\n\\r${rangesOf(HELVETICA_COVERAGE + BUNDLED_COVERAGE + UNSEEN_COVERAGE)}]`,
   'u',
 );
 
+/** The same for a form field, which may name a font of the reader's. */
+export const OUTSIDE_FIELD_FONTS = new RegExp(
+  `[^\\t\\n\\r${rangesOf(
+    HELVETICA_COVERAGE + BUNDLED_COVERAGE + DEVANAGARI_COVERAGE + SIGNS_COVERAGE + UNSEEN_COVERAGE + EAST_ASIAN_COVERAGE,
+  )}]`,
+  'u',
+);
+
+export const UNSEEN_LETTER = new RegExp(`[${rangesOf(UNSEEN_COVERAGE)}]`, 'u');
 export const EAST_ASIAN_LETTER = new RegExp(`[${rangesOf(EAST_ASIAN_COVERAGE)}]`, 'u');

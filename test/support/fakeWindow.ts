@@ -72,6 +72,7 @@ export const operations = {
   'core.endTransaction': vi.fn<Answer>(({ docId }) => changeResult(revisionOf(docId) + 1)),
   'core.clearHistory': vi.fn<Answer>(),
   'core.search': vi.fn<Answer>(() => []),
+  'redact.marks': vi.fn<Answer>(() => []),
   'example.rotate': vi.fn<Answer>(({ docId }) => changeResult(revisionOf(docId) + 1)),
 };
 

@@ -22,7 +22,7 @@ export interface Scene {
 export async function pictureOfWindow({ files, width, height, mode, settings = {}, act }: Scene): Promise<Buffer> {
   const userData = mkdtempSync(join(tmpdir(), 'pellix-shot-'));
   writeFileSync(join(userData, 'settings.json'), JSON.stringify(settings));
-  const { page, stop } = await startApplication({ args: files, userData });
+  const { page, stop } = await startApplication({ args: files, userData, env: { PELLIX_TEST_PACKAGED: '1' } });
   try {
     await page.setViewportSize({ width, height });
     if (mode) {

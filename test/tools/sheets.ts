@@ -48,7 +48,7 @@ for (const [kind, surfaces] of Object.entries(SURFACES)) {
 
 async function withStage(act: (stage: Stage) => Promise<void>): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'pellix-sheets-'));
-  const env = { PELLIX_ALLOW_BASIC_TEXT_KEYRING: '1' };
+  const env = { PELLIX_ALLOW_BASIC_TEXT_KEYRING: '1', PELLIX_TEST_PACKAGED: '1' };
   const application = await startApplication({ args: await putDocuments(folder), env });
   const { page, system } = application;
   try {

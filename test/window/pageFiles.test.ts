@@ -130,7 +130,7 @@ test('pages are inserted, replaced, deleted, collated, and extracted into a new 
   await page.getByRole('listbox', { name: 'Pages of Combined.pdf' }).locator(':focus').waitFor();
 });
 
-test('two files are combined from the start screen, and a file that cannot be opened is named', async () => {
+test('two files are combined from the start screen, and a file that cannot be opened is marked', async () => {
   const folder = temporaryFolder();
   const application = await startForTest({});
   const { page, system } = application;
@@ -142,8 +142,8 @@ test('two files are combined from the start screen, and a file that cannot be op
   await button(page, 'Combine files').click();
   const dialog = page.getByRole('dialog', { name: 'Combine files' });
   await button(dialog, 'Add files…').click();
-  await button(dialog, 'Combine').click();
-  await page.getByText('Could not open locked.pdf: This file is protected with a password.').waitFor();
+  await dialog.getByRole('listitem').first().getByText('This file is protected with a password.').waitFor();
+  expect(await button(dialog, 'Combine').isDisabled()).toBe(true);
 
   // Without the focus in the list, a second Enter would be for the dialog.
   await button(dialog, 'Remove locked.pdf').press('Enter');

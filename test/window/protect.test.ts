@@ -123,7 +123,7 @@ test('results follow a change of the document, and a redaction that is undone re
   await page.getByText('Redacted 1 area on 1 page.').waitFor();
   await page.keyboard.press('Control+z');
   await page.keyboard.press('Control+s');
-  await page.getByText(/^Saved letter.pdf$/).waitFor();
+  await page.getByText('Saved letter.pdf. 1 redaction mark is not applied yet: the words under it can still be read.').waitFor();
   expect(await textsOf(file)).toContainEqual(expect.stringContaining('office@example.org'));
   expect(documentsIn(userData)).toHaveLength(1);
 });

@@ -1,4 +1,4 @@
-import { mkdirSync, readlinkSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readlinkSync, statSync, writeFileSync } from 'node:fs';
 import * as files from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -31,6 +31,19 @@ test('what the page has written arrives whole, and nothing of it stays', async (
   for (const size of [SIZE, 2 * SIZE])
     expect(new Uint8Array((await folder.receive(size, write(size)))!)).toEqual(new Uint8Array(size).fill(7));
   expect(statSync(join(way, '000/t/00/00000000')).size).toBe(0);
+});
+
+test("another user's folder of that name is neither emptied nor written to", async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { folder, way, write } = prepared();
+  await write(SIZE)();
+  const us = vi.spyOn(process, 'getuid').mockReturnValue(process.getuid!() + 1);
+  onTestFinished(() => us.mockRestore());
+  folder.prepare();
+  folder.delete();
+  expect(await folder.receive(SIZE, write(SIZE))).toBeUndefined();
+  expect(existsSync(join(way, '000/t/00/00000000'))).toBe(true);
+  us.mockRestore();
 });
 
 test.each([

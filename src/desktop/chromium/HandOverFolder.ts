@@ -2,7 +2,7 @@
 // meanwhile. The file lies in the page's own storage, and that in memory: a decrypted document never lies on a disk.
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { mkdirSync, rmSync, symlinkSync } from 'node:fs';
+import { lstatSync, mkdirSync, rmSync, symlinkSync } from 'node:fs';
 import { open, readdir, type FileHandle } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { hasRoom } from './hasRoom';
@@ -11,10 +11,15 @@ const MEMORY = '/dev/shm';
 /** How the browser names the files of its pages. */
 const FILE_NAME = /^\d{8}$/;
 /** Its input ends when we do, however that happens. The browser, which ends a moment later, may still make files. */
-const DELETE_WHEN_WE_END = 'read _; rm -rf -- "$0"; sleep 2; rm -rf -- "$0"';
+const DELETE_WHEN_WE_END = `
+  delete() { find "$0" -prune -type d -user "$(id -u)" -exec rm -rf -- {} +; }
+  read _; delete; sleep 2; delete`;
 
 export class HandOverFolder {
-  /** The same at each start, so that the next one finds what is left when all our processes were killed. */
+  /**
+   * The same at each start, so that the next one finds what is left when all our processes were killed. Other users can work it out,
+   * too, and make a folder or a link of that name: only one of our own, which they can't replace, may be deleted or written to.
+   */
   private readonly path: string;
   private isUsable = false;
   private isMade = false;
@@ -27,9 +32,10 @@ export class HandOverFolder {
   prepare(): void {
     const storage = join(this.profile, 'Default/File System');
     try {
-      this.delete();
       mkdirSync(dirname(storage), { recursive: true, mode: 0o700 });
       rmSync(storage, { recursive: true, force: true });
+      this.delete();
+      if (lstatSync(this.path, { throwIfNoEntry: false })) throw new Error(`${this.path} belongs to another user.`);
       symlinkSync(this.path, storage);
       this.isUsable = true;
     } catch (error) {
@@ -38,7 +44,12 @@ export class HandOverFolder {
   }
 
   delete(): void {
-    rmSync(this.path, { recursive: true, force: true });
+    try {
+      const status = lstatSync(this.path, { throwIfNoEntry: false });
+      if (status?.isDirectory() && status.uid === process.getuid!()) rmSync(this.path, { recursive: true, force: true });
+    } catch (error) {
+      console.error(String(error)); // the next start tries again
+    }
   }
 
   /** Lets the page write, and answers what it wrote; or undefined when the data must come by another way. */

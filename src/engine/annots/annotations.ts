@@ -5,7 +5,7 @@ import { pdfDate } from '../base/pdfDate';
 import { get, n, nameOf } from '../base/pdfObjects';
 import { isHiddenOC, type Groups } from '../content/hiddenGroups';
 
-export const FLAG = { hidden: 2, noZoom: 8, noRotate: 16, noView: 32, locked: 128 };
+export const FLAG = { hidden: 2, print: 4, noZoom: 8, noRotate: 16, noView: 32, locked: 128 };
 export const FILL_SIGN_KEY = 'PellixFillSign';
 /** Begins the `NM` of every annotation that we make. */
 export const OWN_NAME_PREFIX = 'pellix-';

@@ -123,6 +123,10 @@ describe('codes without text', () => {
     expect(texts('50 -90 Td (\x01) Tj 0 200 Td (\x02) Tj')).toEqual(['¬', '¦']);
   });
 
+  test('take none from elsewhere where the library tells of nothing', () => {
+    expect(texts('50 50 Td /Span<</ActualText()>>BDC (\x01) Tj EMC 90 0 Td (\x02) Tj')).toEqual(['', '¦']);
+  });
+
   test('printed over themselves take no character of another glyph', () => {
     expect(texts('50 50 Td (\x01) Tj .2 0 Td (\x01) Tj 20 0 Td (\x02) Tj')).toEqual(['¬', '¬', '¦']);
   });

@@ -18,6 +18,8 @@ interface ExtractedCharacter extends PlacedCharacter {
 const EXTRACTION = 'preserve-whitespace,preserve-ligatures,inhibit-spaces,clip=no';
 const UNREADABLE = '\ufffd';
 const MARK = /^\p{M}+$/u;
+/** In points, or as a share of the coordinate, since the library rounds large ones. */
+const [OWN_PLACE, ROUNDING] = [1, 0.00001];
 const BAND_HEIGHT = 12;
 const BAND_COUNT = 256;
 
@@ -86,8 +88,13 @@ function takeCharacters(runs: TextRun[], find: CharacterFinder<ExtractedCharacte
       const character =
         last && mayRepeat && distance(last.origin, origin) < samePlace
           ? (find(origin, unicode, samePlace) ?? last.character)
-          : find(origin, unicode);
-      if (!character) continue;
+          : find(origin, unicode, Math.max(OWN_PLACE, ROUNDING * Math.abs(origin[0]), ROUNDING * Math.abs(origin[1])));
+      if (!character) {
+        // The library moves marks to where the next letter begins: none may take them there.
+        const moved = MARK.test(unicode) ? find(origin, unicode, userSize) : undefined;
+        if (moved) moved.used = true;
+        continue;
+      }
       character.used = true;
       // The stroke of "\u2260" is drawn first, and extracted as a mark on the letter before it.
       const isStruck = last?.glyph.advance === 0 && distance(last.origin, origin) < samePlace;

@@ -8,6 +8,7 @@ import { keyPointer, pagePointer } from '../../mupdf/pageEntries';
 import { followReferences, prepareForNewObjects } from '../../mupdf/references';
 import { adoptKids } from '../base/adoptKids';
 import { elements } from '../base/pdfObjects';
+import { cutParentCycles } from './cutParentCycles';
 import { separateAnnotations } from './separateAnnotations';
 
 /** What a page takes from its parents when it has none of its own. */
@@ -23,6 +24,7 @@ export function mendPageTree(pdf: PDFDocument): number[] {
   const leftOut = leaveOutUnreadable(pdf);
   dropEmptyBoxes(pdf);
   separateAnnotations(pdf);
+  cutParentCycles(pdf);
   attempt(() => adoptKids(pdf));
   return leftOut;
 }

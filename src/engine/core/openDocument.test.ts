@@ -111,6 +111,21 @@ test.each([
   expect([saved.repaired, await engine.pageTexts(saved.docId)]).toEqual([false, Array(left).fill('Same')]);
 });
 
+test.each([
+  { why: 'its own', parents: [0] },
+  { why: "its own parent's", parents: [1, 0] },
+])('a form opens though a field is $why parent', async ({ parents }) => {
+  const first = pageObject(1);
+  const fields = parents.map(parent => `<</Subtype/Widget/T(a)/V(b)/Rect[9 9 99 29]/Parent ${first + parent} 0 R>>`);
+  const file = pdfOfPages([{ text: 'Form', entries: `/Annots[${first} 0 R]` }], {
+    catalog: `/AcroForm<</Fields[${first} 0 R]>>`,
+    objects: fields,
+  });
+  const { docId } = await engine.open(file);
+  expect(await engine.pageTexts(docId)).toEqual(['Form']);
+  expect(await engine.call('forms.list', { docId })).toBeTruthy();
+});
+
 test('without a tree that leads to them, the pages are found among the objects', async () => {
   for (const bytes of [withKids([]), withKids([NO_PAGE]), edited(withKids([PAGE]), '/Pages 2 0 R', '/Pages 9 0 R')]) {
     expect(await engine.pageTexts((await engine.open(bytes)).docId)).toHaveLength(1);

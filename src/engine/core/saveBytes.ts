@@ -7,6 +7,7 @@ import type { SaveArgs, SaveResult } from '../../shared/operations/core';
 import type { EngineContext } from '../document/context';
 import type { Protection } from '../document/protection';
 import { isIncomplete } from '../document/readAhead';
+import { cutOwnFonts } from '../reduce/cutOwnFonts';
 import { encryptionOptions } from './encryptionOptions';
 import { hasSignatures } from './hasSignatures';
 
@@ -20,7 +21,7 @@ export function saveBytes(context: EngineContext, { docId, encryption, options }
   const decision = encryption ?? (recovery ? undefined : impliedDecision(record));
   const allOptions = { ...parseOptions(options), ...encryptionOptions(record, decision) };
   const incomplete = isIncomplete(record); // saving makes what can't be read null, as if it had never been there
-  const bytes = save(pdf, allOptions);
+  const bytes = save(pdf, allOptions, recovery ? undefined : cutOwnFonts);
   return {
     bytes: bytes.buffer,
     pageCount: pdf.countPages(),

@@ -2,7 +2,7 @@
 import type { PDFAnnotation, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
-import type { SeenLetter } from '../../mupdf/seenLetters';
+import type { SeenLine } from '../../mupdf/wholeLines';
 import type { TextLine } from '../../shared/operations/core';
 import { hasBoxes, readBoxes } from './boxedLetters';
 import { insideRect, quadCenter, rectQuad } from '../base/quads';
@@ -13,10 +13,10 @@ const WITH_CLIPPED_TEXT = `${TEXT_OPTIONS},clip=no`;
 /** The lines of the content come first; `isWanted` may leave some of them out by their boxes. */
 export function shownLines(
   page: PDFPage,
-  letters: () => SeenLetter[],
+  seenLines: () => SeenLine[],
   isWanted?: (bbox: TextLine['bbox']) => boolean,
 ): TextLine[] {
-  return [...readText(page, TEXT_OPTIONS, isWanted, letters), ...overlaidLines(page)];
+  return [...readText(page, TEXT_OPTIONS, isWanted, seenLines), ...overlaidLines(page)];
 }
 
 /** Those of the fields and comments. */

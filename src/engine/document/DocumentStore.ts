@@ -12,7 +12,7 @@ import { hideLayersForPaper } from './layerVisibility';
 import { listPages, pageIdAt, pageIndex, pageInfo } from './pageIdentity';
 import { adoptDecision, readProtection, type PasswordRole } from './protection';
 import { readMore } from './readAhead';
-import type { PagePart, Reading } from './readings';
+import type { Altered, Reading } from './readings';
 import { createRecord, forgetPageContent, type DocumentRecord } from './record';
 import { recoveryState, restore } from './recovery';
 
@@ -106,15 +106,12 @@ export class DocumentStore implements EngineContext {
     if (record.pdf === pdf) record.readings.keep(this.idOfPage(record, index), index, reading, value);
   }
 
-  mutate(docId: string, label: string, changedPages: ChangedPages, change: Change, part: PagePart = 'content'): OpResult {
-    const record = this.get(docId);
-    const altered = { pages: changedPages, part };
-    if (record.transaction) {
-      changeInTransaction(record, altered, change);
-      return provisionalResult(record, changedPages);
-    }
-    changeAsStep(record, label, altered, change);
-    return this.finishStep(docId, changedPages);
+  mutate(docId: string, label: string, changedPages: ChangedPages, change: Change): OpResult {
+    return this.alter(docId, label, { pages: changedPages, part: 'content' }, change);
+  }
+
+  mutateOverlays(docId: string, label: string, changedPages: ChangedPages, change: Change): OpResult {
+    return this.alter(docId, label, { pages: changedPages, part: 'overlays' }, change);
   }
 
   result(docId: string, changedPages: ChangedPages): OpResult {
@@ -161,6 +158,16 @@ export class DocumentStore implements EngineContext {
 
   restore(docId: string, state: Partial<RecoveryState>, fromRecoveryPoint: boolean): void {
     restore(this.get(docId), state, fromRecoveryPoint);
+  }
+
+  private alter(docId: string, label: string, altered: Altered, change: Change): OpResult {
+    const record = this.get(docId);
+    if (record.transaction) {
+      changeInTransaction(record, altered, change);
+      return provisionalResult(record, altered.pages);
+    }
+    changeAsStep(record, label, altered, change);
+    return this.finishStep(docId, altered.pages);
   }
 
   private idOfPage(record: DocumentRecord, index: number): number {

@@ -2,7 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import type { ChangedPages, EncryptionDecision, OpResult, PageInfo, RecoveryState } from '../../shared/documents';
 import type { PasswordRole } from './protection';
-import type { PagePart, Reading } from './readings';
+import type { Reading } from './readings';
 import type { DocumentRecord } from './record';
 
 export type { DocumentRecord, PasswordRole };
@@ -37,11 +37,10 @@ export interface EngineContext {
   /** For what a change has read of the page in the end, and of which document: a checkpoint may have replaced that since. */
   keepReading<Value>(docId: string, pdf: PDFDocument, index: number, reading: Reading<Value>, value: Value): void;
 
-  /**
-   * One undo step, which the user reads as `label`. When `change` fails, the document is as before. `part` is `overlays` when it
-   * leaves the content of all pages as it is.
-   */
-  mutate(docId: string, label: string, changedPages: ChangedPages, change: (pdf: PDFDocument) => void, part?: PagePart): OpResult;
+  /** One undo step, which the user reads as `label`. When `change` fails, the document is as before. */
+  mutate(docId: string, label: string, changedPages: ChangedPages, change: (pdf: PDFDocument) => void): OpResult;
+  /** The same for comments, marks and fields: it leaves what the pages themselves draw as it is. */
+  mutateOverlays(docId: string, label: string, changedPages: ChangedPages, change: (pdf: PDFDocument) => void): OpResult;
   result(docId: string, changedPages: ChangedPages): OpResult;
   /** After a move along the journal, `from` a position; or a change of what is drawn that the journal does not hold. */
   travelled(docId: string, from?: number): OpResult;

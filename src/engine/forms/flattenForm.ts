@@ -1,6 +1,6 @@
 // Turns a form's fields into page content.
-import type { PDFDocument } from 'mupdf';
-import { isHidden } from '../annots/annotations';
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { FLAG, hasFlag, isHidden } from '../annots/annotations';
 import { appearanceOf } from '../annots/appearance';
 import { bakeIntoPage } from '../annots/bake';
 import type { BoxFonts } from '../annots/drawing/BoxFonts';
@@ -12,16 +12,16 @@ import { hiddenLayers } from '../document/layerVisibility';
 import { describeWidget, nameTickAsDrawn, onStateOf } from './describeWidget';
 import { drawWidget, lacksLetters, shownText } from './drawing/drawWidget';
 import { drawMissingStates, leavesDrawingToReaders } from './drawing/takeOverDrawing';
-import { fieldNodes, formOf, isToggle, widgetsOf, type Widget } from './fieldTree';
+import { fieldNodes, formOf, isToggle, typeOf, widgetsOf, type Widget } from './fieldTree';
 import { byPage } from './listWidgets';
 
-/** Hidden widgets go unseen. */
+/** Hidden widgets go unseen, and so do buttons that are not meant for paper, such as "Print" and "Reset". */
 export function flattenForm(pdf: PDFDocument, fonts: BoxFonts): void {
   const widgets = widgetsOf(pdf);
   if (!widgets.length) throw new Error('This document has no form fields.');
   const layers = hiddenLayers(pdf);
   const nodes = fieldNodes(pdf);
-  const shown = widgets.filter(({ dictionary }) => !isHidden(dictionary, layers));
+  const shown = widgets.filter(({ dictionary }) => !isHidden(dictionary, layers) && !isForScreen(dictionary));
 
   for (const widget of shown) completeAppearance(pdf, widget, fonts);
   for (const [index, onPage] of byPage(shown))
@@ -36,6 +36,10 @@ export function flattenForm(pdf: PDFDocument, fonts: BoxFonts): void {
   nodes.forEach(emptyDictionary);
   forgetXfa(pdf);
   catalogOf(pdf).delete('AcroForm');
+}
+
+function isForScreen(widget: PDFObject): boolean {
+  return typeOf(widget) === 'button' && !hasFlag(widget, FLAG.print);
 }
 
 /** Does what the file leaves to readers, who will no longer do it once the field is gone. */

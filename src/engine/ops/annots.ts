@@ -47,7 +47,7 @@ async function changePage(
   const held = ids.map(id => textOf(get(pdf.newIndirect(id), 'Contents')));
   const drawn = [...texts, ...held].filter(text => text !== undefined);
   return destroyAfter(await BoxFonts.prepare(drawn), fonts =>
-    context.mutate(docId, label, [pageId], () => withPage(pdf, index, page => change(page, fonts))),
+    context.mutateOverlays(docId, label, [pageId], () => withPage(pdf, index, page => change(page, fonts))),
   );
 }
 
@@ -83,14 +83,19 @@ const transform: HandlerOf<'annots.transform'> = (context, args) =>
 const remove: HandlerOf<'annots.delete'> = (context, { docId, items, label }) => {
   const pageIds = [...new Set(items.map(item => item.pageId))];
   let deleted = 0;
-  const result = context.mutate(docId, label ?? (items.length > 1 ? 'Delete comments' : 'Delete comment'), pageIds, pdf => {
-    for (const pageId of pageIds) {
-      const index = context.pageIndex(docId, pageId);
-      const ids = items.filter(item => item.pageId === pageId).map(item => item.id);
-      withPage(pdf, index, page => assertOnPage(page, ids));
-      deleted += deleteAnnots(pdf.findPage(index), ids);
-    }
-  });
+  const result = context.mutateOverlays(
+    docId,
+    label ?? (items.length > 1 ? 'Delete comments' : 'Delete comment'),
+    pageIds,
+    pdf => {
+      for (const pageId of pageIds) {
+        const index = context.pageIndex(docId, pageId);
+        const ids = items.filter(item => item.pageId === pageId).map(item => item.id);
+        withPage(pdf, index, page => assertOnPage(page, ids));
+        deleted += deleteAnnots(pdf.findPage(index), ids);
+      }
+    },
+  );
   return { ...result, deleted };
 };
 

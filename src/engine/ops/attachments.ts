@@ -18,7 +18,7 @@ const remove: HandlerOf<'attachments.remove'> = (context, { docId, id }) => {
     return context.mutate(docId, `Delete attachment ${found.treeName}`, [], pdf => removeFile(pdf, found.treeName));
   }
   const page = context.pageInfo(docId, found.annotation.pageIndex);
-  return context.mutate(docId, 'Delete attached file', [page.id], pdf => removeFileAnnotation(pdf, found.annotation));
+  return context.mutateOverlays(docId, 'Delete attached file', [page.id], pdf => removeFileAnnotation(pdf, found.annotation));
 };
 
 export const namespace = 'attachments';

@@ -6,8 +6,8 @@ import { startTestEngine } from '../../../test/support/testEngine';
 import { firstPagePixels } from '../../../test/support/window/placedItems';
 import { mupdf } from '../../mupdf/library';
 import type { SetFieldValueRequest } from '../../shared/operations/forms';
-import { EAST_ASIAN_LETTER, OUTSIDE_FIELD_FONTS, OUTSIDE_OUR_FONTS } from '../../shared/standardLetters';
-import { DEVANAGARI_FAMILY } from '../../shared/text/fontNames';
+import { EAST_ASIAN_LETTER, OUTSIDE_FIELD_FONTS, OUTSIDE_OUR_FONTS, UNSEEN_LETTER } from '../../shared/standardLetters';
+import { DEVANAGARI_FAMILY, SIGNS_FAMILY } from '../../shared/text/fontNames';
 import type { Rect } from '../base/geometry';
 import { formOf } from '../forms/fieldTree';
 import { sortByTabs } from '../forms/listWidgets';
@@ -49,6 +49,45 @@ test('flattened, another reader finds each value where it belongs, and nothing t
   const [polish, latin] = pieces.map(piece => piece.origin);
   expect([polish![0], polish![1] + 50]).toEqual(latin);
   await expect(engine.call('forms.flatten', { docId: form.docId })).rejects.toThrow('This document has no form fields.');
+});
+
+test('what is typed is found in the list of fields, too, where that held twins of the shown ones, or nothing', async () => {
+  const widget = (entries: string) => `<</Type/Annot/Subtype/Widget/FT/Tx/F 4/DA(/Helv 9 Tf)/Rect[9 9 99 29]${entries}>>`;
+  const [name, city, nameTwin, hidden] = [0, 1, 2, 3].map(place => pageObject(1) + place);
+  const { docId } = await engine.open(
+    pdfOfPages([{ entries: `/Annots[${name} 0 R ${city} 0 R]` }], {
+      catalog: `/AcroForm<</Fields[${nameTwin} 0 R ${hidden} 0 R]>>`,
+      objects: [widget('/T(name)'), widget('/T(city)'), widget('/T(name)/V()'), widget('/T(hidden)/V(kept)')],
+    }),
+  );
+  await engine.call('forms.setValue', { docId, pageId: 1, id: name!, value: 'Ann' });
+  const { bytes } = await engine.call('core.save', { docId });
+  const found = (await withSecondReader(bytes, document => document.getFieldObjects()))!;
+  const values = Object.entries(found).map(([key, fields]) => [
+    key,
+    ...(fields as { value: string }[]).map(field => field.value),
+  ]);
+  expect(values).toEqual([
+    ['name', 'Ann'],
+    ['hidden', 'kept'],
+    ['city', ''],
+  ]);
+});
+
+test('buttons that are never on paper are not drawn into the page', async () => {
+  const button = (flags: number, caption: string) =>
+    `<</Type/Annot/Subtype/Widget/FT/Btn/Ff 65536/F ${flags}/Rect[9 9 99 29]/AP<</N ${caption} 0 R>>>>`;
+  const look = (text: string) =>
+    stream(`BT /F1 9 Tf (${text}) Tj ET`, '/Subtype/Form/BBox[0 0 90 20]/Resources<</Font<</F1 3 0 R>>>>');
+  const [reset, photo, ...looks] = [0, 1, 2, 3].map(place => pageObject(1) + place);
+  const { docId } = await engine.open(
+    pdfOfPages([{ text: 'Claim', entries: `/Annots[${reset} 0 R ${photo} 0 R]` }], {
+      catalog: `/AcroForm<</Fields[${reset} 0 R ${photo} 0 R]>>`,
+      objects: [button(0, `${looks[0]}`), button(4, `${looks[1]}`), look('Reset'), look('Photo')],
+    }),
+  );
+  await engine.call('forms.flatten', { docId });
+  expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual(['ClaimPhoto']);
 });
 
 test('a list of fields that leads to content and fonts, as after joining files carelessly, costs none of them', async () => {
@@ -442,6 +481,22 @@ test('the order of the tags is read from the structure tree', async () => {
   expect((await engine.call('forms.list', { docId })).widgets.map(({ name }) => name)).toEqual(['name', 'birth']);
 });
 
+test.each([
+  ['Işık Şükrü 5 000 ₺', 'Işık Şükrü 5 000 ₺'],
+  ['Łukasz ✓ 😀', 'Łukasz ✓'],
+  ['Ann 😀', 'Ann'],
+  ['Ann ☑ ★ ₽', 'Ann ☑ ★ ₽'],
+  ['\u202a+49 170 12\u202c\u200e\u2069', '+49 170 12'],
+  ['Meyer\u2011Łucka', 'Meyer-Łucka'],
+  ['Donau\u00addampf\u00adweg', 'Donaudampfweg'],
+  ['김민수'.normalize('NFD'), '김민수'],
+])('%s is drawn as %s', async (value, shown) => {
+  const field = await openField('/FT/Tx/T(name)/Rect[20 140 180 160]');
+  const pieces = await piecesIn(await field.flattenedWith(value));
+  const letters = (text: string) => text.replace(/\s/g, '');
+  expect(letters(pieces.map(piece => piece.text).join(''))).toBe(letters(shown));
+});
+
 test('Hindi is drawn in a field, and reads as it was typed once the form is flattened', async () => {
   const form = await open();
   const value = 'पूर्ति ₹5';
@@ -452,13 +507,14 @@ test('Hindi is drawn in a field, and reads as it was typed once the form is flat
 });
 
 test('the letters of text boxes and fields are those of their fonts', async () => {
-  const families = ['Liberation Sans', 'Noto Naskh Arabic', DEVANAGARI_FAMILY];
+  const families = ['Liberation Sans', 'Noto Naskh Arabic', DEVANAGARI_FAMILY, SIGNS_FAMILY];
   const programs = await Promise.all(families.map(family => bundledProgram(family)));
   const fonts = [new mupdf.Font('Helvetica'), ...programs.map(program => new mupdf.Font('Bundled', program))];
-  const hindi = fonts.pop()!;
+  const onlyInFields = fonts.splice(-2);
   const letters = Array.from({ length: 0x10000 - 32 }, (_, index) => String.fromCharCode(index + 32));
-  const isOurs = (letter: string) => fonts.some(font => font.encodeCharacter(letter) > 0);
+  const isIn = (some: typeof fonts, letter: string) => some.some(font => font.encodeCharacter(letter) > 0);
+  const isOurs = (letter: string) => UNSEEN_LETTER.test(letter) || isIn(fonts, letter);
   expect(letters.filter(letter => OUTSIDE_OUR_FONTS.test(letter) === isOurs(letter))).toEqual([]);
-  const isDrawn = (letter: string) => EAST_ASIAN_LETTER.test(letter) || isOurs(letter) || hindi.encodeCharacter(letter) > 0;
+  const isDrawn = (letter: string) => EAST_ASIAN_LETTER.test(letter) || isOurs(letter) || isIn(onlyInFields, letter);
   expect(letters.filter(letter => OUTSIDE_FIELD_FONTS.test(letter) === isDrawn(letter))).toEqual([]);
 });

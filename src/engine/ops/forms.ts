@@ -14,6 +14,7 @@ import { leavesDrawingToReaders, takeOverDrawing } from '../forms/drawing/takeOv
 import { fieldsOf, textsIn, type Field, type Widget } from '../forms/fieldTree';
 import { isResettable, resetField, setFieldValue } from '../forms/fillFields';
 import { flattenForm } from '../forms/flattenForm';
+import { listShownFields } from '../forms/listShownFields';
 import { listWidgets } from '../forms/listWidgets';
 
 function pageIdsOf(fields: Field[], pages: PageInfo[]): number[] {
@@ -48,7 +49,8 @@ const setValue: HandlerOf<'forms.setValue'> = async (context, request) => {
   const entered = [String(request.value ?? '')];
   return destroyAfter(await BoxFonts.prepare([...entered, ...textsIn(redrawn)]), fonts => {
     let written: Field[] = [];
-    const result = context.mutate(docId, 'Fill form field', pageIdsOf([...redrawn, ...totals], pages), () => {
+    const result = context.mutateOverlays(docId, 'Fill form field', pageIdsOf([...redrawn, ...totals], pages), () => {
+      listShownFields(pdf, fields);
       setFieldValue(pdf, fonts, field, field.widgets.find(isMeant)!.dictionary, request);
       written = runCalculations(pdf, fonts, totals, fields);
       takeOverDrawing(pdf, fonts, field, fields);
@@ -61,7 +63,7 @@ const reset: HandlerOf<'forms.reset'> = async (context, { docId }) => {
   const fields = fieldsOf(context.get(docId).pdf).filter(isResettable);
   const changed = fields.length ? pageIdsOf(fields, context.pages(docId)) : 'all';
   return destroyAfter(await BoxFonts.prepare(textsIn(fields)), fonts =>
-    context.mutate(docId, 'Reset form', changed, pdf => {
+    context.mutateOverlays(docId, 'Reset form', changed, pdf => {
       for (const field of fields) resetField(pdf, fonts, field);
     }),
   );
@@ -75,7 +77,7 @@ const flatten: HandlerOf<'forms.flatten'> = async (context, { docId }) =>
 const calculate: HandlerOf<'forms.calculate'> = async (context, { docId }) =>
   destroyAfter(await BoxFonts.prepare([]), fonts => {
     let updated = 0;
-    const result = context.mutate(docId, 'Calculate form fields', 'all', pdf => {
+    const result = context.mutateOverlays(docId, 'Calculate form fields', 'all', pdf => {
       const fields = fieldsOf(pdf);
       updated = runCalculations(pdf, fonts, calculatedFields(pdf, context.pages(docId), fields), fields).length;
     });

@@ -4,6 +4,7 @@ import { form, IMAGE, rounded } from '../../../test/support/fixtures/contentFixt
 import { jpegOf, mixedPage, pngOf } from '../../../test/support/fixtures/objectFixture';
 import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
+import { mupdf } from '../../mupdf/library';
 import type { ImageFit, ObjectAction, ObjectKind } from '../../shared/operations/objects';
 import type { Rect } from '../../shared/pageSpaces';
 import { annotationsOf, get, rectOf } from '../base/pdfObjects';
@@ -293,13 +294,27 @@ test('a link goes along with what it lies on, and goes with it', async () => {
   expect(links()).toEqual([]);
 });
 
-test('a photo that is stored as its negative is extracted as it shows', async () => {
-  const photo = Buffer.from(jpegOf(8, 8)).toString('latin1');
-  const more = '/Width 8/Height 8/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter/DCTDecode/Decode[1 0 1 0 1 0]';
-  const { extract } = await open(framedPages([{}], [stream(photo, `/Subtype/Image${more}`)]));
+const printersWhite = () => {
+  const pixmap = new mupdf.Pixmap(mupdf.ColorSpace.DeviceCMYK, [0, 0, 8, 8], false);
+  pixmap.getPixels().fill(0);
+  return pixmap.asJPEG(90, false);
+};
+test.each([
+  {
+    why: 'stored as its negative',
+    photo: () => jpegOf(8, 8),
+    entries: '/DeviceRGB/Decode[1 0 1 0 1 0]',
+    shows: [false, true, true, true],
+  },
+  { why: "in printers' colours", photo: printersWhite, entries: '/DeviceCMYK', shows: [true, true, true, true] },
+])('a photo that is $why is extracted as it shows', async ({ photo, entries, shows }) => {
+  const more = `/Width 8/Height 8/BitsPerComponent 8/Filter/DCTDecode/ColorSpace${entries}`;
+  await startTestEngine(); // and with it the PDF library
+  const data = Buffer.from(photo()).toString('latin1');
+  const { extract } = await open(framedPages([{}], [stream(data, `/Subtype/Image${more}`)]));
   const canvas = createCanvas(8, 8).getContext('2d');
   canvas.drawImage(await loadImage((await extract()).bytes), 0, 0);
-  expect([...canvas.getImageData(0, 0, 1, 1).data].map(level => level > 127)).toEqual([false, true, true, true]);
+  expect([...canvas.getImageData(0, 0, 1, 1).data].map(level => level > 127)).toEqual(shows);
 });
 
 test('a stencil is extracted, but not replaced', async () => {

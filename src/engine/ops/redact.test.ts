@@ -68,6 +68,7 @@ describe('finding', () => {
     { lines: ['O\\222Neil'], spec: typed("O'Neil"), found: ['O’Neil'] },
     { lines: ['cat scatter Cat'], spec: typed('cat', { wholeWord: true, caseSensitive: true }), found: ['cat'] },
     { lines: ['a cat scatters'], spec: typed(' cat'), found: ['cat'] },
+    { lines: ['Cat, (cat) cat. Cats'], spec: typed(' cat '), found: ['Cat', 'cat', 'cat'] },
     { lines: ['No 12-34 and 5', '6-78'], spec: { kind: 'regex', pattern: String.raw`\d\d\-\d\d ?` }, found: ['12-34'] },
     { lines: PRESETS.map(preset => preset.example), spec: ALL_PRESETS, found: PRESETS.flatMap(preset => preset.example.split(', ')) },
     { lines: ['31/02/2020', '13/13/2020', 'Sept. 3rd, 2021', '2020-12-31'], spec: ALL_PRESETS, found: ['31/02/2020', 'Sept. 3rd, 2021', '2020-12-31'] },
@@ -174,10 +175,27 @@ describe('applying', () => {
     const unsearched = { files: 1, pages: 1, layers: 1, comments: 1 };
     expect((await redactWord(docId, 'Ann Smith')).named).toEqual({
       places: { properties: 2, bookmarks: 2, comments: 1, fields: 1, links: 1, layers: 1, pageLabels: 1, actions: 1, hidden: 1 },
+      lastNames: [],
       unsearched,
     });
     await engine.call('core.gotoHistory', { docId, position: 0 });
-    expect((await redactWord(docId, 'Dear')).named).toEqual({ places: {}, unsearched });
+    expect((await redactWord(docId, 'Dear')).named).toEqual({ places: {}, lastNames: [], unsearched });
+  });
+
+  test('a person is told of who stands elsewhere by the last name alone, and a word that is no name is not', async () => {
+    const objects = ['<</Title(In re Thornbury)/Author(Claims Court)>>'];
+    const pages = [
+      inLines('Olive J. Thornbury', 'Small Claims Court'),
+      {
+        content: `/Figure <</Alt(Mrs Thornbury)>> BDC EMC ${inLines('O. Thornbury, o.thornbury@orrin.example, to the court').content}`,
+      },
+    ];
+    const { docId } = await engine.open(pdfOfPages(pages, { trailer: `/Info ${pageObject(2)} 0 R`, objects }));
+    const { named } = await redactArea(docId, [0, 130, 595, 200]);
+    expect(named).toMatchObject({
+      places: {},
+      lastNames: [{ name: 'Thornbury', pages: [1], places: { properties: 1, tags: 1 } }],
+    });
   });
 
   test('a name in a marked address is known by its line', async () => {
@@ -282,7 +300,7 @@ describe('applying', () => {
 
   test('black boxes and overlay text land in the area, on a turned page with unbalanced content', async () => {
     const docId = await open({ size: [200, 300], entries: '/Rotate 90', content: 'Q 2 0 0 2 0 0 cm q q BT' });
-    const report = await redactArea(docId, [100, 50, 200, 80], { blackBoxes: true, overlayText: ' Gone ✓ ' });
+    const report = await redactArea(docId, [100, 50, 200, 80], { blackBoxes: true, overlayText: ' Gone ' });
     expect(report).toMatchObject({ applied: true, marks: 1, redactedPages: 1, residuals: [] });
     expect(
       await greysAt(docId, [
@@ -294,12 +312,21 @@ describe('applying', () => {
     const bytes = await save(docId);
     const [piece] = await withSecondReader(bytes, document => textPieces(document, 0));
     expect([piece!.text, Math.round(piece!.origin[0] + piece!.width / 2), Math.round(piece!.origin[1])]).toEqual([
-      'Gone ?',
+      'Gone',
       150,
       69,
     ]);
     expect(holdsText(unpackedText(bytes), '/Subtype/Redact')).toBe(false);
   });
+
+  test.each(['Удалено', 'Usunięto', 'Διαγράφηκε', 'Redacted – GDPR ✓', 'נמחק', '已删除'])(
+    'a black box can say %s',
+    async overlayText => {
+      const docId = await open({ size: [200, 100], text: 'Ann' });
+      await redactArea(docId, [20, 30, 180, 70], { blackBoxes: true, overlayText });
+      expect(await textsInSecondReader(await save(docId))).toEqual([overlayText]);
+    },
+  );
 
   test.each([true, false])('removeAnnotations: %s', async removeAnnotations => {
     const entries = '/Annots[<</Subtype/Link/Rect[10 10 20 20]>> 6 0 R 7 0 R 8 0 R <</Subtype/Link/Rect[50 10 60 20]>>]';
@@ -316,6 +343,18 @@ describe('applying', () => {
         ? { removedAnnotations: 4, removed: { fields: ['Name'], links: 1, comments: 1 }, left: 1, residuals: [] }
         : { removedAnnotations: 1, removed: { fields: [], links: 1, comments: 0 }, left: 4, residuals: ['Psst'] },
     );
+  });
+
+  test('a header that lies over the whole page as a watermark loses only what is under the mark', async () => {
+    const header = 'BT /F1 10 Tf 40 800 Td (Doe v. Roe) Tj 0 -100 Td (Zoe) Tj ET';
+    const look = stream(header, '/Subtype/Form/BBox[0 0 595 842]/Resources<</Font<</F1 3 0 R>>>>');
+    const watermark = '<</Subtype/Watermark/F 4/Rect[0 0 595 842]/AP<</N 7 0 R>>>>';
+    const docId = await open({ ...inLines('', 'Lives in Bern'), entries: '/Annots[6 0 R]' }, [watermark, look]);
+    const { removed, residuals } = await redactArea(docId, [30, 130, 100, 145]);
+    expect({ removed, residuals }).toEqual({ removed: { fields: [], links: 0, comments: 0 }, residuals: [] });
+    const bytes = await save(docId);
+    expect(await textsInSecondReader(bytes)).toEqual([expect.stringMatching(/^Lives in Bern\s*Doe v\. Roe$/)]);
+    expect(holdsText(unpackedText(bytes), 'Zoe')).toBe(false);
   });
 
   test('a drawn area takes every letter that it touches, however little', async () => {

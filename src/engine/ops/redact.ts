@@ -4,18 +4,21 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { NamedElsewhere, RedactionMark, RedactionResidual } from '../../shared/operations/redact';
 import { plural } from '../../shared/plural';
 import { IDENTITY, intersect, transformRect } from '../base/geometry';
+import { BoxFonts } from '../annots/drawing/BoxFonts';
 import { annotationsOf } from '../base/pdfObjects';
-import { lettersOnPage } from '../paragraphs/seenLetters';
+import { linesSeenOn } from '../paragraphs/seenLines';
 import { pageText } from '../core/readPage';
 import { shownLines } from '../core/shownLines';
 import type { EngineContext } from '../document/context';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { dropPlaceNames } from '../pages/references/dropPlaceNames';
+import { ALL_LETTERS } from '../redaction/allLetters';
 import { applyPage } from '../redaction/applyPage';
 import { isLargeEnough, patchesOf } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
 import { clearElsewhere } from '../redaction/clearElsewhere';
+import { withPages } from '../redaction/lastNames';
 import { namesAnyOf } from '../redaction/namesAnyOf';
 import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
 import { withLeftovers } from '../redaction/page/Leftovers';
@@ -33,7 +36,7 @@ const markHits: HandlerOf<'redact.markHits'> = (context, { docId, hits }) => {
   const pageIds = [...new Set(usable.map(hit => hit.pageId))];
   const indexes = pageIds.map(pageId => context.pageIndex(docId, pageId));
   if (!usable.length) throw new Error('Choose at least one result to mark.');
-  return context.mutate(docId, `Mark ${plural(hits.length, 'result')} for redaction`, pageIds, pdf => {
+  return context.mutateOverlays(docId, `Mark ${plural(hits.length, 'result')} for redaction`, pageIds, pdf => {
     pageIds.forEach((pageId, at) =>
       onPage(pdf, indexes[at]!, page => {
         for (const hit of usable) if (hit.pageId === pageId) createMark(page, { quads: hit.quads });
@@ -47,7 +50,7 @@ const markAreas: HandlerOf<'redact.markAreas'> = (context, { docId, pageId, rect
   const kept = rects.map(rect => transformRect(rect, IDENTITY)).filter(isLargeEnough);
   if (!kept.length) throw new Error('Drag across the area you want to remove.');
   const label = `Mark ${kept.length === 1 ? 'area' : plural(kept.length, 'area')} for redaction`;
-  return context.mutate(docId, label, [pageId], pdf =>
+  return context.mutateOverlays(docId, label, [pageId], pdf =>
     onPage(pdf, index, page => {
       const clipped = kept.map(rect => intersect(rect, page.getBounds()));
       for (const rect of clipped.filter(isLargeEnough)) createMark(page, { rect });
@@ -60,7 +63,7 @@ const markTextRanges: HandlerOf<'redact.markTextRanges'> = (context, { docId, pa
   const { lines } = pageText(context, { docId, pageId });
   const quads = ranges.flatMap(({ line, start, end }) => (lines[line] ? quadsOfRange(lines[line], start, end) : []));
   if (!quads.length) throw new Error('Select text on the page first.');
-  return context.mutate(docId, 'Mark selected text for redaction', [pageId], pdf =>
+  return context.mutateOverlays(docId, 'Mark selected text for redaction', [pageId], pdf =>
     onPage(pdf, index, page => createMark(page, { quads })),
   );
 };
@@ -75,7 +78,7 @@ function listMarks(context: EngineContext, docId: string): (Omit<RedactionMark, 
   return context.pages(docId).flatMap(({ id: pageId, index: pageIndex }) => {
     const found = marksOnPage(pdf, pageIndex);
     const lines = found.length
-      ? destroyAfter(pdf.loadPage(pageIndex), page => shownLines(page, lettersOnPage(pdf, pageIndex), isNearTo(patchesOf(found))))
+      ? destroyAfter(pdf.loadPage(pageIndex), page => shownLines(page, linesSeenOn(pdf, pageIndex), isNearTo(patchesOf(found))))
       : [];
     return found.map(mark => {
       return { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, texts: coveredTexts(lines, mark) };
@@ -88,7 +91,7 @@ const removeMarks: HandlerOf<'redact.removeMarks'> = (context, { docId, ids }) =
   const wantedPages = wanted && new Set([...wanted].map(id => parseInt(id)));
   const targets = context.pages(docId).filter(page => wantedPages?.has(page.id) ?? true);
   const pageIds = targets.map(page => page.id);
-  return context.mutate(docId, 'Remove redaction marks', pageIds, pdf =>
+  return context.mutateOverlays(docId, 'Remove redaction marks', pageIds, pdf =>
     withLeftovers(pdf, leftovers => {
       let removed = 0;
       for (const { id, index } of targets) {
@@ -101,7 +104,7 @@ const removeMarks: HandlerOf<'redact.removeMarks'> = (context, { docId, ids }) =
   );
 };
 
-const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) => {
+const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, request) => {
   const { pdf } = context.get(docId);
   const counted = context.pages(docId).map(page => ({ ...page, marks: countMarks(pdf, page.index) }));
   const marked = counted.filter(page => page.marks > 0);
@@ -111,7 +114,7 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
     redactedPages: marked.length,
     removedAnnotations: 0,
     removed: { fields: [] as string[], links: 0, comments: 0 },
-    named: { places: {}, unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
+    named: { places: {}, lastNames: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
     residuals: [] as RedactionResidual[],
     unseenCopies: [] as number[],
   };
@@ -122,16 +125,19 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
   const covered = texts.flatMap(phrasesOf);
   const words = [...new Set(texts.flat())];
   const marksByPage = new Map(marked.map(({ index }) => [index, marksOnPage(pdf, index)]));
-  const { areas, unread } = findOutOfSight(pdf, marksByPage, words, options, index => {
+  function isBlocked(index: number): boolean {
     reportPage(request, 0, marked.length);
     return context.skipBlocked(docId, index);
-  });
+  }
+  const allLetters = (index: number) => context.reading(docId, index, ALL_LETTERS);
+  const { areas, unread } = findOutOfSight(pdf, marksByPage, words, options, isBlocked, allLetters);
   const pageIds = counted.filter(page => page.marks > 0 || areas.has(page.index)).map(page => page.id);
-  const result = context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, changing => {
+  const fonts = await BoxFonts.prepare([options.overlayText ?? '']);
+  const change = (changing: PDFDocument) => {
     removeUnseenCopies(changing);
     withLeftovers(changing, leftovers => {
       marked.forEach(({ index }, done) => {
-        const { removedAnnotations, removed, residuals } = applyPage(changing, index, options, leftovers);
+        const { removedAnnotations, removed, residuals } = applyPage(changing, index, options, leftovers, fonts);
         report.removedAnnotations += removedAnnotations;
         report.removed.fields = [...new Set([...report.removed.fields, ...removed.fields])];
         report.removed.links += removed.links;
@@ -143,8 +149,10 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
       report.unseenCopies = [...new Set([...unread, ...left.map(([index]) => index)])].sort((a, b) => a - b);
     });
     dropPlaceNames(changing, namesAnyOf(covered, { glued: true }));
-    report.named = clearElsewhere(changing, covered);
-  });
+    report.named = clearElsewhere(changing, covered, new Set([...marksByPage.keys(), ...areas.keys()]));
+  };
+  const result = destroyAfter(fonts, () => context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, change));
+  report.named.lastNames = withPages(context, docId, report.named.lastNames);
   return { ...result, applied: true, ...report };
 };
 

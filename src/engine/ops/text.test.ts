@@ -1337,12 +1337,23 @@ describe('a new box', () => {
     expect((await textsInSecondReader(await saved(page)))[0]!.normalize('NFKC')).toContain(theirs);
   });
 
-  test('shares the font of a box that was written before the file was saved', async () => {
-    const page = await open(textPage(''));
-    await page.commit('first', { box: BOX });
-    const reopened = await open(await saved(page));
-    await reopened.commit('second', { box: BOX });
-    expect(modelOf(reopened).fonts.size).toBe(1);
+  test('brings only the letters that it needs into the file, also on later days and among extracted pages', async () => {
+    const sizes = [];
+    let bytes: Uint8Array | ArrayBuffer = textPage('');
+    for (const text of ['first', 'Zaplaceno včas', 'second']) {
+      const page = await open(bytes);
+      await page.commit(text, { box: BOX });
+      const { files } = await engine.call('pages.extract', { docId: page.page.docId, pageIds: [1] });
+      const before = bytes.byteLength;
+      bytes = await saved(page);
+      sizes.push(bytes.byteLength - before, files[0]!.bytes.byteLength - before);
+      // The open document goes on with the whole font.
+      await page.commit('Ž', { box: BOX });
+      expect((await textsInSecondReader(await saved(page)))[0]).toContain('Ž');
+    }
+    expect(Math.max(...sizes)).toBeLessThan(10_000);
+    const words = (await textsInSecondReader(bytes))[0]!;
+    expect(['first', 'Zaplaceno včas', 'second'].filter(text => !words.includes(text))).toEqual([]);
   });
 
   test('leaves no word in the file when it is deleted', async () => {

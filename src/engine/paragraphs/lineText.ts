@@ -2,11 +2,11 @@
 import { bracketsLean, mirrored, readFromSight } from '../../mupdf/readFromSight';
 import { boxTagOf } from '../../shared/text/ownBoxes';
 import { HALF_SPACE, isHalfSpace } from '../../shared/text/halfSpace';
-import { INDIC } from '../../shared/text/indic';
+import { WITH_SIGNS_AROUND } from '../../shared/text/indic';
 import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
 import { accented, isAccent } from '../../mupdf/accents';
 import { IDEOGRAPH } from '../../shared/text/softEnds';
-import { isSetOff } from '../../shared/text/wordGaps';
+import { isBesideSigns, isSetOff } from '../../shared/text/wordGaps';
 import type { Glyph, TextRun } from '../content/model';
 import { RIGHT_TO_LEFT } from '../base/scripts';
 import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
@@ -17,6 +17,8 @@ const STRONG = new RegExp(`${RIGHT_TO_LEFT.source}|${LETTER_OR_NUMBER.source}`, 
 const CLEAR_MAJORITY = 2;
 /** In text sizes. Kerning stays below it, and the tightest justified line above. */
 export const WORD_GAP = 0.15;
+/** The same for Nastaliq, whose letters leave room beside them, and for its lines that draw no spaces. */
+const [CLIMBING_GAP, CLIMBING_GAP_ALONE] = [0.8, 0.08];
 /** In text sizes: a usual space, and by how much a gap must exceed its spaces to be a tab's or a table's. */
 const SPACE = 0.28;
 const TAB_EXCESS = 0.75;
@@ -24,6 +26,8 @@ const TAB_EXCESS = 0.75;
 const NO_WIDTH = 0.01;
 const OVERHANG = 0.4;
 const SAME_EDGE = 0.05;
+/** It is read after the letter before it. */
+const followsLetter = (text: string) => /^[\u200c\u200d]+$/.test(text) || (WITH_SIGNS_AROUND.test(text) && /^\p{M}/u.test(text));
 const isJoiner = ({ text }: Cluster) => /^[\u200c\u200d]$/.test(text);
 const isMark = ({ text }: Cluster) => /^\p{M}+$/u.test(text);
 /** A comma takes none, though the sign of the letter before it may be drawn over it. */
@@ -84,9 +88,9 @@ export function linePieces(runs: readonly TextRun[], direction: TextDirection, s
 /** In logical order, with the gaps that read as spaces. */
 export function clustersAsRead(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): Cluster[] {
   if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return clustersOf(runs.toSorted((a, b) => a.z - b.z));
-  const clusters = clustersOf(withIndicMarksInPlace(runs));
-  if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text)))
-    return withSpaces(withGapsFilled(withSignsInPlace(clusters)), spaceAfter);
+  const isTurned = runs.some(run => RIGHT_TO_LEFT.test(run.actualText ?? run.text));
+  const clusters = clustersOf(isTurned ? runs : withSignsBehindLetters(runs));
+  if (!isTurned) return withSpaces(withSignsOnce(withGapsFilled(withSignsInPlace(clusters))), spaceAfter);
   const fromTheLeft = withMarksJoined(withMarksBetweenLettersJoined(withHalfSpaces(clusters)))
     .sort((a, b) => b.start - a.start)
     .reverse();
@@ -186,9 +190,13 @@ function isStrikeOf(a: Cluster, b: Cluster): boolean {
   return a.end > a.start && Math.abs(one[0] - other[0]) <= reach && Math.abs(one[1] - other[1]) <= reach;
 }
 
-/** Office programs draw some vowel signs by themselves, behind their letter, but the sign may stand over the next one. */
-function withIndicMarksInPlace(runs: readonly TextRun[]): readonly TextRun[] {
-  const isLoose = (run: TextRun) => INDIC.test(run.text) && /^\p{M}+$/u.test(run.actualText ?? run.text);
+/** Office programs draw some signs by themselves, behind their letter, but the sign may stand over the next one. */
+function withSignsBehindLetters(runs: readonly TextRun[]): readonly TextRun[] {
+  const standsStill = ({ glyphs }: TextRun) => glyphs.every(({ advance }) => advance === 0);
+  const isLoose = (run: TextRun) => {
+    const text = run.actualText ?? run.text;
+    return followsLetter(text) && (/^[\p{M}\u200c\u200d]+$/u.test(text) || standsStill(run));
+  };
   const marks = runs.filter(isLoose);
   if (!marks.length) return runs;
   const placed = runs.filter(run => !isLoose(run));
@@ -201,9 +209,17 @@ function withIndicMarksInPlace(runs: readonly TextRun[]): readonly TextRun[] {
   return placed;
 }
 
+/** A font may name a sign together with the one that is drawn before it. */
+function withSignsOnce(clusters: readonly Cluster[]): readonly Cluster[] {
+  const isToldAgain = ({ text }: Cluster, next?: Cluster) =>
+    next !== undefined && next.text.length > text.length && followsLetter(text) && next.text.startsWith(text);
+  if (!clusters.some((cluster, at) => isToldAgain(cluster, clusters[at + 1]))) return clusters;
+  return clusters.map((cluster, at) => (isToldAgain(cluster, clusters[at + 1]) ? { ...cluster, text: '' } : cluster));
+}
+
 /** Where another font has a line's blanks and full stops, some programs draw them all in one run, between the words of others. */
 function withSignsInPlace(clusters: readonly Cluster[]): readonly Cluster[] {
-  const isSign = ({ run }: Cluster) => run.glyphs.length > 1 && !LETTER_OR_NUMBER.test(run.text);
+  const isSign = ({ run }: Cluster) => run.glyphs.length > 1 && !LETTER_OR_NUMBER.test(run.text) && !followsLetter(run.text);
   const signs = clusters.filter(isSign);
   const words = clusters.filter(cluster => !isSign(cluster));
   const isAmongWords = (sign: Cluster, at: number) =>
@@ -222,12 +238,19 @@ function withSignsInPlace(clusters: readonly Cluster[]): readonly Cluster[] {
  * letters at both ends of a line, and others those between them.
  */
 function withGapsFilled(clusters: readonly Cluster[]): readonly Cluster[] {
+  const signsOf = new Map<Cluster, Cluster[]>();
+  let letter: Cluster | undefined;
+  const letters = clusters.filter(cluster => {
+    if (!letter || !followsLetter(cluster.text)) letter = cluster;
+    else signsOf.set(letter, [...(signsOf.get(letter) ?? []), cluster]);
+    return letter === cluster;
+  });
   const tried = new Set<TextRun>();
   const goesBack = (cluster: Cluster, at: number, all: readonly Cluster[]) => {
     const last = all[at - 1];
     return last !== undefined && last.run !== cluster.run && cluster.start < last.start && !tried.has(cluster.run);
   };
-  let placed = clusters;
+  let placed: readonly Cluster[] = letters;
   for (let late = placed.find(goesBack); late; late = placed.find(goesBack)) {
     const { run } = late;
     tried.add(run);
@@ -242,16 +265,18 @@ function withGapsFilled(clusters: readonly Cluster[]): readonly Cluster[] {
     }
     placed = others;
   }
-  return placed;
+  return signsOf.size ? placed.flatMap(cluster => [cluster, ...(signsOf.get(cluster) ?? [])]) : placed;
 }
 
 function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster[] {
   const spaced: Cluster[] = [];
+  const drawsBlanks = clusters.some(({ text }) => text === ' ');
   let last: Cluster | undefined;
   let reach = -Infinity;
   for (const cluster of clusters) {
     if (last && cluster.text) {
-      const isApart = isWordGap(cluster.start - reach, last, cluster) || (last.run === spaceAfter && cluster.run !== spaceAfter);
+      const isApart =
+        isWordGap(cluster.start - reach, last, cluster, drawsBlanks) || (last.run === spaceAfter && cluster.run !== spaceAfter);
       if (isApart && !/\s$/.test(last.text) && !/^\s/.test(cluster.text)) spaced.push({ ...last, text: ' ', glyphs: [] });
     }
     spaced.push(cluster);
@@ -262,13 +287,15 @@ function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster
   return spaced;
 }
 
-function isWordGap(gap: number, before: Cluster, after: Cluster): boolean {
-  if (isMark(after) && INDIC.test(after.text)) return false;
+function isWordGap(gap: number, before: Cluster, after: Cluster, drawsBlanks: boolean): boolean {
+  if (followsLetter(after.text)) return false;
+  if (before.run.climbs && after.run.climbs) return gap > (drawsBlanks ? CLIMBING_GAP : CLIMBING_GAP_ALONE) * after.run.userSize;
   // A Type 3 font's size says little, so the narrower of the two glyphs is a second measure.
   const narrower = Math.min(before.end - before.start, after.end - after.start);
   const size = Math.max(before.run.userSize, after.run.userSize, before.run.actualTextSpan ? 0 : narrower);
   const [end, start] = [before.text.slice(-1), after.text[0]!];
-  return gap > WORD_GAP * size && !(IDEOGRAPH.test(end) && IDEOGRAPH.test(start)) && !isSetOff(end, start, gap / size);
+  if (gap <= WORD_GAP * size || (IDEOGRAPH.test(end) && IDEOGRAPH.test(start))) return false;
+  return !isSetOff(end, start, gap / size) && !(drawsBlanks && isBesideSigns(end, start, gap / size));
 }
 
 /**

@@ -13,7 +13,34 @@ beforeAll(startMuPDFInNode);
 const hex = (text: string) => Buffer.from(text, 'utf16le').swap16().toString('hex');
 
 /** Codes below `A` have a width of 5 points, the others none. The font doesn't name `?` and `@`. */
-const NAMED = { 1: 'א', 2: 'ב', 4: 'ل', 5: 'ا', 6: 'ม', 7: '็', 8: 'ค', ',': ',', A: 'ָ', C: 'َ', D: 'ّ', E: 'ا' };
+const NAMED = {
+  0: 'े',
+  3: 'ा',
+  9: 'म',
+  ';': 'ज',
+  F: '्म',
+  1: 'א',
+  2: 'ב',
+  4: 'ل',
+  5: 'ا',
+  6: 'ม',
+  7: '็',
+  8: 'ค',
+  ',': ',',
+  A: 'ָ',
+  C: 'َ',
+  D: 'ّ',
+  E: 'ا',
+  '+': 'ក',
+  '#': 'س',
+  '%': 'م',
+  '-': 'น',
+  G: '่',
+  H: '้',
+  I: 'ิ',
+  K: 'ុ',
+  L: 'ុំ',
+};
 const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(NAMED).length} beginbfchar
 ${Object.entries(NAMED)
   .map(([code, text]) => `<${Buffer.from(code).toString('hex')}> <${hex(text)}>`)
@@ -41,6 +68,13 @@ test.each([
   { why: 'signs at their own height, and glyphs without names', text: 'صَّيَّا', drawn: [at(0, '5'), reads('يَّ', at(9, '@', 4), at(8, 'D', 3), at(5, '?')), reads('صَّ', at(12, '@', 4), at(11, 'D', 3), at(10, '?'))] },
   { why: 'a sign over the comma behind its letter', text: 'אָ,', drawn: [at(0, ','), at(5, '1'), at(4, 'A')] },
   { why: 'a lam and its alef with signs of their own', text: 'لَا ب', drawn: [reads('ب', at(0, '?')), at(10, 'E'), reads('لَ', at(12, 'C'), at(10, '4'))] },
+  { why: 'an Indic syllable whose vowel stands on both sides', text: 'ट्टो म', drawn: [reads('ट्टो', at(0, '0'), at(5, '?'), at(10, '3')), at(18, '9')] },
+  { why: 'a hook over an Indic letter, from a second font', text: 'मर्जज', drawn: [at(0, '9'), reads('र्ज', at(5, ';'), '/F3 10 Tf', at(9.5, '?'), '/F2 10 Tf'), at(10, ';')] },
+  { why: 'the lower half of a syllable, drawn by itself where the next begins', text: 'ज्मज', drawn: [at(0, ';'), at(5.1, 'F'), at(5, ';')] },
+  { why: 'a Thai tone mark, drawn by itself', text: 'นิ้คม', drawn: [at(0, '-I'), at(4.8, 'H'), at(5, '86')] },
+  { why: 'a Thai tone mark at its own height', text: 'นิ่ค', drawn: [at(0, '-I'), at(4.8, 'G', 4), at(5, '8')] },
+  { why: 'a Khmer sign that the font names again with the next one', text: 'កុំ ក', drawn: [at(0, '+'), at(5, 'K'), at(5, 'L'), at(8, '+')] },
+  { why: 'Nastaliq, whose letters climb', text: 'لس سملس', drawn: [at(0, '#'), at(5, '4', 3), at(10, '%', 6), at(15, '#', 9), at(20, ' '), at(25, '#'), at(30, '4', 3)] },
 ])('$why: copied as the paragraph editor shows it', ({ text, drawn }) => {
   const { copied, content } = read(drawn.join(' '));
   const shown = [copied, detectParagraphs(content())].map(all => all.map(one => one.text.normalize('NFC')));

@@ -3,7 +3,7 @@ import type { PDFPage } from 'mupdf';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
 import type { TextLine } from '../../shared/operations/core';
 import type { PageModel } from '../content/model';
-import { seenLetters } from './seenLetters';
+import { seenLines } from './seenLines';
 
 export const pageLines = (page: PDFPage, content: () => PageModel): TextLine[] =>
-  readText(page, TEXT_OPTIONS, undefined, () => seenLetters(content));
+  readText(page, TEXT_OPTIONS, undefined, () => seenLines(content));

@@ -1,12 +1,16 @@
 // Sorts runs into rows that share a baseline. Small raised or lowered marks join the row of the word that they follow.
+import { WITH_SIGNS_AROUND } from '../../shared/text/indic';
 import { boxTagOf } from '../../shared/text/ownBoxes';
 import type { Rect } from '../base/geometry';
 import { lineDirection } from './lineText';
 import { boxAround, dominantOf, leftToRight, type PlacedRun } from './runs';
 import { firstOf, within } from './sortedLists';
 
-/** Those of Hebrew and Arabic. */
-const VOWEL_SIGN = /^[\u0591-\u05c7\u0610-\u061a\u064b-\u065f\u0670\u06d6-\u06ed]+$/;
+/** Of Hebrew and Arabic, and of Indic scripts and their kin. */
+const VOWEL_SIGN = new RegExp(
+  `^(?:[\\u0591-\\u05c7\\u0610-\\u061a\\u064b-\\u065f\\u0670\\u06d6-\\u06ed]|(?=${WITH_SIGNS_AROUND.source})\\p{M})+$`,
+  'u',
+);
 
 export type Row = PlacedRun[];
 /** By tag, the frame in which each of our own text boxes stood before it was first set anew. */
@@ -33,7 +37,7 @@ export function baselineRowsOf(runs: readonly PlacedRun[]): Row[] {
   return attachMarks(withVowelSigns(rows));
 }
 
-/** Some fonts have the vowel signs of Arabic drawn well above or below their letter's baseline. */
+/** Some fonts have vowel signs and tone marks drawn well above or below their letter's baseline. */
 function withVowelSigns(rows: Row[]): Row[] {
   const isSign = ({ run }: PlacedRun) => run.glyphs.length > 0 && run.glyphs.every(({ unicode }) => VOWEL_SIGN.test(unicode));
   const [signs, others] = [rows.filter(row => row.every(isSign)), rows.filter(row => !row.every(isSign))];

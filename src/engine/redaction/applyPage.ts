@@ -1,7 +1,10 @@
 // Turns the marks of one page into a removal.
 import type { PDFDocument } from 'mupdf';
 import type { RedactionOptions, RedactionResidual } from '../../shared/operations/redact';
-import { annotationsOf } from '../base/pdfObjects';
+import { isInvisible } from '../annots/annotations';
+import type { BoxFonts } from '../annots/drawing/BoxFonts';
+import { bakeIntoPage } from '../annots/bake';
+import { annotationsOf, subtypeOf } from '../base/pdfObjects';
 import { drawOverlayText } from './drawOverlayText';
 import { isMark, marksOnPage } from './marks';
 import type { Leftovers } from './page/Leftovers';
@@ -13,14 +16,29 @@ export interface AppliedPage extends Pick<PageOutcome, 'removedAnnotations' | 'r
   residuals: RedactionResidual[];
 }
 
-export function applyPage(pdf: PDFDocument, index: number, options: RedactionOptions, leftovers: Leftovers): AppliedPage {
+export function applyPage(
+  pdf: PDFDocument,
+  index: number,
+  options: RedactionOptions,
+  leftovers: Leftovers,
+  fonts: BoxFonts,
+): AppliedPage {
   const areas = marksOnPage(pdf, index);
   const page = pdf.findPage(index);
   removeAnnotations(pdf, page, annotationsOf(page).filter(isMark), leftovers);
+  makeWatermarksContent(pdf, index, leftovers);
   const annotations = options.removeAnnotations ? 'all' : 'links';
   const { removedAnnotations, removed } = redactPage(pdf, index, areas, { ...options, annotations }, leftovers);
   // Before the overlay text is drawn, which is no residue.
   const residuals = residualText(pdf, index, areas, !options.removeAnnotations);
-  drawOverlayText(pdf, index, areas, options.overlayText ?? '', options.blackBoxes);
+  drawOverlayText(pdf, index, areas, options.overlayText ?? '', { isWhite: options.blackBoxes, fonts });
   return { removedAnnotations, removed, residuals };
+}
+
+/** Headers that lie over the whole page as one annotation. As content, they lose only what is under the marks. */
+function makeWatermarksContent(pdf: PDFDocument, index: number, leftovers: Leftovers): void {
+  const page = pdf.findPage(index);
+  const watermarks = annotationsOf(page).filter(entry => subtypeOf(entry) === 'Watermark' && !isInvisible(entry));
+  bakeIntoPage(pdf, index, watermarks);
+  removeAnnotations(pdf, page, watermarks, leftovers);
 }

@@ -1,6 +1,16 @@
 // The places from which content is removed, and how other shapes lie to them. All in points of the page as shown.
 import type { Quad } from '../../shared/pageSpaces';
-import { bounds, distance, intersect, point, transformRect, type Matrix, type Point, type Rect } from '../base/geometry';
+import {
+  bounds,
+  distance,
+  IDENTITY,
+  intersect,
+  point,
+  transformRect,
+  type Matrix,
+  type Point,
+  type Rect,
+} from '../base/geometry';
 import { insideRect, quadBounds, quadCorners, rectQuad, SLACK } from '../base/quads';
 import type { DrawnObject } from '../content/model';
 
@@ -52,6 +62,10 @@ export function coreOf(patch: Patch): Patch {
     inwards(lowerLeft, lowerRight, upperLeft),
   ];
   return { ...patch, corners, box: bounds(corners) };
+}
+
+export function rectPatch(box: Rect): Patch {
+  return { box, corners: mappedCorners(box, IDENTITY), isFromText: false };
 }
 
 export function mappedCorners([x0, y0, x1, y1]: Rect, matrix: Matrix): Point[] {

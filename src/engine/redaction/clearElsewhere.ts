@@ -2,14 +2,32 @@
 // is told.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import type { NamedElsewhere, NamedPlace } from '../../shared/operations/redact';
+import type { NamedElsewhere, NamedPlace, NamedPlaces } from '../../shared/operations/redact';
 import { isComment, isInvisible } from '../annots/annotations';
 import { deleteEntries } from '../base/dictionaries';
-import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, nameOf, subtypeOf, textOf } from '../base/pdfObjects';
+import { latinText } from '../base/latinText';
+import {
+  annotationsOf,
+  catalogOf,
+  elements,
+  get,
+  identityOf,
+  isPresent,
+  nameOf,
+  streamBytes,
+  subtypeOf,
+  textOf,
+} from '../base/pdfObjects';
 import { STAMP_JSON_KEY, TEXT_BOX_PREFIX } from '../content/changing/ownMarks';
+import { contentRefs } from '../content/contentStreams';
 import { hiddenGroups } from '../content/hiddenGroups';
+import { hasType, serializeValue } from '../content/syntax/operands';
+import { parseContent, serializeContent } from '../content/syntax/parseContent';
+import { decodePDFText } from '../fonts/pdfText';
 import { findTexts } from './findTexts';
+import { lastNamesIn } from './lastNames';
 import { namesAnyOf } from './namesAnyOf';
+import { replaceOperation } from './page/ContentRewrite';
 import { templatePages } from './removeUnseenCopies';
 import { isActive } from './sanitize/findActions';
 import { sanitizeDocument } from './sanitize/sanitizeDocument';
@@ -20,27 +38,41 @@ const UNSEEN: Partial<Record<NamedPlace, string[]>> = {
   links: ['Contents'],
   tags: ['Alt', 'E', 'T', 'Desc', 'Summary'],
 };
+const SPOKEN = ['Alt', 'E'];
 /** They repeat what pages show or other entries say, or name fonts and colours. */
 const NO_NEWS = ['ActualText', STAMP_JSON_KEY, 'Limits', 'FontFamily', 'Registry', 'Ordering'];
 
-/** Call it inside a change, when the marks are applied. Only whole words go; those with an ending are told. */
-export function clearElsewhere(pdf: PDFDocument, covered: string[]): NamedElsewhere {
+/**
+ * Call it inside a change, when the marks are applied. Only whole words go; those with an ending, and last names, are told.
+ * `changed` are the indexes of the pages that the change names: the content of others must stay as it was read.
+ */
+export function clearElsewhere(pdf: PDFDocument, covered: string[], changed: ReadonlySet<number>): NamedElsewhere {
   const catalog = catalogOf(pdf);
   const [names, hints] = [namesAnyOf(covered), namesAnyOf(covered, { endings: true })];
   for (const article of elements(get(catalog, 'Threads'))) deleteEntries(get(article, 'I'), (_, value) => names(textOf(value)));
 
-  const left = new Map<NamedPlace, Set<number>>();
-  for (const { holder, key, text } of findTexts(pdf, found => hints(unescaped(found)))) {
+  const left = new Tally();
+  const lastNames = lastNamesIn(covered).map(name => ({ name, isIn: namesAnyOf([name]), left: new Tally() }));
+  const isWanted = (text: string) => hints(text) || lastNames.some(({ isIn }) => isIn(text));
+  for (const { holder, key, text: written } of findTexts(pdf, found => isWanted(unescaped(found)))) {
     if (NO_NEWS.includes(key) || key.startsWith(TEXT_BOX_PREFIX)) continue;
-    const place = placeOf(pdf, holder, key);
-    const goes = names(unescaped(text));
+    const [place, text] = [placeOf(pdf, holder, key), unescaped(written)];
+    const goes = names(text);
     if (goes && UNSEEN[place]?.includes(key)) deleteEntries(holder, other => other === key);
     else if (goes && place === 'fields' && ['V', 'RV'].includes(key) && isHidden(holder)) deleteValue(holder);
-    else left.set(place, (left.get(place) ?? new Set()).add(identityOf(holder)));
+    else if (hints(text)) left.add(place, identityOf(holder));
+    else for (const name of lastNames) if (name.isIn(text)) name.left.add(place, identityOf(holder));
   }
   const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
+  const others = pages.filter((_, index) => !changed.has(index)).flatMap(contentRefs);
+  const fixed = new Set(others.map(stream => stream.asIndirect()));
+  for (const description of pages.flatMap(page => keptDescriptions(page, names, fixed))) {
+    if (hints(description)) left.add('tags', description);
+    else for (const name of lastNames) if (name.isIn(description)) name.left.add('tags', description);
+  }
   return {
-    places: Object.fromEntries([...left].map(([place, holders]) => [place, holders.size])),
+    places: left.counts(),
+    lastNames: lastNames.map(({ name, left: places }) => ({ name, pages: [], places: places.counts() })),
     unsearched: {
       files: sanitizeDocument(pdf, { embeddedFiles: true }, true).embeddedFiles,
       pages: templatePages(pdf).length,
@@ -49,6 +81,47 @@ export function clearElsewhere(pdf: PDFDocument, covered: string[]): NamedElsewh
         .length,
     },
   };
+}
+
+/** Of each place, what names something there. */
+class Tally {
+  private readonly holders = new Map<NamedPlace, Set<unknown>>();
+
+  add(place: NamedPlace, holder: unknown): void {
+    this.holders.set(place, (this.holders.get(place) ?? new Set()).add(holder));
+  }
+
+  counts(): NamedPlaces {
+    return Object.fromEntries([...this.holders].map(([place, { size }]) => [place, size]));
+  }
+}
+
+/** What a page's content says of its pictures to those who can't see them. Outside the `fixed` streams, what `goes` is gone then. */
+function keptDescriptions(page: PDFObject, goes: (text: string) => boolean, fixed: ReadonlySet<number>): string[] {
+  return contentRefs(page).flatMap(stream => {
+    const bytes = attempt(() => streamBytes(stream)) ?? new Uint8Array();
+    if (!/\/(Alt|E)\b/.test(latinText(bytes))) return [];
+    const parsed = parseContent(bytes);
+    const kept: string[] = [];
+    let isChanged = false;
+    for (const operation of parsed.operations) {
+      const properties = operation.operator === 'BDC' && operation.operands[1];
+      if (!properties || !hasType(properties, 'dict')) continue;
+      for (const key of SPOKEN) {
+        const value = properties.entries.get(key);
+        const text = hasType(value, 'string') ? decodePDFText(value.bytes) : '';
+        if (fixed.has(stream.asIndirect()) || !goes(text)) {
+          kept.push(text);
+          continue;
+        }
+        properties.entries.delete(key);
+        replaceOperation(operation, `${operation.operands.map(serializeValue).join(' ')} BDC`);
+        isChanged = true;
+      }
+    }
+    if (isChanged) stream.writeStream(serializeContent(parsed));
+    return kept;
+  });
 }
 
 /** Addresses write a blank as "%20". */

@@ -1,39 +1,49 @@
 // Writes a word such as "Redacted" into each marked area.
-import type { PDFDocument, PDFObject } from 'mupdf';
-import { destroyAfter } from '../../mupdf/destroyAfter';
-import { mupdf } from '../../mupdf/library';
-import { copyEntries } from '../base/dictionaries';
-import { concat, distance, type Matrix, type Point } from '../base/geometry';
+import type { PDFDocument } from 'mupdf';
+import type { BoxFonts } from '../annots/drawing/BoxFonts';
+import { LineWriter } from '../annots/drawing/LineWriter';
+import { layoutsFor } from '../annots/drawing/setText';
+import { bounds, concat, distance, point, type Matrix, type Point } from '../base/geometry';
 import { latinBytes } from '../base/latinText';
-import { get, isPresent } from '../base/pdfObjects';
 import { appendContent } from '../content/changing/appendContent';
-import { serializeValue } from '../content/syntax/operands';
-import { addSimpleFontSafe } from '../resources/undoSafe';
+import { pageResources } from '../edit/PrivateResources';
 import { patchesOf, type RedactionArea } from './areas';
 import { outline, pageToUser, written } from './paintOver';
 
-const FONT_NAME = 'PellixRedact';
 const SIZE = { least: 3, most: 11 };
 /** The shares of an area's height and width that the text may take. */
 const ROOM = { height: 0.72, width: 0.92 };
 const SMALLEST_SIDE = 2;
 
-export function drawOverlayText(pdf: PDFDocument, index: number, areas: RedactionArea[], wanted: string, isWhite: boolean): void {
-  const text = wanted.trim().replace(/[^\x20-\x7e\xa0-\xff]/gu, '?');
-  if (!text) return;
-  destroyAfter(new mupdf.Font('Helvetica'), font => {
-    const advance = [...text].reduce((sum, letter) => sum + font.advanceGlyph(font.encodeCharacter(letter.charCodeAt(0))), 0);
-    const places = patchesOf(areas).flatMap(({ corners }) => placeIn(corners, advance) ?? []);
-    if (!places.length) return;
-    const name = enterFont(pdf, pdf.findPage(index), addSimpleFontSafe(pdf, font, 'Latin', 'name:Helvetica'));
-    const toUser = pageToUser(pdf, index);
-    const shown = serializeValue({ type: 'string', bytes: latinBytes(text) });
-    const lines = places.map(({ corners, size, matrix }) => {
-      const setting = `${isWhite ? 1 : 0} g /${name} ${written([size])} Tf ${written(concat(matrix, toUser))} Tm`;
-      return `q ${outline(corners, toUser)} W n BT ${setting} ${shown} Tj ET Q\n`;
-    });
-    appendContent(pdf, index, lines.join(''));
+/** `fonts` must have been prepared for the text. */
+export function drawOverlayText(
+  pdf: PDFDocument,
+  index: number,
+  areas: RedactionArea[],
+  wanted: string,
+  { isWhite, fonts }: { isWhite: boolean; fonts: BoxFonts },
+): void {
+  const text = wanted.trim();
+  const layout = layoutsFor(text, { fonts, font: 'Helv' });
+  const advance = layout(text, 1).width;
+  if (!advance) return;
+  const places = patchesOf(areas).flatMap(({ corners }) => placeIn(corners, advance) ?? []);
+  if (!places.length) return;
+  const toUser = pageToUser(pdf, index);
+  const writer = new LineWriter();
+  const lines = places.map(({ corners, size, matrix }) => {
+    const shown = writer.write(layout(text, size), 0, 0);
+    return `q ${outline(corners, toUser)} W n ${written(concat(matrix, toUser))} cm ${isWhite ? 1 : 0} g\n${shown}Q\n`;
   });
+  const box = bounds(places.flatMap(({ corners }) => corners.map(corner => point(corner, toUser))));
+  const form = pdf.addStream(latinBytes(lines.join('')), {
+    Type: 'XObject',
+    Subtype: 'Form',
+    BBox: box,
+    Resources: { Font: {} },
+  });
+  writer.enterFonts(form.get('Resources', 'Font'), fonts);
+  appendContent(pdf, index, `/${pageResources(pdf, index).add('PellixForm', form)} Do\n`);
 }
 
 /** Centred, along the area's upper edge. Nothing where it would be too small to read. */
@@ -46,16 +56,4 @@ function placeIn(corners: Point[], advance: number): { corners: Point[]; size: n
   const up: Point = [(upperLeft[0] - lowerLeft[0]) / height, (upperLeft[1] - lowerLeft[1]) / height];
   const centred: Matrix = [1, 0, 0, 1, (width - advance * size) / 2, height / 2 - 0.35 * size];
   return { corners, size, matrix: concat(centred, [...along, ...up, ...lowerLeft]) };
-}
-
-/** Answers the name under which the page finds the font. */
-function enterFont(pdf: PDFDocument, page: PDFObject, font: PDFObject): string {
-  const resources = copyEntries(pdf, page.getInheritable('Resources'));
-  const fonts = copyEntries(pdf, get(resources, 'Font'));
-  let name = FONT_NAME;
-  for (let number = 1; isPresent(get(fonts, name)); number++) name = FONT_NAME + number;
-  fonts.put(name, font);
-  resources.put('Font', fonts);
-  page.put('Resources', resources);
-  return name;
 }

@@ -20,6 +20,13 @@ export function countMarks(pdf: PDFDocument, index: number): number {
   return annotationsOf(pdf.findPage(index)).filter(isMark).length;
 }
 
+/** A page that can't be found has none: nothing that it lacks may keep the others from being saved. */
+export function countAllMarks(pdf: PDFDocument): number {
+  let marks = 0;
+  for (let index = 0; index < pdf.countPages(); index++) marks += attempt(() => countMarks(pdf, index)) ?? 0;
+  return marks;
+}
+
 export function marksOnPage(pdf: PDFDocument, index: number): Mark[] {
   if (!countMarks(pdf, index)) return [];
   return destroyAfter(pdf.loadPage(index), page => {

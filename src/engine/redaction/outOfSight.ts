@@ -3,8 +3,9 @@
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { watchReading } from '../../mupdf/diagnostics';
+import { readWithLostText } from '../../mupdf/lostText';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
+import type { SeenLine } from '../../mupdf/wholeLines';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { RedactionOptions } from '../../shared/operations/redact';
 import {
@@ -26,27 +27,33 @@ import { contentRefs } from '../content/contentStreams';
 import { drawingOfPage } from '../content/drawings';
 import { interpretPage } from '../content/interpretPage';
 import { getPageDetails } from '../content/pageDetails';
+import { linesSeenOn } from '../paragraphs/seenLines';
+import { lettersOf, WITH_UNSEEN_TEXT, type AllLetters } from './allLetters';
 import { covers, mappedCorners, patchesOf, seenPart, touches, type Patch, type RedactionArea } from './areas';
 import { compileSpec } from './find/compileSpec';
 import type { Leftovers } from './page/Leftovers';
 import { redactPage, type PageOptions } from './page/redactPage';
 import { isBlank, quadsOfRange } from './textLines';
 
-const WITH_UNSEEN_TEXT = `${TEXT_OPTIONS},clip=no`;
 /** Fewer letters stand within any word, and on a map for a sign. Most scripts without capitals need only two for a name. */
 const FEWEST_LETTERS = 3;
 
-/** In the library's own order, which is quickly told. */
-function lettersOn(page: PDFPage, options = WITH_UNSEEN_TEXT): string {
-  return lettersOf(destroyAfter(page.toStructuredText(options), text => text.asText()));
+function lettersOn(page: PDFPage, options: string): string {
+  const read = (chosen: string) => destroyAfter(page.toStructuredText(chosen), text => text.asText());
+  return lettersOf(readWithLostText(page, options, read, text => text).result);
 }
 
 /** Where a page holds these words and doesn't show them. */
-function unseenWords(page: PDFPage, words: string[], all = lettersOn(page)): RedactionArea[] {
+function unseenWords(
+  page: PDFPage,
+  seen: () => SeenLine[],
+  words: string[],
+  all = lettersOn(page, WITH_UNSEEN_TEXT),
+): RedactionArea[] {
   if (!words.length || all.length === lettersOn(page, TEXT_OPTIONS).length) return [];
-  const shown = new Set(readText(page).flatMap(({ chars }) => chars.map(placeOf)));
+  const shown = new Set(readText(page, TEXT_OPTIONS, undefined, seen).flatMap(({ chars }) => chars.map(placeOf)));
   const isUnseen = (char: TextChar) => !isBlank(char.c) && !shown.has(placeOf(char));
-  const lines = readText(page, WITH_UNSEEN_TEXT).filter(({ chars }) => chars.some(isUnseen));
+  const lines = readText(page, WITH_UNSEEN_TEXT, undefined, seen).filter(({ chars }) => chars.some(isUnseen));
   const letters = lettersOf(lines.map(({ text }) => text).join(''));
   return words
     .filter(word => isTelling(lettersOf(word)) && letters.includes(lettersOf(word)))
@@ -60,16 +67,21 @@ function unseenWords(page: PDFPage, words: string[], all = lettersOn(page)): Red
  * Looks on one page after the other for words that it doesn't show. A single reading tells of most that they hold none of them,
  * unless the marked pages themselves spell them in another way there than for people.
  */
-function seekerOf(pdf: PDFDocument, marks: MarkedPages, words: string[]): (index: number) => RedactionArea[] {
+function seekerOf(
+  pdf: PDFDocument,
+  marks: MarkedPages,
+  words: string[],
+  allLetters: (index: number) => AllLetters,
+): (index: number) => { areas: RedactionArea[]; breaksOff: boolean } {
   const sought = words.map(lettersOf).filter(isTelling);
-  if (!sought.length) return () => [];
-  const onMarked = new Map([...marks.keys()].map(index => [index, destroyAfter(pdf.loadPage(index), page => lettersOn(page))]));
-  const areSpelled = sought.every(word => [...onMarked.values()].some(letters => letters.includes(word)));
-  return index =>
-    destroyAfter(pdf.loadPage(index), page => {
-      const letters = onMarked.get(index) ?? lettersOn(page);
-      return areSpelled && !sought.some(word => letters.includes(word)) ? [] : unseenWords(page, words, letters);
-    });
+  if (!sought.length) return () => ({ areas: [], breaksOff: false });
+  const areSpelled = sought.every(word => [...marks.keys()].some(index => allLetters(index).letters.includes(word)));
+  return index => {
+    const { letters, breaksOff } = allLetters(index);
+    const mayHoldThem = !areSpelled || sought.some(word => letters.includes(word));
+    const look = (page: PDFPage) => unseenWords(page, linesSeenOn(pdf, index), words, letters);
+    return { areas: mayHoldThem ? destroyAfter(pdf.loadPage(index), look) : [], breaksOff };
+  };
 }
 
 function charsWithin({ chars }: TextLine, start: number, end: number): TextChar[] {
@@ -86,11 +98,6 @@ function isTelling(letters: string): boolean {
 }
 
 const placeOf = ({ c, origin }: TextChar) => `${c} ${origin.join(' ')}`;
-const lettersOf = (text: string) =>
-  text
-    .normalize('NFKD')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]/gu, '');
 
 /** What a page draws and others may draw too: a picture, a form, or its own content. */
 interface Drawn {
@@ -203,25 +210,26 @@ interface Unseen {
   unread: number[];
 }
 
-/** `words` are those under the marks. `isBlocked` is asked for every page. */
+/** `words` are those under the marks. `isBlocked` is asked for every page, and then `allLetters` for the others. */
 export function findOutOfSight(
   pdf: PDFDocument,
   marks: MarkedPages,
   words: string[],
   { images }: Pick<RedactionOptions, 'images'>,
   isBlocked: (index: number) => boolean,
+  allLetters: (index: number) => AllLetters,
 ): Unseen {
   const drawn = new Map([...marks.keys()].map(index => [index, drawnOn(pdf, index) ?? []]));
   const parts = partsUnderMarks(drawn, marks, images === 'remove');
-  const wordsOn = seekerOf(pdf, marks, words);
+  const wordsOn = seekerOf(pdf, marks, words, allLetters);
   const unseen: Unseen = { areas: new Map(), unread: [] };
   for (let index = 0, count = pdf.countPages(); index < count; index++) {
     const found = isBlocked(index)
       ? undefined
       : attempt(() => unseenParts(pdf, index, parts, marks.get(index) ?? [], drawn.get(index)));
-    const written = found && attempt(() => watchReading(() => wordsOn(index)));
+    const written = found && attempt(() => wordsOn(index));
     if (!written || written.breaksOff) unseen.unread.push(index);
-    const areas = [...(found ?? []), ...(written?.result ?? [])];
+    const areas = [...(found ?? []), ...(written?.areas ?? [])];
     if (areas.length) unseen.areas.set(index, areas);
   }
   return unseen;
@@ -245,5 +253,8 @@ export function clearOutOfSight(
     sparesShown: true,
   };
   const outcome = attempt(() => redactPage(pdf, index, areas, options, leftovers));
-  return outcome?.isPartlyUnread === false && !destroyAfter(pdf.loadPage(index), page => unseenWords(page, words)).length;
+  return (
+    outcome?.isPartlyUnread === false &&
+    !destroyAfter(pdf.loadPage(index), page => unseenWords(page, linesSeenOn(pdf, index), words)).length
+  );
 }

@@ -2,9 +2,9 @@
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { joinBytes } from '../../shared/joinBytes';
-import type { TextLine } from '../../shared/operations/core';
+import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { RedactionResidual } from '../../shared/operations/redact';
-import { concat, IDENTITY, transformRect } from '../base/geometry';
+import { distance, IDENTITY, transformRect } from '../base/geometry';
 import { latinBytes } from '../base/latinText';
 import { annotationsOf, get, subtypeOf, textOf } from '../base/pdfObjects';
 import type { PageModel } from '../content/model';
@@ -14,7 +14,7 @@ import { parseContent, type ContentOperation } from '../content/syntax/parseCont
 import { quadCenter } from '../base/quads';
 import { overlaidLines } from '../core/shownLines';
 import { coreOf, holds, intersects, mappedCorners, patchesOf, touches, type Patch, type RedactionArea } from './areas';
-import { centreOf, glyphCorners, glyphsUnderMarks, isNear, type GlyphChoice } from './page/glyphsUnderMarks';
+import { glyphsUnderMarks, inkAround, toleranceOf, type GlyphChoice, type InkAt } from './page/glyphsUnderMarks';
 import { holdsContent, paintsOf } from './page/paints';
 import { readExactly } from './page/readExactly';
 import { SHOWS } from './page/removeGlyphs';
@@ -38,26 +38,30 @@ export function residualText(
 ): RedactionResidual[] {
   const patches = patchesOf(areas);
   const model = readExactly(pdf, pageIndex, patches);
-  const lines = [
-    ...linesAround(pdf, pageIndex, patches),
-    ...(keptAnnotations ? destroyAfter(pdf.loadPage(pageIndex), overlaidLines) : []),
-  ];
+  const inkAt = inkAround(pdf, pageIndex, patches);
+  const choose = glyphsUnderMarks(pdf, model, patches, {}, inkAt);
+  const extracted = extractedText(linesAround(pdf, pageIndex, patches), patches, inkAt);
+  const onTop = keptAnnotations
+    ? extractedText(destroyAfter(pdf.loadPage(pageIndex), overlaidLines), patches) + notesUnder(pdf, model, patches)
+    : '';
   const found: RedactionResidual[] = [
-    {
-      pageIndex,
-      text: extractedText(lines, patches) + (keptAnnotations ? notesUnder(pdf, model, patches) : ''),
-      source: 'extraction',
-    },
-    { pageIndex, text: drawnText(pdf, model, patches) || unseenText(model, patches), source: 'content' },
+    { pageIndex, text: extracted + onTop, source: 'extraction' },
+    { pageIndex, text: drawnText(model, choose) || unseenText(model, patches), source: 'content' },
   ];
   return found.filter(({ text }) => text !== '');
 }
 
-function extractedText(lines: TextLine[], patches: Patch[]): string {
+/** A drawn area decides by a letter's ink, where that is known: the middle of a full stop's box lies far above it. */
+function extractedText(lines: TextLine[], patches: Patch[], inkAt: InkAt = () => []): string {
+  function liesUnder(patch: Patch, { c, origin, quad }: TextChar): boolean {
+    const inks = patch.isFromText ? [] : inkAt(origin, toleranceOf(distance([quad[0], quad[1]], [quad[2], quad[3]])), c);
+    const isTouched = !inks.length || inks.some(({ ink }) => touches(patch, ink));
+    return isTouched && (inks.some(({ isIgnored }) => !isIgnored) || holds(patch, quadCenter(quad)));
+  }
   return lines
     .flatMap(({ chars, bbox }) => {
       const near = patches.filter(patch => intersects(patch.box, bbox));
-      return chars.filter(({ c, quad }) => near.some(patch => holds(patch, quadCenter(quad))) && !isBlank(c));
+      return chars.filter(char => !isBlank(char.c) && near.some(patch => liesUnder(patch, char)));
     })
     .map(char => char.c)
     .join('');
@@ -73,22 +77,13 @@ function notesUnder(pdf: PDFDocument, { pageIndex, userToPage }: PageModel, patc
   return notes.map(note => textOf(get(note, 'Contents')).trim()).join('');
 }
 
-/** Asked apart from the removal, so that a fault there doesn't pass for a success here. */
-function drawnText(pdf: PDFDocument, model: PageModel, patches: Patch[]): string {
-  const fromText = patches.filter(patch => patch.isFromText);
-  let choose: GlyphChoice | undefined;
+function drawnText(model: PageModel, choose: GlyphChoice): string {
   let text = '';
   for (const detail of getPageDetails(model).objects.values()) {
-    const { object: run, after } = detail;
-    if (run.kind !== 'text' || !after.font) continue;
-    const near = patches.filter(patch => isNear(run, patch, model));
-    const toPage = concat(run.ctm, model.userToPage);
-    const boxes = near.length ? run.glyphs.map(glyph => glyphCorners(glyph, run, after.font!, toPage)) : [];
-    const isTouched = boxes.map(box => near.some(patch => !patch.isFromText && touches(patch, box)));
-    const mayBeHeld = boxes.some(box => near.some(patch => patch.isFromText && holds(patch, centreOf(box))));
-    // Only now, since it has the library read the page once more.
-    const isHeld = mayBeHeld ? (choose ??= glyphsUnderMarks(pdf, model, fromText))(detail, run) : [];
-    text += run.glyphs.map((glyph, at) => (isTouched[at] || isHeld[at] ? (glyph.unicode || '\ufffd').trim() : '')).join('');
+    const { object: run } = detail;
+    if (run.kind !== 'text') continue;
+    const stays = choose(detail, run);
+    text += run.glyphs.map((glyph, at) => (stays[at] ? (glyph.unicode || '\ufffd').trim() : '')).join('');
   }
   return text;
 }

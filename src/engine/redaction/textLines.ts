@@ -1,12 +1,18 @@
 // A page's lines as the text layer has them, and the quads of stretches of them.
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
+import { blankBetween } from '../../mupdf/linePlaces';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { Quad } from '../../shared/pageSpaces';
-import { expand, type Rect } from '../base/geometry';
-import { lettersOnPage } from '../paragraphs/seenLetters';
+import { distance, expand, type Rect } from '../base/geometry';
+import { WRAPS_ANYWHERE } from '../core/findText';
+import { linesSeenOn } from '../paragraphs/seenLines';
 import { intersects, type Patch } from './areas';
+
+const ENDS_WORD = new RegExp(`\\s|${WRAPS_ANYWHERE.source}`, 'u');
+/** Below the baseline, of the height of the letter's box. */
+const TAIL = 0.25;
 
 export const isBlank = (text: string) => text.trim() === '';
 
@@ -16,7 +22,7 @@ export function isNearTo(patches: Patch[]): (bbox: Rect) => boolean {
 }
 
 export function linesAround(pdf: PDFDocument, index: number, patches: Patch[]): TextLine[] {
-  return destroyAfter(pdf.loadPage(index), page => readText(page, TEXT_OPTIONS, isNearTo(patches), lettersOnPage(pdf, index)));
+  return destroyAfter(pdf.loadPage(index), page => readText(page, TEXT_OPTIONS, isNearTo(patches), linesSeenOn(pdf, index)));
 }
 
 /**
@@ -31,11 +37,40 @@ export function quadsOfRange({ chars, direction }: TextLine, start: number, end:
   let first = ends.findIndex(at => at > start);
   if (first < 0) return [];
   while (first > 0 && isOfLigature(chars[first]!, chars[first - 1]!)) first--;
-  for (const { c, quad, bidi } of chars.slice(first, last < 0 ? undefined : last + 1)) {
+  for (const { c, quad, bidi } of inWholeWords(chars, first, last < 0 ? chars.length - 1 : last)) {
     if (stretches.at(-1)?.bidi !== bidi) stretches.push({ bidi, quads: [] });
     if (!isBlank(c)) stretches.at(-1)!.quads.push(quad);
   }
   return stretches.filter(({ quads }) => quads.length).map(({ quads }) => mergeLineQuads(quads, direction));
+}
+
+/**
+ * Programs that recognise scans spread a word's letters evenly over it, often with its comma and the blank behind, and end their
+ * boxes at the baseline. There words are taken whole, with all that and with room for the tails of their letters.
+ */
+function inWholeWords(chars: TextChar[], first: number, last: number): TextChar[] {
+  const goesOn = (at: number) => [chars[at], chars[at + 1]].every(char => char?.isInvisible && !ENDS_WORD.test(char.c));
+  while (goesOn(first - 1)) first--;
+  while (goesOn(last)) last++;
+  const [end, blank, next] = chars.slice(last, last + 3);
+  const taken = chars.slice(first, last + 1).map(char => (char.isInvisible ? { ...char, quad: withTails(char) } : char));
+  if (!end?.isInvisible || !blank?.isInvisible || blank.isUndrawn || !isBlank(blank.c)) return taken;
+  // Drawn as wide as a letter, it may reach into the next word.
+  const gap = next && (end.bidi % 2 ? blankBetween(next, end, 'blank') : blankBetween(end, next, 'blank'));
+  const behind = gap && widthOf(gap) < widthOf(blank) ? gap : blank;
+  return [...taken, { ...end, quad: withTails({ ...behind, origin: end.origin }) }];
+}
+
+const widthOf = ({ quad }: TextChar) => distance([quad[0], quad[1]], [quad[2], quad[3]]);
+
+function withTails({ quad, origin }: TextChar): Quad<'shown'> {
+  const [downX, downY] = [quad[4] - quad[0], quad[5] - quad[1]];
+  const height = Math.hypot(downX, downY);
+  if (!height) return quad;
+  const baseline = ((origin[0] - quad[0]) * downX + (origin[1] - quad[1]) * downY) / height ** 2;
+  const further = Math.max(0, baseline + TAIL - 1);
+  const [x, y] = [further * downX, further * downY];
+  return [quad[0], quad[1], quad[2], quad[3], quad[4] + x, quad[5] + y, quad[6] + x, quad[7] + y];
 }
 
 /** The first letter has the glyph's width, and the others none, at its end. */

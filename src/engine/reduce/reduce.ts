@@ -9,6 +9,7 @@ import { prepareForChanges } from '../document/changes';
 import type { DocumentRecord, EngineContext } from '../document/context';
 import type { OperationRequest } from '../document/operations';
 import { applyAll } from './applyAll';
+import { cutOwnFonts } from './cutOwnFonts';
 import { collectPageImages, type ImageUsage } from './imageUsage';
 import { reencode } from './reencode';
 
@@ -41,7 +42,7 @@ export async function reduce(context: EngineContext, args: ReduceArgs, request: 
   const bytes = destroyAfter(copyDocument(pdf), copy => {
     if (record.baseObjects === undefined) prepareForChanges(copy);
     applyAll(copy, runnableSettings(record, settings), replacements);
-    return save(copy);
+    return save(copy, {}, cutOwnFonts);
   });
   const found = { beforeSize: baselineSize, imagesFound: usages.size };
   if (bytes.length >= baselineSize) return { ...found, kept: true, afterSize: baselineSize, imagesReplaced: 0, replacements: [] };

@@ -36,7 +36,12 @@ export function nameGlyphs(font: PDFObject, letters: ReadonlyMap<number, string>
       hasNew = true;
     }
   }
-  if (!hasNew) return others;
+  if (hasNew) writeNames(map, names);
+  return others;
+}
+
+/** Puts these texts, by code, in place of all that a ToUnicode map of two-byte codes says. */
+export function writeNames(map: PDFObject, names: ReadonlyMap<number, string>): void {
   const entries = Array.from(names, ([glyph, text]) => `<${fourDigits(glyph)}> <${text.replace(/[^]/g, unitOf)}>`);
   let sections = '';
   for (let at = 0; at < entries.length; at += ENTRIES_IN_SECTION) {
@@ -46,7 +51,6 @@ export function nameGlyphs(font: PDFObject, letters: ReadonlyMap<number, string>
   map.writeStream(latin(map).replace(/(\d+\s+beginbf[^]*)?endcmap/, () => `${sections}endcmap`));
   // The library may keep the font as it has read it.
   mupdf.emptyStore();
-  return others;
 }
 
 const fourDigits = (value: number) => value.toString(16).padStart(4, '0');

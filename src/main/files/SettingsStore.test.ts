@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -19,6 +20,12 @@ test.each([
   { text: '{"theme":"pink","defaultZoom":0,"authorName":7}', differing: {} },
 ])('reads $text', async ({ text, differing }) => {
   expect(await storeHolding(text).store.settings()).toEqual({ ...DEFAULT_SETTINGS, ...differing });
+});
+
+test('a pipe in place of the file keeps nobody waiting', async () => {
+  const path = join(temporaryFolder(), 'settings.json');
+  execFileSync('mkfifo', [path]);
+  expect(await new SettingsStore(path).settings()).toEqual(DEFAULT_SETTINGS);
 });
 
 test('changes at the same moment all stay, beside the keys of a later version', async () => {

@@ -1,13 +1,14 @@
 // The JSON files of the stores.
-import { readFile } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { makePrivateFolder } from './disk';
 import { saveAtomically } from './writing/saveAtomically';
 
-/** A file that is missing or damaged reads as `fallback`. What it holds is for the caller to check. */
+/** A file that is missing or damaged, or none, reads as `fallback`. What it holds is for the caller to check. */
 export async function readJSON(path: string, fallback: unknown): Promise<unknown> {
   try {
-    return JSON.parse(await readFile(path, 'utf8'));
+    // A pipe would never end.
+    return (await stat(path)).isFile() ? JSON.parse(await readFile(path, 'utf8')) : fallback;
   } catch {
     return fallback;
   }

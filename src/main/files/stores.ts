@@ -1,5 +1,6 @@
 // The stores of one run, and where each keeps its files in the user-data folder.
-import { join } from 'node:path';
+import { existsSync, realpathSync } from 'node:fs';
+import { join, sep } from 'node:path';
 import type { Keyring } from '../../desktop/types';
 import type { FileHandle } from '../../shared/files';
 import { logFailure } from '../logFailure';
@@ -20,6 +21,8 @@ export interface Stores {
   recovery: RecoveryStore;
   unsaved: UnsavedStore;
   backups: BackupStore;
+  /** Whether the file lies in the user-data folder, where each may be deleted any day. */
+  isOurs(path: string): boolean;
   /** Deletes the backups and the picture of a file. Never fails: the results tell what stays. */
   deleteVersions(path: string): Promise<PromiseSettledResult<void>[]>;
   /** Notes the files as opened now, without waiting for the list. Unknown handles are skipped. */
@@ -42,6 +45,11 @@ export function openStores(userData: string, keyring: Keyring, platform: string)
     return Promise.allSettled(names.flatMap(name => [backups.purge(name), recent.deleteThumbnail(name)]));
   }
 
+  function isOurs(path: string): boolean {
+    const real = existsSync(userData) ? realpathSync(userData) : userData;
+    return [userData, real].some(folder => path.startsWith(join(folder, sep)));
+  }
+
   function rememberRecent(handles: FileHandle[]): void {
     for (const handle of handles.filter(handle => files.has(handle))) {
       recent.touchRecent(handle).catch(error => logFailure('The list of recent files could not be updated', error));
@@ -57,6 +65,7 @@ export function openStores(userData: string, keyring: Keyring, platform: string)
     recovery,
     unsaved,
     backups,
+    isOurs,
     deleteVersions,
     rememberRecent,
   };

@@ -67,10 +67,13 @@ test('hits come in batches, and later ones do not move a reader who has stepped 
 });
 
 test.each([
-  { why: 'is still there', after: [hitAt(2), hitAt(15, 100), hitAt(15, 500), hitAt(28)], count: '3 of 4' },
-  { why: 'has moved a little', after: [hitAt(15, 100), hitAt(15, 480), hitAt(28)], count: '2 of 3' },
-  { why: 'is gone', after: [hitAt(2), hitAt(17), hitAt(28)], count: '2 of 3' },
-])('after an edit the page stays, and the count goes on near a hit that $why', async ({ after, count }) => {
+  { why: 'is still there', after: [hitAt(2), hitAt(15, 100), hitAt(15, 500), hitAt(28)], count: '3 of 4', next: '4 of 4' },
+  { why: 'has moved a little', after: [hitAt(15, 100), hitAt(15, 480), hitAt(28)], count: '2 of 3', next: '3 of 3' },
+  { why: 'has moved with all on its page', after: [hitAt(15, 80), hitAt(15, 480), hitAt(28)], count: '2 of 3', next: '3 of 3' },
+  { why: 'was corrected', after: [hitAt(2), hitAt(15, 100), hitAt(28)], count: '3 of 3', next: '3 of 3' },
+  { why: 'was corrected, and the one before it too', after: [hitAt(2), hitAt(28)], count: '2 of 2', next: '2 of 2' },
+  { why: 'was corrected as the last one', after: [hitAt(2), hitAt(15, 100)], count: '1 of 2', next: '1 of 2' },
+])('after an edit the page stays, and the steps go on from a hit that $why', async ({ after, count, next }) => {
   await find('word');
   showHit(2);
   showPage(docId, 20);
@@ -78,6 +81,47 @@ test.each([
   await edit(docId);
   await pause();
   expect(state()).toEqual({ count, page: 20 });
+  stepHit(1);
+  expect(state().count).toBe(next);
+});
+
+test('whoever corrects one hit after the other meets each once, and the one before on the way back', async () => {
+  inDocument = [hitAt(3, 100), hitAt(3, 200), hitAt(3, 300), hitAt(4), hitAt(9)];
+  await find('word');
+  const met = [];
+  while (inDocument.length) {
+    const { hits, hitIndex } = useApp.getState();
+    met.push(hits[hitIndex]!.quads[0]![1] + 1000 * hits[hitIndex]!.pageIndex);
+    inDocument = inDocument.filter(hit => hit !== hits[hitIndex]);
+    await edit(docId);
+    await edit(docId); // another change, elsewhere
+    await pause();
+    if (inDocument.length) stepHit(1);
+  }
+  expect(met).toEqual([3100, 3200, 3300, 4000, 9000]);
+
+  inDocument = [hitAt(3, 100), hitAt(3, 200), hitAt(3, 300)];
+  await find('other');
+  showHit(1);
+  inDocument = [hitAt(3, 100), hitAt(3, 300)];
+  await edit(docId);
+  await pause();
+  stepHit(-1);
+  expect(state().count).toBe('1 of 2');
+});
+
+test('while a search is repeated after a change, the steps go on through the former hits', async () => {
+  await find('word');
+  showHit(2);
+  const repeated = holdNextCall(search);
+  await edit(docId);
+  await pause();
+  expect(state()).toEqual({ count: '3 of 4', page: 15 });
+  stepHit(1);
+  expect(state()).toEqual({ count: '4 of 4', page: 28 });
+  repeated.release();
+  await pause();
+  expect(state()).toEqual({ count: '4 of 4', page: 28 });
 });
 
 test('an edit before the first answer does not keep a new query from showing its hit', async () => {

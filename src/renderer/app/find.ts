@@ -1,4 +1,5 @@
 // Searches the active document whenever it or the query changes, and steps through the hits.
+import type { PageInfo } from '../../shared/documents';
 import type { SearchArgs, SearchHit, SearchProgress } from '../../shared/operations/core';
 import { PRIORITY } from '../engine-client/priorities';
 import { contains } from '../geometry';
@@ -11,7 +12,7 @@ import { quadBounds } from '../viewer/quadBounds';
 import { revealHit } from '../viewer/viewerHandle';
 import { follow } from './follow';
 import { useFrame } from './frameStore';
-import { nearestHit } from './nearestHit';
+import { placeAmongHits, type Place } from './placeAmongHits';
 
 const TYPING_PAUSE_MILLISECONDS = 160;
 /** One letter can have 100,000 hits, too many for one answer. And between two batches the engine is free to draw pages. */
@@ -21,9 +22,12 @@ type Subject = SearchArgs & { revision: number };
 
 /**
  * The hit that the user is at. It outlives the list when the document changes, so that the repeated search leaves the view
- * alone and takes up the count nearby. A new query has none until its first hit is found.
+ * alone and goes on counting from there. A new query has none until its first hit is found.
  */
 let current: SearchHit | undefined;
+const BEFORE_ALL: Place = { index: 0, isBetween: true };
+/** Where that is in the list. When the hit is gone, the count tells the next one. */
+let place = BEFORE_ALL;
 /** What was searched for last. */
 let searched: SearchArgs | undefined;
 
@@ -40,14 +44,18 @@ export function showHit(index: number): void {
   const { hits, activeId } = useApp.getState();
   if (!hits[index] || !activeId) return;
   current = hits[index];
+  place = { index, isBetween: false };
   useApp.setState({ hitIndex: index });
-  revealHit(activeId, current);
-  void sayPlace(activeId, current);
+  // While a search is repeated, the list doesn't know of pages that have been moved.
+  const { pageId, pageIndex } = current;
+  const page = activeTab()!.info.pages.find(({ id }) => id === pageId);
+  revealHit(activeId, page ? { ...current, pageIndex: page.index } : current);
+  void sayPlace(activeId, current, page?.index ?? pageIndex);
 }
 
 /** For a screen reader, which would otherwise hear only how many there are: the page, and the line that the hit stands in. */
-async function sayPlace(docId: string, hit: SearchHit): Promise<void> {
-  const { pageId, pageIndex, quads } = hit;
+async function sayPlace(docId: string, hit: SearchHit, pageIndex: number): Promise<void> {
+  const { pageId, quads } = hit;
   const text = await engine.call('core.text', { docId, pageId }, { priority: PRIORITY.text }).catch(() => undefined);
   if (current !== hit) return;
   const [x0, y0, x1, y1] = quads[0] ? quadBounds(quads[0]) : [NaN, NaN, NaN, NaN];
@@ -57,8 +65,9 @@ async function sayPlace(docId: string, hit: SearchHit): Promise<void> {
 
 /** From the last hit on to the first, and from the first back to the last. */
 export function stepHit(direction: 1 | -1): void {
-  const { hits, hitIndex } = useApp.getState();
-  showHit((hitIndex + direction + hits.length) % hits.length);
+  const { length } = useApp.getState().hits;
+  const step = place.isBetween && direction === 1 ? 0 : direction;
+  showHit((place.index + step + length) % length);
 }
 
 export function followSearch(): Dispose {
@@ -110,9 +119,13 @@ function searchSoon({ revision: _revision, ...args }: Subject): Dispose {
 async function search(args: SearchArgs, signal: AbortSignal): Promise<void> {
   const repeated = searched && isSameQuestion(args, searched);
   searched = args;
-  if (!repeated) current = undefined;
-  dropHits();
+  if (!repeated) {
+    current = undefined;
+    place = BEFORE_ALL;
+    dropHits();
+  }
   const { pages } = activeTab()!.info;
+  const repeatedHits: SearchHit[] = [];
   const skipped = new Set<number>();
   const pictures = new Set<number>();
   const broken = new Set<number>();
@@ -130,8 +143,19 @@ async function search(args: SearchArgs, signal: AbortSignal): Promise<void> {
     const found = await engine.call('core.search', { ...args, range }, { signal, onProgress });
     if (signal.aborted) return;
     if (found.length === 0) continue;
-    const hits = useApp.getState().hits.concat(found);
-    useApp.setState({ hits, hitIndex: current ? nearestHit(hits, current, pages) : 0 });
-    if (!current && !repeated) showHit(0);
+    if (repeated) {
+      repeatedHits.push(...found);
+      continue;
+    }
+    useApp.setState(({ hits }) => ({ hits: hits.concat(found) }));
+    if (!current) showHit(0);
   }
+  if (repeated) replaceHits(repeatedHits, pages);
+}
+
+/** After a change. Until then the former hits stay, so that the user can go on stepping through them. */
+function replaceHits(hits: SearchHit[], pages: PageInfo[]): void {
+  if (current) place = placeAmongHits(hits, current, useApp.getState().hits, place, pages);
+  // Behind the last one comes the first.
+  useApp.setState({ hits, hitIndex: place.index < hits.length ? place.index : 0 });
 }

@@ -23,6 +23,8 @@ interface FrameState {
   palette: boolean;
   paletteQuery: string;
   printing: PrintProgress | null;
+  /** Whether an open inspector covers the side panel. */
+  covering: boolean;
   /** As the main process last reported it. */
   fullscreen: boolean;
   /** Counts how often find was asked for: each time its field takes the focus. */
@@ -47,6 +49,7 @@ export const useFrame = create<FrameState>(() => ({
   palette: false,
   paletteQuery: '',
   printing: null,
+  covering: false,
   fullscreen: false,
   findRequests: 0,
   searching: false,

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { resetWindow } from '../../../test/support/fakeWindow';
 import { setPlatform } from '../kit/shortcutHints';
 import { host } from '../state/host';
@@ -91,4 +91,15 @@ test.each([
   document.getElementById('at')!.dispatchEvent(event);
   expect(useFrame.getState().palette ? 'palette' : ran.mock.lastCall?.[0]).toBe(result);
   expect(event.defaultPrevented).toBe(result !== undefined);
+});
+
+test.each([
+  ['default', 'view.hand'],
+  ['crosshair', undefined],
+])('with a tool in hand whose cursor is %s, a stray H runs %s', (cursor, result) => {
+  onTestFinished(host.ctx.tools.register({ id: 'tool', cursor }));
+  host.ctx.tools.activate('tool');
+  document.body.innerHTML = '<button id="at"></button>';
+  document.getElementById('at')!.dispatchEvent(new KeyboardEvent('keydown', { key: 'h', bubbles: true }));
+  expect(ran.mock.lastCall?.[0]).toBe(result);
 });

@@ -55,12 +55,20 @@ export function onWindowKey(event: KeyboardEvent): void {
   if (!anyDialogOpen() && !takesLetters(event.target) && holdLetter(event)) return;
   const commandId = host.keybindings.get(shortcut);
   if (!commandId || anyDialogOpen() || belongsToField(event, commandId)) return;
-  // In Edit a plain letter is meant as text. One that no editor takes would have the next click pan or zoom.
-  if (shortcut.length === 1 && useApp.getState().mode === 'Edit') return;
+  if (shortcut.length === 1 && isMeantForPage()) return;
   event.preventDefault();
   // It would take back the step before this one, and the release would then change what is no longer there.
   if (held && isHistoryStep(commandId)) return;
   run(commandId);
+}
+
+/**
+ * In Edit a plain letter is meant as text. One that no editor takes would have the next click pan or zoom; and with a tool in hand,
+ * nothing would show that it was put away.
+ */
+function isMeantForPage(): boolean {
+  const tool = host.tools.get(host.activeTool ?? '');
+  return useApp.getState().mode === 'Edit' || (tool?.cursor ?? 'default') !== 'default';
 }
 
 const isHistoryStep = (commandId: string) => commandId === 'view.undo' || commandId === 'view.redo';

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi, type Mock } from 'vitest';
 import {
   answerQuestion,
   fakeFile,
@@ -12,6 +12,7 @@ import {
 } from '../../../test/support/fakeWindow';
 import type { DocumentInfo } from '../../shared/documents';
 import { host } from '../state/host';
+import { useLongWork } from '../state/longWork';
 import { activeTab, updateInfo, updateTab, useApp } from '../state/store';
 import { request, useUI } from '../state/ui';
 import { onWindowDrop } from './fileDrops';
@@ -43,13 +44,52 @@ test('a file that is opened twice at once gets one tab, and is announced once', 
   expect([openNames(), activeTab()?.file.name, opened.mock.calls.length]).toEqual([['a.pdf', 'b.pdf'], 'a.pdf', 2]);
 });
 
-test('a file on a slow drive holds up no other, and comes behind the document that is read by then', async () => {
-  const slow = holdNextCall(main.readFile);
+test.each([
+  { why: 'on a slow drive', step: main.readFile },
+  { why: 'that the engine is long at', step: open },
+])('a file $why holds up no other, and comes behind those that were chosen after it, which is said', async ({ step }) => {
+  const slow = holdNextCall<unknown[], unknown>(step as Mock);
   const opening = openFiles([a, b, c]);
   await vi.waitFor(() => expect(openNames()).toEqual(['b.pdf', 'c.pdf']), 10_000);
   slow.release();
   await opening;
   expect([openNames(), activeTab()?.file.name]).toEqual([['b.pdf', 'c.pdf', 'a.pdf'], 'c.pdf']);
+  expect(shownToast()).toBe('a.pdf is open in another tab.');
+});
+
+test.each([
+  { why: 'is in front, however long it took', press: 'Shift', front: 'b.pdf', told: '' },
+  {
+    why: 'stays behind when someone moves about in the other one',
+    press: 'PageDown',
+    front: 'a.pdf',
+    told: 'b.pdf is open in another tab.',
+  },
+])('a slow file $why', async ({ press, front, told }) => {
+  countSignsOfWork();
+  await openFiles([a]);
+  const workspace = document.body.appendChild(Object.assign(document.createElement('div'), { className: 'workspace' }));
+  onTestFinished(() => workspace.remove());
+  const slow = holdNextCall(main.readFile);
+  const opening = openFiles([b]);
+  await slow.reached;
+  workspace.dispatchEvent(new KeyboardEvent('keydown', { key: press, bubbles: true }));
+  await vi.waitFor(() => expect(useLongWork.getState().works).toMatchObject([{ label: 'Opening b.pdf…' }]), 10_000);
+  slow.release();
+  await opening;
+  expect([activeTab()?.file.name, shownToast()]).toEqual([front, told]);
+});
+
+test('the search for a password is no delay: the files behind it wait for its answer', async () => {
+  protectWith('secret');
+  const opening = openFiles([a, b]);
+  await vi.waitFor(() => expect(useUI.getState().request).not.toBeNull());
+  await new Promise(resolve => setTimeout(resolve, 2500));
+  expect(open).toHaveBeenCalledTimes(1);
+  await answerQuestion('Enter document password', 'secret');
+  await answerQuestion('Enter document password', 'secret');
+  await opening;
+  expect([openNames(), activeTab()?.file.name]).toEqual([['a.pdf', 'b.pdf'], 'b.pdf']);
 });
 
 test('a file that comes while someone types or chooses a tab stays behind the document that is in front', async () => {

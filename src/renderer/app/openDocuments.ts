@@ -5,11 +5,10 @@ import {
   hasCode,
   LOCKED_BY_CERTIFICATE,
   messageOf,
-  PASSWORD_INCORRECT,
   PASSWORD_REQUIRED,
   UNSUPPORTED_FILE,
 } from '../../shared/errorCodes';
-import type { FileDescriptor, FileHandle, ViewState } from '../../shared/files';
+import type { FileDescriptor, FileHandle } from '../../shared/files';
 import { Queue } from '../../shared/Queues';
 import { bridge } from '../bridge';
 import { prepareWorker } from '../engine-client/windowWorkers';
@@ -20,23 +19,20 @@ import { host } from '../state/host';
 import { showWhileLong } from '../state/longWork';
 import { activeTab, addTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
-import { toast } from '../state/ui';
+import { toast, toastInTurn } from '../state/ui';
 import { isUnsaved } from '../state/unsavedWork';
 import { closeTab } from './closeTab';
 import { noteAsked } from './filesAsked';
-import { takeFirstFile } from './firstRequests';
 import { useFrame } from './frameStore';
-import { askPassword } from './questions';
+import { PLAIN_VIEW, readIntoTab, type Reading } from './readIntoTab';
 import { switchToTab } from './tabs';
-import { signsOfWork } from './typing';
-import { withDefaultZoom } from './zoom';
-
-export const PLAIN_VIEW: ViewState = { page: 0, zoom: 1, rotation: 0, layout: 'continuous' };
+import { signsOfReading, signsOfWork } from './typing';
 
 /** One opening at a time: two at once could give one file two tabs, or ask for two passwords in one dialog. */
 export const openings = new Queue();
-/** For how long one file's drive may hold up the files behind it. */
-const PATIENCE_MS = 2000;
+/** How many files were asked for, and the last of them that came to the front. */
+let requests = 0;
+let latest = { request: 0, docId: '' };
 
 /** Never fails: what goes wrong with a file is told to the user, and the next one is opened. */
 export async function openFiles(files: FileDescriptor[]): Promise<void> {
@@ -105,80 +101,50 @@ async function isWhole(handle: FileHandle, shown: DocumentInfo): Promise<boolean
   }
 }
 
-/** A file whose drive is slow lets the others go first, and takes another turn when it has been read. */
+/** A file that takes long lets the others go first, and comes into its tab in another turn. */
 async function openInTurn(file: FileDescriptor): Promise<void> {
-  let reading: Promise<ArrayBuffer> | undefined;
+  const request = ++requests;
+  const [workBefore, readingBefore] = [signsOfWork(), signsOfReading()];
+  let reading: Reading | undefined;
   let isLate = false;
-  const signsBefore = signsOfWork();
-  /** By now the user may be at work in another document. Typing would go on in the new one, and Ctrl+S save that. */
-  const comesBehind = () => activeTab() !== undefined && (isLate || signsOfWork() > signsBefore);
+
+  /** By now the user may be at work in another document: typing would go on in the new one, and Ctrl+S save that. */
+  function comesBehind(): boolean {
+    const isFrontNewer = latest.request > request && latest.docId === useApp.getState().activeId;
+    const isAtWork = signsOfWork() > workBefore || (isLate && signsOfReading() > readingBefore);
+    return isFrontTaken() || (activeTab() !== undefined && (isAtWork || isFrontNewer));
+  }
+
+  /** Who waits for the file would else take the document in front for it, and change the wrong one. */
+  function show(tab: DocumentTab, isNew: boolean): void {
+    const { docId } = tab.info;
+    const behind = comesBehind();
+    if (isNew) showOpened(tab, { behind });
+    else if (!behind) switchToTab(docId);
+    if (!behind) latest = { request, docId };
+    else if (useApp.getState().activeId !== docId) toastInTurn(`${file.name} is open in another tab.`);
+  }
+
+  /** False when it takes so long that the others should go first. */
   async function open(): Promise<boolean> {
-    const tab = tabOfFile(file.handle);
-    if (tab) {
-      if (!isLate && !isFrontTaken()) switchToTab(tab.info.docId);
+    const earlier = tabOfFile(file.handle);
+    if (earlier) {
+      show(earlier, false);
       return true;
     }
-    prepareWorker(); // it starts while the file is read
-    reading ??= takeFirstFile(file.handle) ?? bridge.readFile(file.handle);
-    if (!(await settlesSoon(reading))) return false;
-    await openFile(file, reading, comesBehind);
+    reading ??= readIntoTab(file);
+    if (!isLate && !(await reading.endsSoon)) return false;
+    const tab = await reading.tab;
+    // "Save As" may have given it to another tab meanwhile: of two, each would save over the other's work without a question.
+    if (tab && tabOfFile(file.handle)) await engine.call('core.close', { docId: tab.info.docId });
+    else if (tab) show(tab, true);
     return true;
   }
+
   while (!(await openings.run(() => showWhileLong('Opening…', open())))) {
     isLate = true;
-    await showWhileLong('Opening…', reading!).catch(() => {}); // met in the next turn
+    await showWhileLong(`Opening ${file.name}…`, reading!.tab).catch(() => {}); // met in the next turn
   }
-}
-
-function settlesSoon(work: Promise<unknown>): Promise<boolean> {
-  const isDone = () => true;
-  return Promise.race([work.then(isDone, isDone), new Promise<boolean>(resolve => setTimeout(resolve, PATIENCE_MS, false))]);
-}
-
-async function openFile(file: FileDescriptor, reading: Promise<ArrayBuffer>, comesBehind: () => boolean): Promise<void> {
-  // Asked for now, so that the answer comes while the engine works. Its failure is met below.
-  const remembered = bridge.recent.viewOf(file.handle);
-  remembered.catch(() => {});
-  const info = await openWithPassword(file, reading);
-  if (!info) return;
-  try {
-    const view = await remembered;
-    // "Save As" may have given it to another tab meanwhile: of two, each would save over the other's work without a question.
-    if (tabOfFile(file.handle)) return void (await engine.call('core.close', { docId: info.docId }));
-    const tab = { info, file: descriptorOf(file), ...PLAIN_VIEW, ...view };
-    showOpened(view ? tab : withDefaultZoom(tab, useApp.getState().settings.defaultZoom), {
-      behind: comesBehind() || isFrontTaken(),
-    });
-  } catch (error) {
-    await engine.call('core.close', { docId: info.docId }).catch(console.error);
-    throw error;
-  }
-}
-
-/** Null when the user gives up. */
-async function openWithPassword(file: FileDescriptor, reading: Promise<ArrayBuffer>): Promise<DocumentInfo | null> {
-  const opened = { docId: '' };
-  const source = sourceOf(file.handle, opened);
-  let password: string | undefined;
-  for (;;) {
-    // Moved to the engine, and read anew for the next password: a copy of a large file would need as much memory again.
-    const bytes = await (password === undefined ? reading : bridge.readFile(file.handle));
-    try {
-      const info = await engine.call('core.open', { bytes, password, source });
-      opened.docId = info.docId;
-      return info;
-    } catch (error) {
-      if (![PASSWORD_REQUIRED, PASSWORD_INCORRECT].some(code => hasCode(error, code))) throw error;
-    }
-    const answer = await askPassword(file.name, Boolean(password));
-    if (answer === null) return null;
-    password = answer;
-  }
-}
-
-/** The engine client keeps this as long as the document, so it is made where it can't hold on to the file's bytes. */
-function sourceOf(firstHandle: FileHandle, opened: { docId: string }) {
-  return () => bridge.rereadFile(tabFor(opened.docId)?.file.handle ?? firstHandle, opened.docId);
 }
 
 /** Files arrive unasked. An open dialog is about the document in front: with another there, it would be misread or start anew. */
@@ -196,11 +162,6 @@ export function showOpened(tab: DocumentTab, { behind = false } = {}): void {
 /** None for an empty handle, which every document without a file has. */
 export function tabOfFile(handle: FileHandle): DocumentTab | undefined {
   return handle ? useApp.getState().tabs.find(tab => tab.file.handle === handle) : undefined;
-}
-
-/** A row of the recent files serves as a descriptor, but carries a picture besides. */
-function descriptorOf({ handle, name, kind, size, lastModified }: FileDescriptor): FileDescriptor {
-  return { handle, name, kind, size, lastModified };
 }
 
 function openFailureText(name: string, error: unknown): string {

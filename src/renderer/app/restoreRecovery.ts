@@ -7,7 +7,8 @@ import { noteEarlierRemoval } from '../state/removals';
 import { toast } from '../state/ui';
 import { isUnsaved } from '../state/unsavedWork';
 import { closeTab } from './closeTab';
-import { openings, PLAIN_VIEW, showOpened, tabOfFile, unreadableText } from './openDocuments';
+import { openings, showOpened, tabOfFile, unreadableText } from './openDocuments';
+import { PLAIN_VIEW } from './readIntoTab';
 
 /**
  * Never fails. The copy stays on the disk until the restored document is saved. The document takes the place of its own file's

@@ -15,6 +15,7 @@ import { follow } from './follow';
 import { useFrame } from './frameStore';
 import { onWindowKey } from './keyboard';
 import { openBytes, openFiles } from './openDocuments';
+import { followPanels } from './panels';
 import { rememberViews } from './rememberViews';
 import {
   followTheme,
@@ -81,6 +82,7 @@ function followStore(): void {
   followTheme();
   followTitle();
   followSearch();
+  followPanels();
   reportOpenTabs();
   reportUnsavedWork();
   reportUnsavedDocuments();

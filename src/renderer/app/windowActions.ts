@@ -6,11 +6,12 @@ import { host } from '../state/host';
 import type { ActionName } from '../state/windowHooks';
 import { activeTab, setView, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
-import { speak } from '../state/ui';
+import { speak, toastOnce } from '../state/ui';
 import { armMarquee, disarmMarquee } from '../viewer/viewerHandle';
 import { openFind } from './find';
 import { useFrame } from './frameStore';
 import { chooseAndOpenFiles, filesShown } from './openDocuments';
+import { shownPanel, togglePanel } from './panels';
 import { printTab } from './print/printTab';
 import { saveTab } from './saving/saveTab';
 import { stepTab } from './tabs';
@@ -40,10 +41,10 @@ export const windowActions: Record<ActionName, () => unknown> = {
   previousTab: () => stepTab(-1),
   zoomIn: () => zoomByStep(1),
   zoomOut: () => zoomByStep(-1),
-  rotateView: onActiveTab(({ info, rotation }) => setView(info.docId, { rotation: NEXT_ROTATION[rotation] })),
+  rotateView: onActiveTab(rotateView),
   settings: () => useFrame.setState({ settingsOpen: true }),
   fullscreen: () => bridge.window.fullscreen(!useFrame.getState().fullscreen),
-  sidebar: () => useApp.setState(({ sidebar }) => ({ sidebar: sidebar ? '' : 'Thumbnails' })),
+  sidebar: () => togglePanel(shownPanel() || useApp.getState().sidebar || 'Thumbnails'),
   layout: onActiveTab(({ info, layout }) => setView(info.docId, { layout: NEXT_LAYOUT[layout] })),
   hand() {
     disarmMarquee();
@@ -52,6 +53,13 @@ export const windowActions: Record<ActionName, () => unknown> = {
   presentation: onActiveTab(beginPresentation),
   marquee: armMarquee,
 };
+
+/** The button looks as if it turned the pages, and whoever then saves a sideways scan would send it sideways. */
+function rotateView({ info: { docId }, rotation }: DocumentTab): void {
+  const turned = NEXT_ROTATION[rotation];
+  setView(docId, { rotation: turned });
+  if (turned) toastOnce(docId, 'Only your view is turned. Organize turns the pages in the file.');
+}
 
 /** Says which step it was: who doesn't see the page can't tell what has changed there. */
 async function travel(method: 'core.undo' | 'core.redo', docId: string): Promise<void> {

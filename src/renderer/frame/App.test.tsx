@@ -64,6 +64,18 @@ test('a panel of a plugin gets a button or fills its fixed place, and costs only
   expect(screen.queryByRole('complementary')).toBeNull();
 });
 
+test('in Organize the inspector shows no comment, whose "Delete" would be taken for that of the pages', () => {
+  const docId = openTab('a.pdf');
+  onTestFinished(host.ctx.inspector.register('annotation', () => 'A highlight'));
+  host.ctx.selection.set([{ id: '7', providerId: 'annotations', kind: 'annotation', docId, pageId: 1, bounds: [0, 0, 9, 9] }]);
+  useApp.setState({ inspector: true, mode: 'Comment' });
+  render(<App />);
+  screen.getByText('A highlight');
+  act(() => useApp.setState({ mode: 'Organize' }));
+  expect(screen.queryByText('A highlight')).toBeNull();
+  act(() => host.ctx.selection.set([]));
+});
+
 test('the page field takes only pages that exist, and lets a number be typed on', () => {
   openTab('a.pdf');
   render(<App />);

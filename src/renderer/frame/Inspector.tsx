@@ -32,8 +32,12 @@ export function Inspector() {
   );
 }
 
-/** What providers find on a page is marked only in Edit mode, and nobody should change what they can't see chosen. */
+/**
+ * What providers find on a page is marked only in Edit mode, and a comment nowhere in Organize, whose "Delete" is meant for pages:
+ * nobody should change what they can't see chosen.
+ */
 function inspectedItems(mode: string): SelectionItem[] {
+  if (mode === 'Organize') return [];
   const met = new Set<string>();
   return host.selected.filter(({ providerId }) => {
     const provider = host.providers.get(providerId);

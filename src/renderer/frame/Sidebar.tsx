@@ -1,6 +1,7 @@
 // The rail of panel buttons, and the panel that is open beside it.
 import { Bookmark, GalleryVertical, History, Layers, Package, PanelLeft, Paperclip, TextSearch } from 'lucide-react';
 import type { ComponentType } from 'react';
+import { togglePanel, useShownPanel } from '../app/panels';
 import type { Icon } from '../host/types';
 import { IconButton } from '../kit/Button';
 import { EmptyState } from '../kit/messages';
@@ -27,7 +28,7 @@ const fixedPanel = (id: string) => FIXED_PANELS.find(panel => panel.id === id);
 
 export function Rail() {
   useHostVersion();
-  const sidebar = useApp(state => state.sidebar);
+  const shown = useShownPanel();
   const buttons = [
     ...FIXED_PANELS.map(panel => ({ ...panel, title: panel.id })),
     ...[...host.panels.left.values()].filter(panel => !fixedPanel(panel.id)),
@@ -35,12 +36,7 @@ export function Rail() {
   return (
     <nav className="rail" aria-label="Document panels">
       {buttons.map(({ id, title, icon: Picture = PanelLeft }) => (
-        <IconButton
-          key={id}
-          label={title}
-          aria-pressed={id === sidebar}
-          onClick={() => useApp.setState({ sidebar: id === sidebar ? '' : id })}
-        >
+        <IconButton key={id} label={title} aria-pressed={id === shown} onClick={() => togglePanel(id)}>
           <Picture size={ICON_SIZE} />
         </IconButton>
       ))}
@@ -49,7 +45,7 @@ export function Rail() {
 }
 
 export function Sidebar() {
-  const id = useApp(state => state.sidebar);
+  const id = useShownPanel();
   const registered = useHost(({ panels }) => panels.left.get(id));
   if (!id) return null;
   const Body = registered?.component ?? fixedPanel(id)?.component ?? Unavailable;

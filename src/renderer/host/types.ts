@@ -55,6 +55,8 @@ export interface ToolbarItem {
   id: string;
   command: string;
   label?: string;
+  /** People begin with it: where not every button has room for its words, this one's come first. */
+  isFirst?: boolean;
 }
 export interface SidePanel {
   id: string;
@@ -90,6 +92,8 @@ export interface SelectionItem {
   label?: string;
   /** Its sides don't run along the page's: stretched in one direction only, it would lose its right angles. */
   isTurned?: boolean;
+  /** Whether this point of its bounds lies beside all that it shows. Another item there is then meant. */
+  isBeside?(point: Point<'page'>): boolean;
   data?: unknown;
 }
 

@@ -50,6 +50,24 @@ export function closeNotice(docId: string, text: string): void {
   useUI.setState(({ notices }) => ({ notices: notices.filter(other => other.docId !== docId || other.text !== text) }));
 }
 
+const toldOnce = new Set<string>();
+
+/** For what a person has to learn only once, and would get tired of. */
+export function toastOnce(docId: string, message: string): void {
+  const key = `${docId} ${message}`;
+  if (toldOnce.has(key)) return;
+  toldOnce.add(key);
+  toast(message);
+}
+
+/** For a part of them that no longer holds. */
+export function shortenNotices(docId: string, outdated: string): void {
+  const shorten = (text: string) => text.replace(outdated, '').trim();
+  useUI.setState(({ notices }) => ({
+    notices: notices.map(notice => (notice.docId === docId ? { docId, text: shorten(notice.text) } : notice)),
+  }));
+}
+
 /** For news that nobody waits for: the answer to what the user has just done stays until its time is over. */
 export function toastInTurn(message: string): void {
   if (!useUI.getState().toast) return toast(message);

@@ -59,12 +59,16 @@ export interface TextChar {
   isUndrawn?: true;
   /** Such a one that may also be the spacing of a word whose letters stand apart. */
   isDoubtful?: true;
+  /** It shows nothing, such as what a program has recognised in a scan. */
+  isInvisible?: true;
 }
 export interface TextLine {
   text: string;
   bbox: Rect<'shown'>;
   direction: Point<'shown'>;
   chars: TextChar[];
+  /** No other line goes on with it, and its letters and blanks are in order. */
+  isWhole?: true;
 }
 export interface PageText {
   text: string;
@@ -112,6 +116,8 @@ export interface SaveResult {
   hasSignatures: boolean;
   /** The bytes lack pages or objects of the opened file, which could not be read. */
   incomplete?: boolean;
+  /** Redaction marks in them that were never applied; absent when there are none. */
+  marks?: number;
 }
 export interface SnapshotResult {
   bytes: ArrayBuffer;

@@ -2,7 +2,7 @@
 // Lengths are points of the page as shown.
 import { ARABIC_FAMILY } from '../text/fontNames';
 import type { OnDocument, OnPage } from './core';
-import type { OnPagesOrAll, PageOpResult } from './onPages';
+import type { OnPages, OnPagesOrAll, PageOpResult } from './onPages';
 
 /** Measured inward from the edges of the page as shown. */
 export interface Margins {
@@ -110,6 +110,8 @@ export interface StampOperations {
   /** Fails with NOTHING_TO_REMOVE when no page carries such a stamp. */
   'pages.removeStamps'(args: OnPagesOrAll & { ids?: string[]; kind?: StampKind }): PageOpResult & { removedFrom: number };
   'pages.listStamps'(args: OnDocument): StampInfo[];
+  /** The ids of those pages that paint most of their sheet, so that a background hardly shows. */
+  'pages.hidingBackground'(args: OnPages): number[];
   /** Opaque RGBA. */
   'pages.stampPreview'(args: StampPreviewArgs): { pixels: Uint8ClampedArray<ArrayBuffer>; width: number; height: number };
 }

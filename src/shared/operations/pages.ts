@@ -33,7 +33,7 @@ export interface PageFile {
   name: string;
   bytes: ArrayBuffer;
   pageCount: number;
-  /** A part of a split by size whose one page is estimated above the limit. */
+  /** A part of a split by size that has become larger than the limit. */
   oversize?: boolean;
 }
 

@@ -104,10 +104,21 @@ export type NamedPlace =
   | 'tags'
   | 'hidden';
 
+/** How many of each kind name something. */
+export type NamedPlaces = Partial<Record<NamedPlace, number>>;
+
+/** "Thornbury", where "Olive J. Thornbury" was redacted. */
+export interface LastNameElsewhere {
+  name: string;
+  /** The indexes of those that show it. */
+  pages: number[];
+  places: NamedPlaces;
+}
+
 /** What the marks covered may still be named elsewhere. */
 export interface NamedElsewhere {
-  /** How many of each kind name it. */
-  places: Partial<Record<NamedPlace, number>>;
+  places: NamedPlaces;
+  lastNames: LastNameElsewhere[];
   /** What may hold anything, and wasn't looked into. The pages are those of which a form's scripts make new ones. */
   unsearched: Record<'files' | 'pages' | 'layers' | 'comments', number>;
 }

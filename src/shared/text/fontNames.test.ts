@@ -30,5 +30,5 @@ test.each([
 });
 
 test('every font that comes with the app has its file', () => {
-  expect(bundledFonts.filter(({ address }) => existsSync(`resources/${address}`))).toHaveLength(23);
+  expect(bundledFonts.filter(({ address }) => existsSync(`resources/${address}`))).toHaveLength(24);
 });

@@ -16,6 +16,8 @@ export interface BundledFont extends FontName {
 export const ARABIC_FAMILY = 'Noto Naskh Arabic';
 /** For fields of forms. */
 export const DEVANAGARI_FAMILY = 'Noto Sans Devanagari';
+/** Ticks, stars and newer currencies, taken from Noto Sans and Noto Sans Symbols 2. */
+export const SIGNS_FAMILY = 'Noto Sans Signs';
 export const LATIN_FAMILIES = ['Carlito', 'Caladea', 'Liberation Sans', 'Liberation Serif', 'Liberation Mono'];
 
 function bundledFamily(family: string, styles: BundledStyle[]): BundledFont[] {
@@ -32,6 +34,7 @@ export const bundledFonts: readonly BundledFont[] = [
   ...LATIN_FAMILIES.flatMap(family => bundledFamily(family, ['Regular', 'Bold', 'Italic', 'BoldItalic'])),
   ...bundledFamily(ARABIC_FAMILY, ['Regular', 'Bold']),
   ...bundledFamily(DEVANAGARI_FAMILY, ['Regular']),
+  ...bundledFamily(SIGNS_FAMILY, ['Regular']),
 ];
 
 const STYLE_WORD = /[- ]?(bolditalic|boldoblique|semibold|demibold|bold|regular|roman|italic|oblique|black|medium)(MT)?$/i;

@@ -1,6 +1,6 @@
 // Where blanks stand between the letters of a line, and what is one line, judged by what is seen: many programs draw no
 // blanks, others move every letter away from the next one.
-import { INDIC, isVirama } from './indic';
+import { isVirama, WITH_SIGNS_AROUND } from './indic';
 import type { GapBefore, PlacedLetter } from './placedLetters';
 
 /** All are shares of the letters' size. */
@@ -43,8 +43,8 @@ const ARABIC = /\p{Script=Arabic}/u;
 const FILLS_SQUARE = /^[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{So}ー√]/u;
 /** Digits, other letters and punctuation are set off by a third, and more in a stretched line. A typed blank is as wide as half a letter. */
 const WIDEST_SET_OFF = 0.45;
-/** Indic letters leave less beside them. */
-const WIDEST_INDIC = 0.5;
+/** Indic letters and their kin leave less beside them. */
+const WIDEST_WITH_SIGNS = 0.5;
 /** Arabic ones aren't all joined to the next: a final yeh may stand so far from its word. */
 const WIDEST_ARABIC = 0.15;
 /** Office programs set digits off from Korean letters by a fifth or a quarter. */
@@ -98,6 +98,10 @@ const isOfLeader = (letters: readonly PlacedLetter[], at: number) => letters[at 
 
 const areOfTwoKinds = (script: RegExp, before: string, after: string) => script.test(before) !== script.test(after);
 
+/** Whether room of this width is left by the shapes of Indic letters and their kin, in a line that draws its blanks. */
+export const isBesideSigns = (before: string, after: string, width: number) =>
+  [before, after].some(text => WITH_SIGNS_AROUND.test(text)) && (width < WIDEST_WITH_SIGNS || isVirama(before));
+
 /** Whether room of this width, as a share of the letters' size, is left between digits and East Asian letters where no blank is. */
 export function isSetOff(before: string, after: string, width: number): boolean {
   if (areOfTwoKinds(HANGUL, before, after)) return width < SET_OFF;
@@ -113,7 +117,11 @@ const widestSpread = (before: string, after: string) =>
  */
 function withoutSpread(words: Gap[][], letters: readonly PlacedLetter[], drawsBlanks: boolean): Gap[][] {
   const isBeside = (script: RegExp, at: number) => script.test(letters[at - 1]!.text) || script.test(letters[at]!.text);
-  if (!letters.some(({ text }) => WITHOUT_BLANKS.test(text) || HANGUL.test(text) || INDIC.test(text) || ARABIC.test(text)))
+  if (
+    !letters.some(
+      ({ text }) => WITHOUT_BLANKS.test(text) || HANGUL.test(text) || WITH_SIGNS_AROUND.test(text) || ARABIC.test(text),
+    )
+  )
     return words;
   const between = words.flat().filter(({ at }) => [at - 1, at].every(place => WITHOUT_BLANKS.test(letters[place]!.text)));
   const stretched = between.length < FEW_GAPS ? 0 : Math.max(usualGap(between), 0);
@@ -121,7 +129,7 @@ function withoutSpread(words: Gap[][], letters: readonly PlacedLetter[], drawsBl
     const [before, after] = [letters[at - 1]!.text, letters[at]!.text];
     if (isBeside(WITHOUT_BLANKS, at)) return width < stretched + widestSpread(before, after);
     if (isSetOff(before, after, width)) return true;
-    if (drawsBlanks && isBeside(INDIC, at)) return width < WIDEST_INDIC || isVirama(before);
+    if (drawsBlanks && isBesideSigns(before, after, width)) return true;
     return width < WIDEST_ARABIC && isBeside(ARABIC, at);
   };
   return words.map(gaps => gaps.map(gap => (isSpread(gap) ? { ...gap, width: 0 } : gap)));

@@ -3,7 +3,7 @@ import { transformRect, translate } from '../../../src/engine/base/geometry';
 import { assertEqual, measureOf } from '../frame/comparing';
 import type { FileTrial } from '../frame/FileTrial';
 import type { JudgedFile, Word } from '../frame/JudgedFile';
-import { blanked, looksAlike, meanDifference, type Picture } from '../frame/Picture';
+import { assertSamePixels, blanked, looksAlike, meanDifference, type Picture } from '../frame/Picture';
 import { saveAndUndo } from '../frame/saveAndUndo';
 import { assertSameLayers, LONGEST_SIDE, pictureBefore } from './samePages';
 
@@ -14,6 +14,9 @@ const SLACK = 6;
 /** Of 255, for a page that is drawn at another scale. */
 const MOST_DIFFERENCE = 3;
 const MOST_PAGES = 12;
+/** Pictures that reach into the margins are packed again, and change a little everywhere. */
+const REPACKING = 48;
+const STRAY_PIXELS = 4;
 
 function firstPages({ docId, info }: FileTrial) {
   return { docId, pageIds: info.pages.slice(0, MOST_PAGES).map(page => page.id) };
@@ -65,6 +68,35 @@ async function cropForGood(trial: FileTrial, hidden?: JudgedFile): Promise<void>
   await assertAlike(await measureOf(middleOf(hidden)), await middleOf(saved), 'The middle looks different');
 }
 
+/** Whatever shows inside the margins that a page doesn't need looks and reads afterwards as if they were only hidden. */
+export async function removeWhiteMargins(trial: FileTrial): Promise<void> {
+  const { docId, pageIds } = firstPages(trial);
+  const found = await trial.act('pages.detectMargins', { docId, pageIds });
+  const marginsByPage = Object.fromEntries(Object.entries(found).filter(([, margins]) => margins));
+  const cropped = pageIds.filter(id => marginsByPage[id]);
+  if (!cropped.length) return;
+  const crop = (removeContent: boolean) =>
+    saveAndUndo(trial, () => trial.act('pages.crop', { docId, pageIds: cropped, marginsByPage, removeContent }));
+  const [hidden, removed] = [await crop(false), await crop(true)];
+  for (const { id, index } of trial.info.pages.filter(page => cropped.includes(page.id))) {
+    const { width, height } = hidden.pages[index]!;
+    const isInside = ({ box: [x0, y0, x1, y1] }: Word) => x0 > 0 && x1 < width && y0 + y1 > 0 && y0 + y1 < 2 * height;
+    const left = await removed.words(index);
+    const lost = (await hidden.words(index)).filter(isInside).find(word => !left.some(other => isSameWord(word, other)));
+    if (lost) throw new Error(`Page ${index + 1} has lost "${lost.text}" with its margins ${JSON.stringify(marginsByPage[id])}.`);
+    const look = (file: JudgedFile) => file.picture(index, undefined, ['-hide-annotations']);
+    const pictures = [await measureOf(look(hidden)), await look(removed)] as const;
+    assertSamePixels(
+      ...pictures,
+      `Page ${index + 1} looks different without its margins`,
+      { tolerance: REPACKING },
+      STRAY_PIXELS,
+    );
+  }
+}
+
+const isSameWord = (a: Word, b: Word) => a.text === b.text && a.box.every((edge, at) => Math.abs(edge - b.box[at]!) < 1);
+
 /** Of the first page, as pdf.js reads it. */
 async function assertSize(file: JudgedFile, expected: [width: number, height: number]): Promise<void> {
   const { width, height } = await file.ask(async document => (await document.getPage(1)).getViewport({ scale: 1 }));
@@ -110,6 +142,7 @@ export async function checkGeometry(trial: FileTrial): Promise<void> {
   await trial.attempt('crop', async () => (hidden = await keepsTheMiddle(trial, false)));
   await trial.attempt('crop for good: the middle', () => cropForGood(trial, hidden));
   await trial.attempt('crop for good: the margins', () => emptiesTheMargins(trial));
+  await trial.attempt('white margins, for good', () => removeWhiteMargins(trial));
   await trial.attempt('resize', () => doubleTheSize(trial));
   await trial.attempt('four on a sheet', () => fourOnASheet(trial));
 }

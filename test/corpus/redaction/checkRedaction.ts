@@ -6,6 +6,7 @@ import { measureOf } from '../frame/comparing';
 import type { FileTrial } from '../frame/FileTrial';
 import type { JudgedFile } from '../frame/JudgedFile';
 import { assertSamePixels } from '../frame/Picture';
+import { blackOut } from './blackOut';
 import { chooseTargets, type Target } from './chooseTargets';
 import {
   annotationBoxes,
@@ -30,6 +31,7 @@ export async function checkRedaction(trial: FileTrial): Promise<void> {
   } = trial;
   const chosen = [...new Set([pages[0]!, pages[pages.length >> 1]!, pages.at(-1)!])];
   await trial.attempt('redact, undo, redact and sanitise', () => redact(trial, original, chosen));
+  await trial.attempt('black boxes over ink', () => blackOut(trial, chosen));
   await trial.attempt('erase', () => erase(trial, original, pages[0]!));
   await trial.attempt('sanitise', () => sanitise(trial, original, chosen));
 }

@@ -21,11 +21,22 @@ const SPARE_BYTES = 1000;
 const SHOWS_TEXT = /\bBT\b[^]*[)>\]]\s*T[jJ]\b/;
 const DESCRIPTIONS = /\/(ActualText|Alt|E) ?(\(.*\)|<\w*>)/g;
 
-export async function assertSameOutside(before: JudgedFile, after: JudgedFile, target: Target): Promise<void> {
+type Changed = Pick<Target, 'page' | 'boxes' | 'touchedGlyphs'>;
+
+export async function assertSameOutside(before: JudgedFile, after: JudgedFile, target: Changed): Promise<void> {
   const { index } = target.page;
-  const outside = [...target.boxes, ...target.touchedGlyphs].map(box => expand(box, OVERHANG));
+  const watermarks = await annotationBoxes(before, index, 'Watermark');
+  // Fields and comments go whole; headers that lie over the page as a watermark don't.
+  const removed = (await annotationBoxes(before, index)).filter(
+    annotation =>
+      !watermarks.some(box => String(box) === String(annotation)) && target.boxes.some(box => intersects(box, annotation)),
+  );
+  const outside = [...target.boxes, ...target.touchedGlyphs, ...(watermarks.length ? removed : [])].map(box =>
+    expand(box, OVERHANG),
+  );
+  const shown = watermarks.length ? [] : CONTENT_ONLY;
   async function compareAt(size: number): Promise<void> {
-    const pictures = [await before.picture(index, size, CONTENT_ONLY), await after.picture(index, size, CONTENT_ONLY)] as const;
+    const pictures = [await before.picture(index, size, shown), await after.picture(index, size, shown)] as const;
     assertSamePixels(
       ...pictures,
       `Page ${index + 1} has changed outside the marks`,
@@ -38,10 +49,7 @@ export async function assertSameOutside(before: JudgedFile, after: JudgedFile, t
   await compareAt(907)
     .catch(() => compareAt(1013))
     .catch(() => compareAt(2003));
-  // poppler also reads the words of fields and comments, which go whole.
-  const removed = (await annotationBoxes(before, index)).filter(annotation =>
-    target.boxes.some(box => intersects(box, annotation)),
-  );
+  // poppler also reads their words.
   await assertLettersStay(before, after, index, [...outside, ...removed]);
 }
 

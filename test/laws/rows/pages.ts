@@ -53,5 +53,6 @@ export const laws = [
   law('pages.stamp', { file, args: ({ docId }) => ({ docId, spec }) }),
   law('pages.removeStamps', { file, prepare, args: onDocument }),
   law('pages.listStamps', { file, prepare, args: onDocument }),
+  law('pages.hidingBackground', { file, args: onAll }),
   law('pages.stampPreview', { file, args: ({ docId, pageId }) => ({ docId, pageId, spec, scale: 0.5 }) }),
 ];

@@ -4,7 +4,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { mupdf } from '../../../mupdf/library';
 import { BEYOND_STANDARD_FONTS, EAST_ASIAN_LETTER } from '../../../shared/standardLetters';
 import { INDIC } from '../../../shared/text/indic';
-import { ARABIC_FAMILY, DEVANAGARI_FAMILY } from '../../../shared/text/fontNames';
+import { ARABIC_FAMILY, DEVANAGARI_FAMILY, SIGNS_FAMILY } from '../../../shared/text/fontNames';
 import { standardFor } from '../../resources/standardFonts';
 import { addFontSafe, addSimpleFontSafe, grafted, resourceFingerprint } from '../../resources/undoSafe';
 import { bundledProgram } from '../../text/fonts/catalogue';
@@ -13,7 +13,7 @@ import { shapedFont, type FontUse, type LineFonts } from '../../text/shaping/lay
 import { loadShaper } from '../../text/shaping/shape';
 
 /** In the order in which they are tried. The window shows text that is being typed in the same ones. */
-const BUNDLED_FAMILIES = ['Liberation Sans', ARABIC_FAMILY, DEVANAGARI_FAMILY];
+const BUNDLED_FAMILIES = ['Liberation Sans', ARABIC_FAMILY, DEVANAGARI_FAMILY, SIGNS_FAMILY];
 /** Letters that change with their neighbours, or stand on them. Others are written in one piece, which every reader can search. */
 const NEEDS_SHAPING = /[\p{M}\p{Script=Arabic}\p{Script=Hebrew}]/u;
 const JOINER = /[\u200c\u200d]/;

@@ -72,5 +72,6 @@ export function fullInlineName(name: string): string {
   return inlineNames.get(name) ?? name;
 }
 
-/** The properties in which marked content, or a tag, says in words what it shows. Headers and page numbers use Contents. */
-export const DESCRIPTION_KEYS = ['ActualText', 'Alt', 'E', 'Contents'];
+/** The properties in which marked content, or a tag, says in words what it shows. Headers and page numbers use Contents,
+ * and under AF hangs a formula's source. */
+export const DESCRIPTION_KEYS = ['ActualText', 'Alt', 'E', 'Contents', 'AF'];

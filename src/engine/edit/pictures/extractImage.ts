@@ -22,17 +22,23 @@ export function extractImage(doc: PDFDocument, model: PageModel, id: string): Ex
   if (!hasSMask && hasMask(doc, objNum)) throw new Error('Extract with a color-key or image mask is not supported safely.');
 
   const image = doc.newIndirect(objNum);
-  const isAsStored = !hasSMask && filter.length === 1 && !isNegative(image);
+  const isAsStored = !hasSMask && filter.length === 1 && looksTheSameElsewhere(doc, image);
   const stored = isAsStored ? STORED_FILES.get(filter[0]!) : undefined;
   if (!stored) return { bytes: asPng(doc, image, object), mime: 'image/png', filename: `image-${objNum}.png` };
   const bytes = destroyAfter(image.readRawStream(), buffer => buffer.asUint8Array().slice());
   return { bytes, mime: stored.mime, filename: `image-${objNum}.${stored.extension}` };
 }
 
-/** Whether the page shows dark for light. Of CMYK files, which are often stored so, other programs know it. */
-function isNegative(image: PDFObject): boolean {
-  const [first = 0, last = 1, ...others] = numbers(get(image, 'Decode'));
-  return first > last && others.length < 6;
+/**
+ * Whether other programs show the stored file as the page does. Those in printers' colours they turn round, dark for light, which is
+ * right only where the page does, too.
+ */
+function looksTheSameElsewhere(doc: PDFDocument, image: PDFObject): boolean {
+  const [first = 0, last = 1] = numbers(get(image, 'Decode'));
+  return destroyAfter(doc.loadImage(image), loaded => {
+    const space = loaded.getColorSpace();
+    return first > last ? Boolean(space?.isCMYK()) : Boolean(space?.isGray() || space?.isRGB());
+  });
 }
 
 function asPng(doc: PDFDocument, image: PDFObject, { hasSMask, isMask }: ImageObject): Uint8Array<ArrayBuffer> {

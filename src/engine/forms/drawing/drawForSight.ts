@@ -75,5 +75,6 @@ function isForUs(pdf: PDFDocument, field: Field, { appearance, state }: StoredLo
   }
   // MuPDF doesn't tell which rows are chosen.
   if (field.type === 'listbox') return describeWidget(widget.dictionary).values.length > 0 && !lacksLetters(widget);
-  return (field.type === 'text' || field.type === 'combobox') && needsOurs(field);
+  // Of a text with letters that no font here has, MuPDF would show nothing at all.
+  return (field.type === 'text' || field.type === 'combobox') && (needsOurs(field) || lacksLetters(widget));
 }

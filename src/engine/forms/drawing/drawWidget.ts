@@ -2,7 +2,7 @@
 // the end of a long answer, and letters beyond Latin.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { FIELD_ROW_HEIGHT, LARGEST_FITTED } from '../../../shared/boxText';
-import { OUTSIDE_FIELD_FONTS } from '../../../shared/standardLetters';
+import { BEYOND_STANDARD_FONTS, OUTSIDE_FIELD_FONTS } from '../../../shared/standardLetters';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { LineWriter } from '../../annots/drawing/LineWriter';
 import { sizeOf, storedRect } from '../../annots/placement';
@@ -52,12 +52,17 @@ export function holdStatesInPlace(pdf: PDFDocument, widget: PDFObject): void {
 
 export function shownText({ type, value, values, password, multiline, options = [] }: WidgetFacts): string {
   if (password) return '*'.repeat([...value].length);
-  if (type === 'text') return multiline ? value : value.replace(/[\t\r\n]+/g, ' ');
-  return values.map(chosen => options.find(option => option.value === chosen)?.label ?? chosen).join(' ');
+  const chosen = values.map(stored => options.find(option => option.value === stored)?.label ?? stored).join(' ');
+  const text = type !== 'text' ? chosen : multiline ? value : value.replace(/[\t\r\n]+/g, ' ');
+  return text.normalize(); // a Mac writes names in parts
 }
 
+/** Whether readers may do better than we: not where only a sign is missing, or a letter from a name that they would spoil. */
 export function lacksLetters({ dictionary }: Widget): boolean {
-  return OUTSIDE_FIELD_FONTS.test(shownText(describeWidget(dictionary)));
+  const letters = [...shownText(describeWidget(dictionary))];
+  const isLacking = (letter: string) => OUTSIDE_FIELD_FONTS.test(letter);
+  const drawn = letters.filter(letter => !isLacking(letter)).join('');
+  return letters.some(letter => isLacking(letter) && /\p{L}/u.test(letter)) && !BEYOND_STANDARD_FONTS.test(drawn);
 }
 
 /** A field for several lines that is too low for two counts as one line, which is centred and so not cut off below. */

@@ -1,25 +1,18 @@
 // Operations on the size of pages and on where their ink lies.
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { CANCELLED } from '../../../shared/errorCodes';
-import type { BlankCandidate, Margins, PagesProgress } from '../../../shared/operations/pages';
+import type { BlankCandidate, Margins } from '../../../shared/operations/pages';
 import { ascending } from '../../../shared/pages/pageRange';
 import { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { undrawnTexts } from '../../annots/flattenAnnots';
-import type { HandlerOf, OperationRequest } from '../../document/operations';
+import type { HandlerOf } from '../../document/operations';
 import { fieldsOf, textsIn } from '../../forms/fieldTree';
 import { cropFromMargins, cropPages } from '../../pages/geometry/crop';
 import { detectMargins, inspectBlank, looksWrittenOn } from '../../pages/geometry/ink';
 import { resizePages } from '../../pages/geometry/resize';
 import { nUp } from '../../pages/geometry/sheets';
 import { indicesOf, indicesOrAll, pageMutation, stepLabel } from '../../pages/pageMutation';
-
-const PAGES_BETWEEN_PAUSES = 10;
-
-async function pauseNowAndThen(request: OperationRequest, progress: PagesProgress): Promise<void> {
-  if (progress.done % PAGES_BETWEEN_PAUSES !== 0) return;
-  request.progress(progress);
-  await request.yield();
-}
+import { pauseNowAndThen } from './pauseNowAndThen';
 
 const crop: HandlerOf<'pages.crop'> = (context, { docId, pageIds, margins, marginsByPage, removeContent = false }) => {
   const indices = indicesOf(context, docId, pageIds);

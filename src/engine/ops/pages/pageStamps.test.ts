@@ -92,7 +92,21 @@ test('a background lies beneath a watermark that is behind the content, also whe
   const counts = [await darkPixels()];
   await call('pages.stamp', { spec: { kind: 'background', color: [1, 0.8, 1] }, replaceId: stampId });
   expect(drawn).toBeGreaterThan(99);
-  expect([...counts, await darkPixels()]).toEqual([drawn, drawn]);
+  // At their edges, letters take on the colour.
+  for (const count of [...counts, await darkPixels()]) expect(Math.abs(count - drawn) / drawn).toBeLessThan(0.01);
+});
+
+test('on a page that paints its whole sheet white, a watermark behind the content shows, and a background is known not to', async () => {
+  const white = { size: [200, 200] as [number, number], content: '1 g 0 0 200 200 re f 0 g 0 0 200 100 re f' };
+  const { call, pixels } = await openDocument(engine, pdfOfPages([white, { text: 'Plain' }]));
+  await call('pages.stamp', { spec: { ...WATERMARK, opacity: 1, color: [1, 0, 0], rotation: 90, behind: true } });
+  const drawn = await pixels(1);
+  const redIn = (from: number, to: number) =>
+    drawn.subarray(from, to).filter((value, place) => place % 4 === 0 && value > 200 && drawn[from + place + 1]! < 50).length;
+  expect([redIn(0, drawn.length / 2) > 99, redIn(drawn.length / 2, drawn.length)]).toEqual([true, 0]);
+
+  await call('pages.stamp', { spec: { kind: 'background', color: [1, 1, 0] } });
+  expect(await call('pages.hidingBackground', { pageIds: [1, 2] })).toEqual([1]);
 });
 
 test('a picture keeps its shape, and is not stored with the settings', async () => {
@@ -180,6 +194,16 @@ test('a font that was subset is not used again', async () => {
   const second = await openDocument(engine, subset);
   for (const { call } of [first, second]) await call('pages.stamp', { spec: { ...WATERMARK, text: 'مسودة' } });
   expect((await second.pixels(1)).equals(await first.pixels(1))).toBe(true);
+});
+
+test("accents that stand apart, as in a Mac's file names, tabs and narrow blanks are drawn like any others", async () => {
+  const document = await emptyPages(1);
+  const fileName = 'Résumé für Zoë'.normalize('NFD');
+  await document.call('pages.stamp', { spec: header('{filename}:\t1\u202f234', { fileName }) });
+  await document.call('pages.stamp', { spec: { ...WATERMARK, text: 'Café'.normalize('NFD') } });
+  const [text] = await textsInSecondReader(await document.save());
+  expect(text).toContain('Résumé für Zoë: 1 234');
+  expect(text).toContain('Café');
 });
 
 test('a stamp that a permanent crop has cut can still be removed', async () => {

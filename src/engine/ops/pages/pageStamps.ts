@@ -1,18 +1,20 @@
 // Operations on headers and footers, watermarks and backgrounds.
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { clamp } from '../../../shared/clamp';
-import { NOTHING_TO_REMOVE } from '../../../shared/errorCodes';
+import { CANCELLED, NOTHING_TO_REMOVE } from '../../../shared/errorCodes';
 import type { StampKind } from '../../../shared/operations/pageStamps';
 import { ascending } from '../../../shared/pages/pageRange';
 import type { HandlerOf } from '../../document/operations';
 import { withPageCopy } from '../../document/pageCopy';
 import { pageLabels } from '../../pages/labels/labelTree';
-import { indicesOrAll, pageMutation } from '../../pages/pageMutation';
+import { indicesOf, indicesOrAll, pageMutation } from '../../pages/pageMutation';
 import { applyStamp, newStampId } from '../../pages/stamps/applyStamp';
 import { drawPreview } from '../../pages/stamps/drawPreview';
 import { FontBook } from '../../pages/stamps/FontBook';
+import { hidesBackground } from '../../pages/stamps/hidesBackground';
 import { listStamps, removeStamps, replacedWith } from '../../pages/stamps/placedStamps';
 import { stampFontNeeds, validateSpec } from '../../pages/stamps/stampSpec';
+import { pauseNowAndThen } from './pauseNowAndThen';
 
 const NOUNS: Record<StampKind, string> = {
   'header-footer': 'header and footer',
@@ -55,6 +57,16 @@ const list: HandlerOf<'pages.listStamps'> = (context, { docId }) => {
   return listStamps(context.get(docId).pdf, pageIds);
 };
 
+const hidingBackground: HandlerOf<'pages.hidingBackground'> = async (context, { docId, pageIds }, request) => {
+  const found: number[] = [];
+  for (const [position, index] of indicesOf(context, docId, pageIds).entries()) {
+    if (request.cancelled()) throw new Error(CANCELLED);
+    if (!context.skipBlocked(docId, index) && hidesBackground(context.get(docId).pdf, index)) found.push(pageIds[position]!);
+    await pauseNowAndThen(request, { done: position + 1, total: pageIds.length });
+  }
+  return found;
+};
+
 const preview: HandlerOf<'pages.stampPreview'> = async (context, { docId, pageId, spec, scale, replaceId, ...run }) => {
   validateSpec(spec);
   if (!(scale > 0 && scale <= LARGEST_PREVIEW_SCALE)) throw new Error('Preview scale is out of range.');
@@ -78,5 +90,6 @@ export const stampOps = {
   'pages.stamp': stamp,
   'pages.removeStamps': remove,
   'pages.listStamps': list,
+  'pages.hidingBackground': hidingBackground,
   'pages.stampPreview': preview,
 };

@@ -12,6 +12,7 @@ import {
   stream,
   streamThatBreaksOff,
 } from '../../../../test/support/fixtures/pdfFile';
+import { holdsText, unpackedText } from '../../../../test/support/holdsText';
 import { sumForm, sumOverPages } from '../../../../test/support/fixtures/sumForm';
 import { tangledPdf } from '../../../../test/support/fixtures/tangledPdf';
 import { openDocument, type OpenDocument } from '../../../../test/support/openDocument';
@@ -140,6 +141,39 @@ describe('deleting', () => {
     });
     const catalog = engine.context.get(docId).pdf.getTrailer().get('Root');
     expect([catalog.get('OpenAction').isNull(), catalog.get('Names', 'Dests', 'Names').length]).toEqual([true, 0]);
+  });
+
+  test('pictures that were captured with a web page, and the source of its formulas, go with it', async () => {
+    const first = pageObject(3);
+    const picture = (data: string) => stream(data, '/Subtype/Image/Width 6/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
+    const page = (xobject: number) => ({ content: '/X Do', resources: `/XObject<</X ${xobject} 0 R>>` });
+    const record = (kind: string, made: number) => `<</Type/SpiderContentSet/S/${kind}/O[${made} 0 R]>>`;
+    const urls = ['(a/kept)', '(b/secret)', '(c/Secret)', '(d/shared)']
+      .map((url, at) => `${url} ${first + 3 + at} 0 R`)
+      .join(' ');
+    const tag = (index: number, file: number) => `<</S/Formula/Pg ${pageObject(index)} 0 R/K 0/AF[${file} 0 R]>>`;
+    const both = { content: '/X Do /Y Do', resources: `/XObject<</X ${first + 1} 0 R/Y ${first + 2} 0 R>>` };
+    const file = pdfOfPages([page(first), both, page(first + 2)], {
+      catalog: `/Names<</URLS<</Names[${urls}]>>>>/StructTreeRoot<</K[${tag(0, first + 7)}${tag(1, first + 8)}]>>`,
+      objects: [
+        picture('Public'),
+        picture('Secret'),
+        picture('Shared'),
+        record('SIS', first),
+        record('SIS', first + 1),
+        record('SPS', pageObject(1)),
+        record('SIS', first + 2),
+        `<</Type/Filespec/EF<</F ${first + 9} 0 R>>>>`,
+        `<</Type/Filespec/EF<</F ${first + 10} 0 R>>>>`,
+        stream('open source'),
+        stream('secret source'),
+      ],
+    });
+    const { call, save } = await openDocument(engine, file);
+    await call('pages.delete', { pageIds: [2] });
+    const saved = unpackedText(await save());
+    expect(['Public', 'Shared', 'a/kept', 'd/shared', 'open source'].filter(text => !holdsText(saved, text))).toEqual([]);
+    expect(['Secret', 'secret'].filter(text => holdsText(saved, text))).toEqual([]);
   });
 
   test('a field goes with its last widget', async () => {
@@ -299,20 +333,42 @@ describe('new files', () => {
     },
   );
 
-  test('a split by size counts what each page draws of shared resources, once in a part', async () => {
-    const picture = (bytes: number) =>
-      stream('x'.repeat(bytes), `/Subtype/Image/Width ${bytes}/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray`);
-    const pages = ['A', 'A', 'B', 'C'].map(name => ({
-      content: `/${name} Do`,
-      resources: '/XObject<</A 12 0 R/B 13 0 R/C 14 0 R>>',
-    }));
-    const { call } = await open(pdfOfPages(pages, { objects: [6000, 6000, 20_000].map(picture) }));
-    const { files } = await call('pages.split', { mode: 'size', maxBytes: 10_000 });
-    expect(files.map(({ pageCount, oversize }) => [pageCount, oversize])).toEqual([
-      [2, undefined],
-      [1, undefined],
-      [1, true],
-    ]);
+  describe('a split by size', () => {
+    // Nothing that could be packed smaller.
+    const picture = (bytes: number) => {
+      const data = createHash('shake256', { outputLength: bytes }).update('x').digest().toString('latin1');
+      return stream(data, `/Subtype/Image/Width ${bytes}/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray`);
+    };
+    const partsOf = async (bytes: Uint8Array, maxBytes: number) => {
+      const { call } = await open(bytes);
+      const plan = await call('pages.splitPlan', { mode: 'size', maxBytes });
+      const { files } = await call('pages.split', { mode: 'size', maxBytes });
+      return files.map(({ pageCount, oversize = false }, part) => [pageCount, plan[part]!.oversize ?? false, oversize]);
+    };
+
+    test('counts what each page draws of shared resources, once in a part', async () => {
+      const pages = ['A', 'A', 'B', 'C'].map(name => ({
+        content: `/${name} Do`,
+        resources: '/XObject<</A 12 0 R/B 13 0 R/C 14 0 R>>',
+      }));
+      expect(await partsOf(pdfOfPages(pages, { objects: [6000, 6000, 20_000].map(picture) }), 10_000)).toEqual([
+        [2, false, false],
+        [1, false, false],
+        [1, true, true],
+      ]);
+    });
+
+    test("counts the form's fonts for a part with fields, and an attached file for the part that it comes with", async () => {
+      const field = '/Annots[<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]>>]';
+      const own = `/AF[${pageObject(4) + 1} 0 R]`;
+      const pages = [{ entries: field }, { entries: field }, {}, { entries: own }];
+      const form = `/AcroForm<</Fields[]/DR<</Font<</Big<</Type/Font/Subtype/Type3/CharProcs<</a ${pageObject(4)} 0 R>>>>>>>>>>`;
+      const objects = [picture(12_000), `<</Type/Filespec/F(a)/EF<</F ${pageObject(4) + 2} 0 R>>>>`, picture(12_000)];
+      expect(await partsOf(pdfOfPages(pages, { catalog: form, objects }), 17_000)).toEqual([
+        [3, false, false],
+        [1, false, false],
+      ]);
+    });
   });
 
   test('a split can be cancelled', async () => {

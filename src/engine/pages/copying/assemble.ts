@@ -6,6 +6,7 @@ import { scratchDocument } from '../../../mupdf/scratchDocument';
 import type { PageFile } from '../../../shared/operations/pages';
 import { compactSpecs, isPlainNumbering, specFor } from '../../../shared/pages/labels';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
+import { cutOwnFonts } from '../../reduce/cutOwnFonts';
 import { writeLabelRanges } from '../labels/labelTree';
 import { appendPages } from '../structure/pageTree';
 import { appendOutline, bookmarkForPart, outlineSubset, type OutlineSpec } from './bookmarks';
@@ -61,7 +62,10 @@ export function assemble(parts: AssemblePart[], options: AssembleOptions): PDFDo
 }
 
 export function assembleFile(name: string, parts: AssemblePart[], options: AssembleOptions): PageFile {
-  return destroyAfter(assemble(parts, options), pdf => ({ name, pageCount: pdf.countPages(), bytes: saveThrowAway(pdf).buffer }));
+  return destroyAfter(assemble(parts, options), pdf => {
+    cutOwnFonts(pdf);
+    return { name, pageCount: pdf.countPages(), bytes: saveThrowAway(pdf).buffer };
+  });
 }
 
 /** Some pages of a document as a file of their own, with their bookmarks, labels and attached files. */

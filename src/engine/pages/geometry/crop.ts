@@ -84,7 +84,7 @@ function removeOutside(pdf: PDFDocument, index: number, kept: Rect, leftovers: L
     destroyAfter(pdf.loadPage(index), loaded => loaded.getTransform()),
   );
   const areas = bandsAround(shown).map(rect => ({ rect, quads: [] }));
-  if (redactPage(pdf, index, areas, REMOVAL, leftovers).isPartlyUnread)
+  if (redactPage(pdf, index, areas, { ...REMOVAL, kept: shown }, leftovers).isPartlyUnread)
     throw new Error(
       `Part of page ${index + 1} cannot be read, so its margins cannot be removed for good. They can still be hidden.`,
     );

@@ -4,8 +4,8 @@ import { deleteEntries } from '../../base/dictionaries';
 import { catalogOf, elements, firstVisits } from '../../base/pdfObjects';
 
 const MOST_LEVELS = 256;
-/** /Stm and /StmOwn lead to the forms that hold the tagged content. */
-const TELLING_KEYS = ['Alt', 'ActualText', 'E', 'T', 'Stm', 'StmOwn'];
+/** /Stm and /StmOwn lead to the forms that hold the tagged content, and /AF to a formula's source. */
+const TELLING_KEYS = ['Alt', 'ActualText', 'E', 'T', 'Stm', 'StmOwn', 'AF'];
 
 /** Where the content below a tag lies. */
 interface Whereabouts {

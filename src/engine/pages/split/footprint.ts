@@ -2,13 +2,14 @@
 import type { PDFObject } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { lib, textAt } from '../../../mupdf/library';
-import { n } from '../../base/pdfObjects';
+import { annotationsOf, catalogOf, get, n, subtypeOf } from '../../base/pdfObjects';
+import { lineageOf } from '../../forms/fieldTree';
 import type { SourceDocument } from '../copying/SourceDocument';
 
 const OBJECT_BYTES = 120;
 const MOST_OBJECTS = 100_000;
 /** They lead up to the tree of pages, or over to other pages; but a picture or a pattern may have such a name, too. */
-const NOT_FOLLOWED = ['Parent', 'P', 'Popup', 'IRT', 'Dest', 'A'];
+const NOT_FOLLOWED = ['Parent', 'P', 'Popup', 'IRT', 'Dest', 'A', 'Kids'];
 
 /** Bytes by object number. */
 export type Footprint = Map<number, number>;
@@ -18,8 +19,14 @@ interface Weighed {
   references: number[];
 }
 
-/** Answers the function that tells a page's footprint. What pages share is looked at once. */
-export function footprintReader({ pdf, resources, leftOut }: SourceDocument): (page: PDFObject) => Footprint {
+export interface FootprintReader {
+  ofPage(page: PDFObject): Footprint;
+  ofFile(spec: PDFObject): Footprint;
+}
+
+/** What pages share is looked at once. */
+export function footprintReader({ pdf, resources, leftOut }: SourceDocument): FootprintReader {
+  const formResources = referencesIn(get(get(catalogOf(pdf), 'AcroForm'), 'DR'));
   const weighed = new Map<number, Weighed>();
 
   function weigh(number: number): Weighed {
@@ -29,9 +36,15 @@ export function footprintReader({ pdf, resources, leftOut }: SourceDocument): (p
     }));
   }
 
-  return page => {
+  /** What comes along with a page's fields: those above them, and the fonts of the form. */
+  function formPartsOf(page: PDFObject): number[] {
+    const widgets = annotationsOf(page).filter(annotation => subtypeOf(annotation) === 'Widget');
+    const fields = widgets.flatMap(widget => lineageOf(widget).slice(1)).filter(field => field.isIndirect());
+    return widgets.length > 0 ? [...formResources, ...fields.map(field => field.asIndirect())] : [];
+  }
+
+  function follow(waiting: number[]): Footprint {
     const footprint: Footprint = new Map();
-    const waiting = [page.get('Contents'), resources.of(page), page.get('Annots')].flatMap(referencesIn);
     for (let number = waiting.pop(); number !== undefined && footprint.size < MOST_OBJECTS; number = waiting.pop()) {
       if (footprint.has(number) || leftOut.has(number)) continue;
       const object = weighed.get(number) ?? weigh(number);
@@ -40,6 +53,12 @@ export function footprintReader({ pdf, resources, leftOut }: SourceDocument): (p
       for (const reference of object.references) waiting.push(reference);
     }
     return footprint;
+  }
+
+  return {
+    ofPage: page =>
+      follow([...[page.get('Contents'), resources.of(page), page.get('Annots')].flatMap(referencesIn), ...formPartsOf(page)]),
+    ofFile: spec => follow(referencesIn(spec)),
   };
 }
 

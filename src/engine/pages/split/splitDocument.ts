@@ -23,9 +23,11 @@ export async function splitDocument(
   const parts = planSplit(source, options);
   if (parts.length > MOST_FILES) throw new Error('That would make more than 2,000 files. Choose larger parts.');
   const files: PageFile[] = [];
-  for (const { name, first, last, oversize } of parts) {
+  const limit = options.mode === 'size' ? options.maxBytes! : Infinity;
+  for (const { name, first, last } of parts) {
     if (request.cancelled()) throw new Error(CANCELLED);
-    files.push({ ...extractFile(name, source, indexesBetween(first - 1, last)), ...(oversize && { oversize }) });
+    const file = extractFile(name, source, indexesBetween(first - 1, last));
+    files.push(file.bytes.byteLength > limit ? { ...file, oversize: true } : file);
     request.progress({ done: files.length, total: parts.length } satisfies PagesProgress);
     if (files.length % FILES_BETWEEN_PAUSES === 0) await request.yield();
   }

@@ -62,22 +62,35 @@ function splitAtBookmarks({ pages, bookmarks }: SourceDocument): Group[] {
 /** A part ends before the page that would take it over the limit. What its pages share counts once. */
 function splitBySize(source: SourceDocument, maxBytes: number): Group[] {
   if (!(maxBytes >= SMALLEST_LIMIT)) throw new Error('Choose a file size of at least 10 KB.');
-  const footprintOf = footprintReader(source);
+  const footprintOf = footprintFrom(source);
   const groups: { pages: number[]; estimatedBytes: number }[] = [];
   const held = new Set<number>();
-  source.pages.forEach((page, index) => {
-    const footprint = footprintOf(page);
+  for (const index of source.pages.keys()) {
     let group = groups.at(-1);
-    if (!group || group.estimatedBytes + bytesBeyond(footprint, held) > maxBytes) {
+    if (!group || group.estimatedBytes + bytesBeyond(footprintOf(index, group.pages[0]!), held) > maxBytes) {
       group = { pages: [], estimatedBytes: FILE_BYTES };
       groups.push(group);
       held.clear();
     }
     group.pages.push(index);
+    const footprint = footprintOf(index, group.pages[0]!);
     group.estimatedBytes += bytesBeyond(footprint, held);
     for (const number of footprint.keys()) held.add(number);
-  });
+  }
   return groups.map(group => (group.estimatedBytes > maxBytes ? { ...group, oversize: true } : group));
+}
+
+/** What the page at `index` adds to a part that begins at `start`. Attached files come with the last of their pages. */
+function footprintFrom(source: SourceDocument): (index: number, start: number) => Footprint {
+  const { ofPage, ofFile } = footprintReader(source);
+  const files = source.files.map(({ spec, pages }) => {
+    const owners = pages.size > 0 ? [...pages] : [0, source.pages.length - 1];
+    return { footprint: ofFile(spec), first: Math.min(...owners), last: Math.max(...owners) };
+  });
+  return (index, start) => {
+    const arriving = files.filter(({ first, last }) => last === index && first >= start);
+    return new Map([ofPage(source.pages[index]!), ...arriving.map(file => file.footprint)].flatMap(footprint => [...footprint]));
+  };
 }
 
 function bytesBeyond(footprint: Footprint, held: ReadonlySet<number>): number {

@@ -68,7 +68,7 @@ export function applyStamp(pdf: PDFDocument, indices: number[], spec: StampSpec,
       [STAMP_KEY]: { Kind: KIND_NAME[spec.kind], Id: pdf.newString(id), [STAMP_SPEC_KEY]: description },
     });
     ownResourceList(pdf, page, 'XObject').put(STAMP_PREFIX + id, form);
-    drawOnPage(editor, page, id, spec.kind, body);
+    drawOnPage(editor, page, id, spec.kind, body.artifact);
   }
 
   const tooDamaged: number[] = [];
@@ -91,21 +91,16 @@ function fromPoints(page: PDFObject): string {
   return userUnit(page) === 1 ? turn : `${turn} ${scale} 0 0 ${scale} 0 0 cm`;
 }
 
-function drawOnPage(
-  editor: ContentsEditor,
-  page: PDFObject,
-  id: string,
-  kind: StampKind,
-  { artifact, isBehind }: StampBody,
-): void {
-  const stream = editor.stream(`q /Artifact ${artifact} BDC /${STAMP_PREFIX}${id} Do EMC Q\n`, isBehind ? 'Behind' : 'Front', id);
+function drawOnPage(editor: ContentsEditor, page: PDFObject, id: string, kind: StampKind, artifact: string): void {
+  const role = kind === 'background' ? 'Behind' : 'Front';
+  const stream = editor.stream(`q /Artifact ${artifact} BDC /${STAMP_PREFIX}${id} Do EMC Q\n`, role, id);
   const contents = editor.read(page);
-  if (kind === 'background') contents.behind.splice(backgroundsBelow(page, contents.behind), 0, stream);
-  else (isBehind ? contents.behind : contents.front).push(stream);
+  if (role === 'Behind') contents.behind.splice(backgroundsBelow(page, contents.behind), 0, stream);
+  else contents.front.push(stream);
   editor.write(page, contents);
 }
 
-/** How many backgrounds are drawn first. A new one goes upon them, and beneath the other stamps, which it would hide. */
+/** How many backgrounds are drawn first. A new one goes upon them, and beneath earlier watermarks, which it would hide. */
 function backgroundsBelow(page: PDFObject, behind: PDFObject[]): number {
   const backgrounds = new Set(stampsOn(page).flatMap(stamp => (stamp.kind === 'background' ? stamp.id : [])));
   const first = behind.findIndex(stream => !backgrounds.has(stampIdOf(stream)));

@@ -6,6 +6,7 @@ import { ownResourceList } from '../../base/dictionaries';
 import { entries, get, nameOf, textOf } from '../../base/pdfObjects';
 import { STAMP_FONT_KEY, STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/changing/ownMarks';
 import { ContentsEditor, stampIdOf, type StampedContents } from '../../content/changing/stampedContents';
+import { isSubset } from '../../resources/isSubset';
 import { pageRefs } from '../structure/pageTree';
 
 export const KIND_NAME: Record<StampKind, string> = {
@@ -14,7 +15,6 @@ export const KIND_NAME: Record<StampKind, string> = {
   background: 'Background',
 };
 const NAME_KIND = new Map(Object.entries(KIND_NAME).map(([kind, name]) => [name, kind as StampKind]));
-const SUBSET_NAME = /^[A-Z]{6}\+/;
 
 interface PlacedStamp {
   id: string;
@@ -112,13 +112,4 @@ export function liveStampFonts(pdf: PDFDocument): Map<string, PDFObject> {
     }
   }
   return fonts;
-}
-
-/** It has lost the letters that the earlier stamp did not draw. */
-function isSubset(font: PDFObject): boolean {
-  const names = [font, font.get('DescendantFonts', 0)].flatMap(part => [
-    get(part, 'BaseFont'),
-    get(get(part, 'FontDescriptor'), 'FontName'),
-  ]);
-  return names.some(name => SUBSET_NAME.test(nameOf(name)));
 }

@@ -33,9 +33,10 @@ export interface StampBody {
   resources?: object;
   /** The properties of the artifact as which it is marked. */
   artifact: string;
-  isBehind: boolean;
 }
 
+/** A Mac sets accents apart in the names of files, and text may bring tabs and narrow blanks along, which few fonts have. */
+const settable = (text: string) => text.normalize('NFC').replace(/\s/g, ' ');
 const fill = (color: StampColor) => `${numbersString(color)} rg`;
 
 export function headerFooterBody(spec: HeaderFooterSpec, page: StampedPage, place: PlaceInRun): StampBody {
@@ -43,7 +44,7 @@ export function headerFooterBody(spec: HeaderFooterSpec, page: StampedPage, plac
   const [width, height] = page.size;
   const slots = usedSlots(spec);
   const lines = slots.map(slot => {
-    const line = layoutLine(page.fonts.inStyle({ ...spec, family }), expandTokens(texts[slot]!, spec, place), spec);
+    const line = layoutLine(page.fonts.inStyle({ ...spec, family }), settable(expandTokens(texts[slot]!, spec, place)), spec);
     const room = width - line.width;
     const x = slot.endsWith('Left') ? margins.left : slot.endsWith('Right') ? room - margins.right : room / 2;
     const y = slot.startsWith('top') ? height - margins.top - line.ascent : margins.bottom + line.descent;
@@ -51,7 +52,7 @@ export function headerFooterBody(spec: HeaderFooterSpec, page: StampedPage, plac
   });
   const [subtype, other] = new Set(slots.map(slot => (slot.startsWith('top') ? 'Header' : 'Footer')));
   const artifact = other ? '<</Type /Pagination>>' : `<</Type /Pagination /Subtype /${subtype}>>`;
-  return { content: `${fill(color)}\n${lines.join('')}`, artifact, isBehind: false };
+  return { content: `${fill(color)}\n${lines.join('')}`, artifact };
 }
 
 export function watermarkBody(spec: WatermarkSpec, page: StampedPage, image?: StampImage): StampBody {
@@ -66,18 +67,19 @@ export function watermarkBody(spec: WatermarkSpec, page: StampedPage, image?: St
     content += `q ${toCentre} cm ${matrixString(concat(image.upright, [width, 0, 0, height, -width / 2, -height / 2]))} cm /Im0 Do Q\n`;
   }
   if (text?.trim()) {
-    const line = layoutLine(page.fonts.inStyle({ family, bold }), text, { size });
+    const line = layoutLine(page.fonts.inStyle({ family, bold }), settable(text), { size });
     content += `q ${toCentre} cm ${fill(color)}\n${drawLine(line, -line.width / 2, (line.descent - line.ascent) / 2, page.fontName)}Q\n`;
   }
   const resources = {
-    ExtGState: { GS0: { Type: 'ExtGState', ca: opacity, CA: opacity } },
+    // Really behind, it would be lost on scans and printed web pages, which paint their whole sheet white.
+    ExtGState: { GS0: { Type: 'ExtGState', ca: opacity, CA: opacity, ...(spec.behind && { BM: 'Multiply' }) } },
     ...(image && { XObject: { Im0: image.object } }),
   };
-  return { content, resources, artifact: '<</Type /Pagination /Subtype /Watermark>>', isBehind: spec.behind ?? false };
+  return { content, resources, artifact: '<</Type /Pagination /Subtype /Watermark>>' };
 }
 
 export function backgroundBody({ color = BLACK, opacity = 1 }: BackgroundSpec, { size }: StampedPage): StampBody {
-  const body = { content: `${fill(color)} 0 0 ${numbersString(size)} re f\n`, artifact: '<</Type /Background>>', isBehind: true };
+  const body = { content: `${fill(color)} 0 0 ${numbersString(size)} re f\n`, artifact: '<</Type /Background>>' };
   if (opacity === 1) return body;
   return { ...body, content: `/GS0 gs\n${body.content}`, resources: { ExtGState: { GS0: { Type: 'ExtGState', ca: opacity } } } };
 }

@@ -11,6 +11,7 @@ import { drawingsOnPage } from '../../content/drawings';
 import { fieldNodes, fullName, isFieldNode, typeOf } from '../../forms/fieldTree';
 import { shiftLabels } from '../labels/labelTree';
 import { afterDelete } from '../labels/shiftedRanges';
+import { forgetCaptured } from '../references/forgetCaptured';
 import { removeDanglingReferences } from '../references/pageReferences';
 import { silenceTags } from '../references/silenceTags';
 import { editPages, pageRefs } from './pageTree';
@@ -55,7 +56,8 @@ export function removePages(pdf: PDFDocument, indices: number[]): void {
   // Tags, buttons and threads may still refer to these, and would keep all that they hold in the file.
   for (const object of [...going, ...annotations, ...fields]) emptyDictionary(object);
   for (const page of going) page.delete('Type'); // a reader that repairs a file collects its pages by that
-  removeUndrawn(pdf, drawn);
+  const undrawn = removeUndrawn(pdf, drawn);
+  forgetCaptured(pdf, new Set([...numbersOf(going), ...undrawn]));
 }
 
 /** The object numbers of the pictures, forms, fonts and so on, which resources that stay may list as well. */

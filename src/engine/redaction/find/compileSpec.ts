@@ -100,7 +100,7 @@ function matchesInOrder(lines: TextLine[], order: number[], query: string, optio
     letters.push({ c: LINE_END, line, start, isDoubtful: isInitialOf(next, lines[line]!) || undefined });
   }
   return findText(letters, query, options).map(({ first, last }) => {
-    if (lacksSpace(query[0], letters[first - 1]?.c) || lacksSpace(query.at(-1), letters[last + 1]?.c)) return [];
+    if (goesOn(query[0], letters[first - 1]?.c) || goesOn(query.at(-1), letters[last + 1]?.c)) return [];
     const found = letters.slice(first, last + 1).filter(({ c }) => c !== LINE_END);
     const ends = found.filter(({ line }, at) => line !== found[at + 1]?.line);
     return ends.flatMap(({ line, start, c }) => {
@@ -110,9 +110,12 @@ function matchesInOrder(lines: TextLine[], order: number[], query: string, optio
   });
 }
 
-/** Find overlooks spaces at the ends of a query. Here they are asked for, and the end of a line counts as one. */
-function lacksSpace(endOfQuery = '', neighbour = ''): boolean {
-  return isBlank(endOfQuery) && !isBlank(neighbour);
+/**
+ * Find overlooks spaces at the ends of a query. Here they mean that the word ends there: before a comma, too, since many programs
+ * copy a blank along with a word.
+ */
+function goesOn(endOfQuery = '', neighbour = ''): boolean {
+  return isBlank(endOfQuery) && /[\p{L}\p{M}\p{N}]/u.test(neighbour);
 }
 
 function trimmed(text: string, from: number, to: number): { start: number; end: number } | undefined {

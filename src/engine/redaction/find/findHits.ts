@@ -1,20 +1,13 @@
 // Searches every page for what is to be blacked out.
-import type { PDFPage } from 'mupdf';
 import type { ArgsOf } from '../../../shared/engineOperations';
 import { CANCELLED } from '../../../shared/errorCodes';
 import type { TextLine } from '../../../shared/operations/core';
 import type { RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../shared/operations/redact';
-import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { watchReading } from '../../../mupdf/diagnostics';
-import { extractedLines } from '../../../mupdf/lines';
-import { TEXT_OPTIONS } from '../../../mupdf/readText';
-import { contains } from '../../base/geometry';
-import { quadBounds } from '../../base/quads';
 import { SHOWN_TEXT } from '../../core/shownText';
 import { foundTurned } from '../../core/turnedNumbers';
 import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';
-import { intersects } from '../areas';
+import { ALL_LETTERS } from '../allLetters';
 import { quadsOfRange } from '../textLines';
 import { meet, type LineMatch } from './acrossLines';
 import { matchesAcrossTurn } from './acrossPages';
@@ -52,10 +45,10 @@ export async function findHits(
       continue;
     }
     const shown = context.reading(docId, pageIndex, SHOWN_TEXT);
-    const outside = watchReading(() => destroyAfter(pdf.loadPage(pageIndex), hasTextOutside));
+    const all = context.reading(docId, pageIndex, ALL_LETTERS);
     if (shown.hidesWords) doubts.pictures++;
-    if (outside.result) doubts.outside++;
-    if (shown.breaksOff || outside.breaksOff) doubts.broken++;
+    if (all.standOutside) doubts.outside++;
+    if (shown.breaksOff || all.breaksOff) doubts.broken++;
     const lines = spec.kind === 'literal' ? shown.lines : shown.lines.map(withoutSpacing);
     const usual = matchesIn(lines, search);
     if (before) {
@@ -76,15 +69,6 @@ export async function findHits(
     await request.yield();
   }
   return { hits, truncated, ...doubts };
-}
-
-/** Beyond the page's edges, where readers show nothing and the file keeps it. */
-function hasTextOutside(page: PDFPage): boolean {
-  const edges = page.getBounds();
-  const lines = destroyAfter(page.toStructuredText(`${TEXT_OPTIONS},clip=no`), text =>
-    extractedLines(text, bbox => !contains(edges, bbox)).flat(),
-  );
-  return lines.some(({ chars }) => chars.some(({ c, quad }) => /[\p{L}\p{N}]/u.test(c) && !intersects(quadBounds(quad), edges)));
 }
 
 /** A pattern knows nothing of letters that are set far apart. */

@@ -1,16 +1,18 @@
-// Which glyphs go. A mark made from text takes those whose centre it holds, a drawn area all that it touches.
+// Which glyphs go. A mark made from text takes those whose centre it holds, a drawn area all whose ink it touches.
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { withTrueSizes } from '../../../mupdf/drawnFonts';
+import { drawnGlyphs, type DrawnGlyph } from '../../../mupdf/glyphInk';
 import { extractedLines } from '../../../mupdf/lines';
 import { clamp } from '../../../shared/clamp';
 import type { TextLine } from '../../../shared/operations/core';
-import { concat, distance, expand, point, type Matrix, type Point, type Rect } from '../../base/geometry';
+import { bounds, concat, distance, expand, point, type Matrix, type Point, type Rect } from '../../base/geometry';
+import { Grid } from '../../base/Grid';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
 import type { ObjectDetail } from '../../content/pageDetails';
 import type { ResolvedFont } from '../../fonts/types';
-import { quadBounds, quadCenter } from '../../base/quads';
-import { holds, intersects, mappedCorners, touches, type Patch } from '../areas';
+import { insideRect, quadBounds, quadCenter } from '../../base/quads';
+import { holds, intersects, mappedCorners, rectPatch, touches, type Patch } from '../areas';
 import { isNearTo } from '../textLines';
 
 /** One character for each glyph, wherever it lies. */
@@ -19,83 +21,141 @@ const AS_DRAWN = `${AS_SHOWN},clip=no`;
 /** In thousandths of the size. Many fonts state heights that no letter has, and that reach into the next lines. */
 const ASCENT = { least: 600, most: 900 };
 const DESCENT = { least: -250, most: 0 };
-/** The share of a glyph's box at each side that a drawn area may touch without taking it. */
+/** The same for fonts that draw their letters, in widths of the glyph: their size says nothing. */
+const DRAWN_ASCENT = 3;
+const DRAWN_DESCENT = 1;
+/** The share of a blank's box at each side that a drawn area may touch without taking it. */
 const MARGIN = 0.1;
-/** In points: two origins so close are one. */
-const SAME_PLACE = 0.15;
+/** In points: two origins so close are one. Of a narrow glyph, half its width. */
+const SAME_PLACE = { least: 0.03, most: 0.15 };
+/** In points. */
+const CELL = 16;
 
 /** For each glyph of a run, whether it goes. Empty when the run is far from every mark. */
 export type GlyphChoice = (detail: ObjectDetail, run: TextRun) => boolean[];
 
-/** A glyph as the PDF library sees it, and whether a patch holds its centre. */
-interface SeenGlyph {
-  origin: Point;
-  isHeld: boolean;
+export interface Spared {
+  /** Only those go that the page's edge or a clip hides. */
+  sparesShown?: boolean;
+  /** What a crop keeps: no glyph goes of which ink lies in it. */
+  kept?: Rect;
 }
 
-/**
- * Where the PDF library sees a glyph, its centre counts: marks are made from the library's boxes. It doesn't see hidden ones.
- * With `sparesShown`, only those go that the page's edge or a clip hides.
- */
-export function glyphsUnderMarks(pdf: PDFDocument, model: PageModel, patches: Patch[], sparesShown = false): GlyphChoice {
-  const read = (options: string) =>
-    destroyAfter(pdf.loadPage(model.pageIndex), page => {
-      const extract = (chosen: string, isMeant?: (bbox: Rect) => boolean) =>
-        destroyAfter(page.toStructuredText(chosen), text => extractedLines(text, isMeant));
-      return withTrueSizes(extract(options, isNearTo(patches)), others => extract(`${options},${others}`).flat()).flat();
-    });
-  const lines = read(AS_DRAWN);
-  const seen = new Map(patches.map(patch => [patch, seenAround(patch, lines)]));
-  const shown = sparesShown ? read(AS_SHOWN).flatMap(({ chars }) => chars.map(({ origin }) => origin)) : [];
+/** Where the PDF library sees a glyph, it decides: marks are made from its boxes, and it knows the ink. It doesn't see hidden ones. */
+export function glyphsUnderMarks(
+  pdf: PDFDocument,
+  model: PageModel,
+  patches: Patch[],
+  { sparesShown, kept }: Spared = {},
+  inkAt = inkAround(pdf, model.pageIndex, patches),
+): GlyphChoice {
+  const [fromText, areas] = [patches.filter(patch => patch.isFromText), patches.filter(patch => !patch.isFromText)];
+  const isHeld = glyphsHeld(pdf, model, fromText);
+  const shown = sparesShown ? readGlyphs(pdf, model, patches, AS_SHOWN).flatMap(({ chars }) => chars) : [];
+  const keptPatch = kept && rectPatch(kept);
+
+  function isTouched(inks: Point[][], corners: Point[]): boolean {
+    const liesUnder = (shape: Point[]) => areas.some(area => touches(area, shape));
+    if (inks.length) return inks.some(liesUnder) && !(keptPatch && inks.some(ink => touches(keptPatch, ink)));
+    return kept ? !insideRect(centreOf(corners), kept) : liesUnder(corners);
+  }
+
   return ({ after: { font } }, run) => {
-    const near = patches.filter(patch => isNear(run, patch, model));
-    if (!near.length || !font) return [];
+    if (!font) return [];
     const toPage = concat(run.ctm, model.userToPage);
+    const near = fromText.filter(patch => isNear(run, patch, model));
+    const paintsItself = font.info.subtype === 'Type3';
+    const inksOf = ({ unicode }: Glyph, origin: Point, tolerance: number) =>
+      inkAt(origin, tolerance, unicode).flatMap(({ ink, isIgnored }) => (isIgnored && !paintsItself ? [] : [ink]));
     return run.glyphs.map(glyph => {
       const corners = glyphCorners(glyph, run, font, toPage);
       const origin = point(glyph.origin, model.userToPage);
-      const tolerance = Math.min(SAME_PLACE, distance(corners[0]!, corners[1]!) / 2);
-      if (shown.some(other => distance(other, origin) < tolerance)) return false;
-      return near.some(patch => {
-        const holdsCentre = holds(patch, centreOf(corners));
-        if (!patch.isFromText && (holdsCentre || touches(patch, corners))) return true;
-        const same = seen.get(patch)!.filter(other => distance(other.origin, origin) < tolerance);
-        return same.length ? same.some(other => other.isHeld) : holdsCentre;
-      });
+      const tolerance = toleranceOf(distance(corners[0]!, corners[1]!));
+      if (shown.some(other => distance(other.origin, origin) < tolerance)) return false;
+      if (near.some(patch => isHeld(patch, origin, corners, tolerance))) return true;
+      return areas.length > 0 && isTouched(inksOf(glyph, origin, tolerance), corners);
     });
   };
 }
 
-function seenAround(patch: Patch, lines: TextLine[]): SeenGlyph[] {
-  const around = expand(patch.box, 1);
-  return lines
-    .filter(line => intersects(line.bbox, around))
-    .flatMap(line => line.chars.filter(({ quad }) => intersects(quadBounds(quad), around)))
-    .map(({ origin, quad }) => ({ origin, isHeld: holds(patch, quadCenter(quad)) }));
+/** What leaves ink from a glyph's origin. None for a blank and in a hidden layer. */
+export type InkAt = (origin: Point, tolerance: number, text: string) => Inked[];
+export type Inked = DrawnGlyph & { ink: Point[] };
+
+/** Exact only around the drawn areas. */
+export function inkAround(pdf: PDFDocument, pageIndex: number, patches: Patch[]): InkAt {
+  let inked: Grid<Inked> | undefined;
+  function read(): Grid<Inked> {
+    const found = new Grid<Inked>(CELL);
+    const isNearArea = (box: Rect) => patches.some(patch => !patch.isFromText && intersects(patch.box, box));
+    for (const glyph of destroyAfter(pdf.loadPage(pageIndex), page => drawnGlyphs(page, isNearArea)))
+      if (glyph.ink) found.add(bounds([glyph.origin]), { ...glyph, ink: glyph.ink });
+    return found;
+  }
+  return (origin, tolerance, text) => {
+    // Only now: many pages have no letter near a mark.
+    const near = (inked ??= read()).near(expand(bounds([origin]), tolerance));
+    const same = near.filter(other => distance(other.origin, origin) < tolerance);
+    // A letter and its signs may begin at one point.
+    const alike = same.filter(({ codePoint }) => codePoint === text.codePointAt(0));
+    return alike.length ? alike : same;
+  };
+}
+
+/** How far two origins of a glyph may lie apart. */
+export function toleranceOf(width: number): number {
+  return clamp(width / 2, SAME_PLACE.least, SAME_PLACE.most);
+}
+
+/** What the library reads around the patches. */
+function readGlyphs(pdf: PDFDocument, model: PageModel, patches: Patch[], options: string): TextLine[] {
+  return destroyAfter(pdf.loadPage(model.pageIndex), page => {
+    const extract = (chosen: string, isMeant?: (bbox: Rect) => boolean) =>
+      destroyAfter(page.toStructuredText(chosen), text => extractedLines(text, isMeant));
+    return withTrueSizes(extract(options, isNearTo(patches)), others => extract(`${options},${others}`).flat()).flat();
+  });
+}
+
+function glyphsHeld(pdf: PDFDocument, model: PageModel, patches: Patch[]) {
+  let lines: TextLine[] | undefined;
+  const seen = new Map<Patch, { origin: Point; isHeld: boolean }[]>();
+  function seenAround(patch: Patch) {
+    lines ??= readGlyphs(pdf, model, patches, AS_DRAWN);
+    const around = expand(patch.box, 1);
+    return lines
+      .filter(line => intersects(line.bbox, around))
+      .flatMap(line => line.chars.filter(({ quad }) => intersects(quadBounds(quad), around)))
+      .map(({ origin, quad }) => ({ origin, isHeld: holds(patch, quadCenter(quad)) }));
+  }
+  return (patch: Patch, origin: Point, corners: Point[], tolerance: number) => {
+    if (!seen.has(patch)) seen.set(patch, seenAround(patch));
+    const same = seen.get(patch)!.filter(other => distance(other.origin, origin) < tolerance);
+    return same.length ? same.some(other => other.isHeld) : holds(patch, centreOf(corners));
+  };
 }
 
 /** With room to spare, since a run's box has the heights that its font states. */
-export function isNear(run: TextRun, patch: Patch, { userToPage }: PageModel): boolean {
+function isNear(run: TextRun, patch: Patch, { userToPage }: PageModel): boolean {
   return intersects(patch.box, expand(run.pageBBox, run.userSize * Math.hypot(userToPage[0], userToPage[1]) + 1));
 }
 
-export function centreOf([first, , opposite]: Point[]): Point {
+function centreOf([first, , opposite]: Point[]): Point {
   return [(first![0] + opposite![0]) / 2, (first![1] + opposite![1]) / 2];
 }
 
-/** Without its margin. `toPage` maps from the space in which the run's text object stands. */
-export function glyphCorners(glyph: Glyph, run: TextRun, font: ResolvedFont, toPage: Matrix): Point[] {
-  const { ascent, descent, subtype, wmode } = font.info;
-  // A Type3 font's size says nothing about its glyphs.
-  const [bottom, top] = subtype === 'Type3' ? [descent, ascent] : [within(descent, DESCENT), within(ascent, ASCENT)];
+/** By what the font states, without a margin. `toPage` maps from the space in which the run's text object stands. */
+function glyphCorners(glyph: Glyph, run: TextRun, font: ResolvedFont, toPage: Matrix): Point[] {
   const width = font.width(glyph.code);
-  const { x, y } = wmode === 1 ? font.vertical(glyph.code) : { x: 0, y: 0 };
+  const [bottom, top] = heightsOf(font, width);
+  const { x, y } = font.info.wmode === 1 ? font.vertical(glyph.code) : { x: 0, y: 0 };
   const [marginX, marginY] = [width * MARGIN, (top - bottom) * MARGIN];
   const box: Rect = [marginX - x, bottom + marginY - y, width - marginX - x, top - marginY - y];
   const toText: Matrix = [(run.size * run.hScale) / 100_000, 0, 0, run.size / 1000, 0, run.rise];
   return mappedCorners(box, concat(concat(toText, glyph.textMatrix), toPage));
 }
 
-function within(value: number, { least, most }: { least: number; most: number }): number {
-  return clamp(value, least, most);
+function heightsOf({ info: { ascent, descent, subtype } }: ResolvedFont, width: number): [bottom: number, top: number] {
+  if (subtype !== 'Type3') return [clamp(descent, DESCENT.least, DESCENT.most), clamp(ascent, ASCENT.least, ASCENT.most)];
+  const most = Math.abs(width) || Infinity;
+  return [Math.max(descent, -DRAWN_DESCENT * most), Math.min(ascent, DRAWN_ASCENT * most)];
 }

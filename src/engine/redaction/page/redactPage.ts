@@ -9,7 +9,7 @@ import { area, type Rect } from '../../base/geometry';
 import { entries, get, isPresent } from '../../base/pdfObjects';
 import type { Groups } from '../../content/hiddenGroups';
 import type { PageModel } from '../../content/model';
-import { getPageDetails, type ContentSource } from '../../content/pageDetails';
+import { getPageDetails, lookUp, type ContentSource } from '../../content/pageDetails';
 import { hiddenBy } from '../../content/shownPart';
 import { patchesOf, seenPart, type Patch, type RedactionArea } from '../areas';
 import { paintOver, type Colour } from '../paintOver';
@@ -17,6 +17,7 @@ import { removePictures, type PaperChoice } from '../pictures/removePictures';
 import { removeOverlappingAnnotations, type AnnotationChoice } from '../removeAnnotations';
 import { blankComments } from '../streams';
 import { ContentRewrite } from './ContentRewrite';
+import { codeOf, isWordSign } from './forgetWordSigns';
 import { glyphsUnderMarks, type GlyphChoice } from './glyphsUnderMarks';
 import { withLeftovers, type Leftovers } from './Leftovers';
 import { readExactly } from './readExactly';
@@ -39,6 +40,8 @@ export interface PageOptions extends Omit<RedactionOptions, 'overlayText' | 'rem
   sparedLayers?: Groups;
   /** Only what the page's edge or a clip hides goes. */
   sparesShown?: boolean;
+  /** What a crop keeps, in points of the page as shown. No letter goes of which ink lies in it. */
+  kept?: Rect;
 }
 
 export interface PageOutcome {
@@ -64,7 +67,7 @@ export function redactPage(
   const model = readUnfolded(pdf, index, patches, leftovers);
   const rewrites = rewritesOf(pdf, model);
   const isSpared = options.sparedLayers?.size ? hiddenBy(options.sparedLayers) : () => false;
-  const choose = glyphsUnderMarks(pdf, model, patches, options.sparesShown);
+  const choose = glyphsUnderMarks(pdf, model, patches, options);
   const seen = options.sparesShown ? destroyAfter(pdf.loadPage(index), loaded => loaded.getBounds()) : undefined;
   const job: PageJob = { model, patches, choose, isSpared, seen, options, leftovers };
   const repainted = [...rewrites.values()].flatMap(rewrite => removeContent(pdf, rewrite, job));
@@ -143,25 +146,33 @@ function removeContent(pdf: PDFDocument, rewrite: ContentRewrite, job: PageJob):
   const { userToPage } = model;
   const { lineArt, images, paper, blackBoxes, hidesAreas = blackBoxes } = options;
   const isSpared = (index: number) => job.isSpared(rewrite.source, index);
-  removeText(rewrite, (detail, run) => (isSpared(run.ops.last) ? [] : choose(detail, run)));
+  removeText(rewrite, leftovers, (detail, run) => (isSpared(run.ops.last) ? [] : choose(detail, run)));
   const isDrawingSpared = (index: number) => {
     const object = rewrite.objects.get(index)?.object;
     // Without an object it sets a clip, through which others may show.
     return isSpared(index) || (seen !== undefined && (!object || area(seenPart(object, userToPage, seen)) > 0));
   };
   if (lineArt !== 'none')
-    removeLineArt(rewrite, { patches, method: lineArt, userToPage, straightens: hidesAreas, isSpared: isDrawingSpared });
+    removeLineArt(rewrite, {
+      patches,
+      method: lineArt,
+      userToPage,
+      cuts: hidesAreas,
+      isSpared: isDrawingSpared,
+    });
   if (images === 'none') return [];
   return removePictures(pdf, rewrite, { patches, method: images, userToPage, paper, leftovers, isSpared, seen });
 }
 
-function removeText(rewrite: ContentRewrite, choose: GlyphChoice): void {
+function removeText(rewrite: ContentRewrite, leftovers: Leftovers, choose: GlyphChoice): void {
   const showings = new Map<number, Showing>();
   for (const [index, detail] of rewrite.objects) {
     if (detail.object.kind !== 'text') continue;
     const goes = choose(detail, detail.object);
     showings.set(index, { detail, run: detail.object, goes });
     if (goes.includes(true)) rewrite.touched.add(index);
+    for (const sign of detail.object.glyphs.filter((glyph, at) => goes[at] && isWordSign(glyph)))
+      leftovers.noteWordSign({ font: lookUp(rewrite.source, 'Font', detail.object.fontResName), code: codeOf(sign) });
   }
   removeGlyphs(rewrite.operations, showings);
   keepTextClips(rewrite.operations, showings);

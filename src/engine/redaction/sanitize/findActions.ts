@@ -1,7 +1,7 @@
 // Finds scripts and form actions: on the document, its pages, bookmarks, annotations and fields, and chained behind harmless ones.
 import type { PDFObject } from 'mupdf';
 import type { SanitizeKey } from '../../../shared/sanitizeKinds';
-import { deleteFromArray } from '../../base/dictionaries';
+import { deleteFromArray, dictionariesWith } from '../../base/dictionaries';
 import { catalogOf, elements, firstVisits, get, identityOf, nameOf, subtypeOf } from '../../base/pdfObjects';
 import { emptyStrayPage, templatePages } from '../removeUnseenCopies';
 import type { Findings } from './Findings';
@@ -55,6 +55,9 @@ export function findActions(findings: Findings, pages: PDFObject[], annotations:
   findInChain(findings, catalog, 'OpenAction', false);
   for (const holder of [catalog, ...pages]) findings.addEntry('javascript', holder, 'AA');
   for (const bookmark of bookmarksOf(catalog)) findInChain(findings, bookmark, 'A', false);
+  // A 3D drawing runs it when it is shown.
+  for (const drawing of dictionariesWith(findings.pdf, 'OnInstantiate'))
+    findings.addEntry('javascript', drawing, 'OnInstantiate');
 
   const fields = treeNodes(elements(get(form, 'Fields')), kidsOf).filter(field => !going.has(identityOf(field)));
   const holders = new Map([

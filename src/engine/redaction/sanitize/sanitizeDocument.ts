@@ -42,7 +42,8 @@ function reasonToRemove(annotation: PDFObject, options: SanitizeOptions, hidden?
   const subtype = subtypeOf(annotation);
   if (options.embeddedFiles && subtype === 'FileAttachment') return 'embeddedFiles';
   if (options.links && subtype === 'Link') return 'links';
-  if (options.annotations && isComment(subtype)) return 'annotations';
+  // Programs put headers and page numbers on as watermarks.
+  if (options.annotations && isComment(subtype) && subtype !== 'Watermark') return 'annotations';
   return hidden && isHiddenOC(get(annotation, 'OC'), hidden) ? 'hiddenLayers' : undefined;
 }
 
@@ -77,6 +78,11 @@ function findEmbeddedFiles(findings: Findings, annotations: PDFObject[]): void {
 
   const attached = annotations.filter(annotation => subtypeOf(annotation) === 'FileAttachment');
   const counted = new Map([...files, ...attached.map(annotation => get(annotation, 'FS'))].map(file => [identityOf(file), file]));
+  for (const media of annotations.map(annotation => get(annotation, 'RichMediaContent'))) {
+    const assets = namedValues(get(media, 'Assets'));
+    findings.addEntry('embeddedFiles', media, 'Assets', assets.filter(file => !counted.has(identityOf(file))).length);
+    for (const file of assets) counted.set(identityOf(file), file);
+  }
   for (const holder of dictionariesWith(findings.pdf, 'AF')) {
     const value = get(holder, 'AF');
     const associated = (value.isArray() ? elements(value) : [value]).filter(file => isPresent(get(file, 'EF')));

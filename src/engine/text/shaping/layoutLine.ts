@@ -2,7 +2,7 @@
 import type { Font } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
-import { standardCode } from '../../../shared/standardLetters';
+import { standardCode, UNSEEN_LETTER } from '../../../shared/standardLetters';
 import type { TextDirection } from '../../../shared/text/paragraphs';
 import type { Bidi } from './bidi';
 import type { ShapedGlyph, Shaper } from './shape';
@@ -11,6 +11,8 @@ import type { ShapedGlyph, Shaper } from './shape';
 const LATIN_HEIGHTS = { ascent: 0.75, descent: 0.22 };
 const ARABIC_HEIGHTS = { ascent: 0.9, descent: 0.45 };
 const EMPTY_HEIGHTS = { ascent: 0.8, descent: 0.25 };
+/** Word's, at which no line ends. Many fonts lack them, and some draw them as another sign. */
+const UNUSUAL_HYPHEN = /[\u2010\u2011]/;
 
 export interface FontUse {
   /** Written into the font's object, to find it again. */
@@ -102,13 +104,14 @@ function groupsOf(fonts: LineFonts, text: string, style: LineStyle): Group[] {
   const groups: Group[] = [];
   for (const position of visualOrder(0, text.length)) {
     const character = characters.get(position);
-    if (character === undefined) continue;
-    const font = fonts.fontFor(character);
+    if (character === undefined || UNSEEN_LETTER.test(character)) continue;
+    const shown = UNUSUAL_HYPHEN.test(character) ? '-' : character;
+    const font = fonts.fontFor(shown);
     const rtl = levels[position]! % 2 === 1;
     if (groups.at(-1)?.font !== font || groups.at(-1)?.rtl !== rtl)
       groups.push({ font, rtl, logicalStart: position, characters: [] });
     const group = groups.at(-1)!;
-    group.characters.push(character);
+    group.characters.push(shown);
     group.logicalStart = Math.min(group.logicalStart, position);
   }
   return groups;

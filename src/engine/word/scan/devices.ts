@@ -1,37 +1,13 @@
 // What the scan's listening devices share.
-import type { Color, ColorSpace, Device, StrokeState } from 'mupdf';
+import type { Color, ColorSpace, Device } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
-import { listen, type DeviceCallbacks } from '../../../mupdf/listen';
 import { paintedColours } from '../../../mupdf/paintedColours';
 import { clamp } from '../../../shared/clamp';
 import type { Colour } from '../../../shared/word/pageLayout';
 import { BLACK } from '../measures/colours';
 import { largest } from '../measures/numbers';
-
-/** The package takes null here, whatever its types say. */
-export const NO_STROKE = null as unknown as StrokeState;
-
-/** Hands `run` a device with these callbacks. What a callback receives is destroyed when it returns. */
-export function withListener(callbacks: DeviceCallbacks, run: (device: Device) => void): void {
-  const releasing = Object.entries(callbacks).map(([name, callback]) => [
-    name,
-    (...args: unknown[]) => {
-      try {
-        return callback(...args);
-      } finally {
-        for (const argument of args) (argument as { destroy?(): void } | undefined)?.destroy?.();
-      }
-    },
-  ]);
-  const { device, finish } = listen(Object.fromEntries(releasing));
-  try {
-    run(device);
-  } finally {
-    finish();
-  }
-}
 
 /**
  * The package takes one, three or four components. Print shops mix two inks, or more than four, which are told by the strongest;

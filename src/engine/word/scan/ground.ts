@@ -1,6 +1,7 @@
 // Paints what lies behind a page's text: without the text, and without what is written as pictures or tables.
 import type { ColorSpace, Device, DisplayList, Path, Pixmap } from 'mupdf';
 import type { DeviceCallbacks } from '../../../mupdf/listen';
+import { NO_STROKE, withListener } from '../../../mupdf/listen';
 import type { Box, Colour } from '../../../shared/word/pageLayout';
 import { clamp } from '../../../shared/clamp';
 import { area, concat, intersect, transformRect, type Matrix } from '../../base/geometry';
@@ -8,7 +9,7 @@ import { isSideLine } from '../layout/ground';
 import { expansion, width } from '../measures/boxes';
 import { BLACK, isWhite } from '../measures/colours';
 import { best } from '../measures/numbers';
-import { ink, NO_STROKE, toRGB, withListener } from './devices';
+import { ink, toRGB } from './devices';
 import { UNIT_SQUARE } from './readImage';
 import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './renders';
 import { emptyDrawing, ruleBox, sortPath, walkPath, type Paint } from './sortPath';

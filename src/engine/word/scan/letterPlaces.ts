@@ -1,11 +1,11 @@
 // Notes where a page draws its letters, and which of them it paints over afterwards.
 import type { Image, Path, PDFPage, Text } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { withListener } from '../../../mupdf/listen';
 import type { Box } from '../../../shared/word/pageLayout';
 import { area, bounds, concat, intersect, point, transformRect, type Matrix, type Point } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
 import { inside } from '../measures/boxes';
-import { withListener } from './devices';
 import { shownDrawings } from './drawnComments';
 import { UNIT_SQUARE, withMask } from './readImage';
 import { asRect, walkPath } from './sortPath';

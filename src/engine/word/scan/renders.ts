@@ -2,11 +2,12 @@
 import type { Device, DisplayList, Pixmap, Text } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
+import { withListener } from '../../../mupdf/listen';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { area, concat, intersect, transformRect, translate, type Matrix } from '../../base/geometry';
 import { LEVEL_SLOPE } from '../../paragraphs/layoutBasis';
 import { height, width } from '../measures/boxes';
-import { ink, withListener } from './devices';
+import { ink } from './devices';
 import { isWatermark } from './watermarks';
 
 export type Encoded = Pick<WordPicture, 'data' | 'format'>;

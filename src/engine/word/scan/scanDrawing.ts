@@ -1,10 +1,11 @@
 // Listens to what a page paints, and sorts it into rules, fills, shapes and pictures.
 import type { Device, PDFDocument, PDFPage, PDFWidget } from 'mupdf';
 import type { DeviceCallbacks } from '../../../mupdf/listen';
+import { NO_STROKE, withListener } from '../../../mupdf/listen';
 import type { Box, Colour, WordPicture } from '../../../shared/word/pageLayout';
 import { intersect, transformRect, type Matrix } from '../../base/geometry';
 import { expansion, height, holds, isEmpty, overlap } from '../measures/boxes';
-import { NO_STROKE, toRGB, withListener } from './devices';
+import { toRGB } from './devices';
 import { isSamePicture } from '../measures/blocks';
 import { dottedRules } from './dottedRules';
 import { isDrawnComment, isSeenSignature } from './drawnComments';

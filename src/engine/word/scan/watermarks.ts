@@ -1,11 +1,11 @@
 // Finds the watermarks that are text. Read as text, their huge letters would mix with the lines that they lie on.
 import type { PDFPage, Text } from 'mupdf';
+import { NO_STROKE, withListener } from '../../../mupdf/listen';
 import type { Box } from '../../../shared/word/pageLayout';
 import { concat, transformRect, type Matrix } from '../../base/geometry';
 import type { ContentObject, PageModel } from '../../content/model';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { expansion, holdsCentre } from '../measures/boxes';
-import { NO_STROKE, withListener } from './devices';
 
 /** In points. */
 const SMALLEST = 30;

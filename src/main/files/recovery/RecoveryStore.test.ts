@@ -117,6 +117,13 @@ test('a manifest of version 1 restores, and becomes version 2', async () => {
   });
 });
 
+test.each([['a.pdf'], { a: 1 }, undefined])('work whose manifest has %j for a name is still offered', async name => {
+  await write(1);
+  const path = join(folder, 'doc.json');
+  writeFileSync(path, JSON.stringify({ ...JSON.parse(readFileSync(path, 'utf8')), name, originalPath: name }));
+  expect(await store.recoveryEntries()).toMatchObject([{ id: 'doc', name: 'Untitled.pdf', revision: 1 }]);
+});
+
 test('a manifest cannot name the files of others', async () => {
   await write(1, { id: 'other' });
   const others = readdirSync(folder);

@@ -48,12 +48,19 @@ function validSnapshotName(id: string, name: string): boolean {
   return basename(name) === name && name.startsWith(`${id}-`) && name.endsWith('.pdf');
 }
 
-/** What a manifest file holds, in today's form and without entries that make no sense; null when it is not one of `id`. */
+/** What a manifest file holds, in today's form and without what makes no sense; null when it is not one of `id`. */
 export function manifestFrom(stored: unknown, id: string): RecoveryManifest | null {
   if (!isRecord(stored) || stored.id !== id) return null;
-  const current = stored.version === 1 ? fromVersion1(stored) : stored;
+  const current: Record<string, unknown> = stored.version === 1 ? fromVersion1(stored) : stored;
   if (current.version !== 2 || !Array.isArray(current.snapshots)) return null;
-  return { ...current, snapshots: current.snapshots.filter(entry => isSnapshot(entry, id)) } as RecoveryManifest;
+  const { name, originalPath } = current;
+  return {
+    version: 2,
+    id,
+    name: typeof name === 'string' ? name : 'Untitled.pdf',
+    ...(typeof originalPath === 'string' && { originalPath }),
+    snapshots: current.snapshots.filter(entry => isSnapshot(entry, id)),
+  };
 }
 
 /** Version 1 held one snapshot, flat beside the other keys. */

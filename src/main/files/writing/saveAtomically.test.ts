@@ -3,11 +3,13 @@ import {
   chmodSync,
   chownSync,
   closeSync,
+  existsSync,
   lstatSync,
   mkdirSync,
   openSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -59,6 +61,26 @@ test.runIf(hasLists)('who was named one by one for a file can still read it, and
   const before = list();
   await save(target, { isDocument: true });
   expect([textOf(target), list()]).toEqual(['new', before]);
+});
+
+test.runIf(hasLists)('nobody who may write to the folder can have another file opened to all', async () => {
+  const secret = join(folder, 'secret');
+  writeFileSync(secret, 'private', { mode: 0o600 });
+  writeFileSync(target, 'old');
+  execFileSync('setfacl', ['-m', 'u:1234:rw', target]);
+  const { mode } = statSync(target);
+  onTestFinished(
+    beforeDiskSteps(({ name, path }) => {
+      const [isSwapped, aside] = [existsSync(`${path}.aside`), `${path}.aside`];
+      if (name === 'chown' && !isSwapped) {
+        renameSync(path, aside);
+        symlinkSync(secret, path);
+      }
+      if (name === 'chmod') renameSync(aside, path);
+    }),
+  );
+  await save(target, { isDocument: true });
+  expect([textOf(target), statSync(target).mode, statSync(secret).mode & 0o777]).toEqual(['new', mode, 0o600]);
 });
 
 test.runIf(hasLists && process.getuid?.() === 0)('who may change a file by name does not lock its owner out', async () => {

@@ -141,7 +141,7 @@ const writeToDisk = onDrive(
     try {
       await file.writeFile(bytes);
       if (existing)
-        await takeOverAccess(file, existing, isDocument ? (...kept) => copyAccessList(existing.path, path, ...kept) : undefined);
+        await takeOverAccess(file, existing, isDocument ? (...kept) => copyAccessList(existing.path, file, ...kept) : undefined);
       await file.sync();
     } finally {
       await file.close();
@@ -179,9 +179,15 @@ const run = promisify(execFile);
 /**
  * A folder's owner may have given people rights by name, which Node can't read. The mode's middle digit is then the most that any
  * of them may do: alone it would let the whole group in. Who changes another's file by such a right becomes the owner of the new
- * one, and the former owner must not be locked out.
+ * one, and the former owner must not be locked out. The new file is given open: whoever else may write to the folder could put a
+ * link to another file under its name.
  */
-async function copyAccessList(from: string, to: string, ...[hasGroup, formerOwner]: Parameters<CopyList>): Promise<boolean> {
+async function copyAccessList(
+  from: string,
+  { fd }: FileHandle,
+  ...[hasGroup, formerOwner]: Parameters<CopyList>
+): Promise<boolean> {
+  const to = `/proc/${process.pid}/fd/${fd}`;
   if (hasGroup) await run('cp', ['--attributes-only', '--preserve=mode,xattr', '--', from, to]); // with the desktop's tags
   if (hasGroup && formerOwner === undefined) return true;
   const { stdout } = await run('getfacl', ['-cpnsE', '--', from]);

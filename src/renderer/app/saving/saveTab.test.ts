@@ -100,6 +100,17 @@ test('an undo step that begins behind the question about the password is in the 
   ]);
 });
 
+test.each([
+  [1, 'Saved a.pdf. 1 redaction mark is not applied yet: the words under it can still be read.'],
+  [2, 'Saved a.pdf. 2 redaction marks are not applied yet: the words under them can still be read.'],
+])('saving says that %i redaction marks have removed nothing', async (marks, told) => {
+  const docId = openTab('a.pdf');
+  const usual = operations['core.save'].getMockImplementation()!;
+  operations['core.save'].mockImplementationOnce(args => ({ ...(usual(args) as object), marks }));
+  await save(docId);
+  expect(shownToast()).toBe(told);
+});
+
 test('nothing is saved when an open editor cannot hand its text over', async () => {
   const docId = openTab('a.pdf');
   onTestFinished(holdEdit(docId, () => false));

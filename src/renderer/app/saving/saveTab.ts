@@ -2,6 +2,7 @@
 import { OBJECTS_LEFT_OUT, type DocumentInfo, type EncryptionDecision } from '../../../shared/documents';
 import { pdfNameOf } from '../../../shared/fileNames';
 import type { SaveResult } from '../../../shared/operations/core';
+import { unappliedMarksText } from '../../../shared/plural';
 import type { Payload } from '../../../shared/requests';
 import { bridge } from '../../bridge';
 import { errorText } from '../../kit/errorText';
@@ -93,7 +94,8 @@ async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDe
     const history = redactionApplied && !isUndone(docId) ? await clearHistory(docId) : undefined;
     isPermanent = history?.cleared ?? false;
     host.emitDocument('saved', documentRef(tabFor(docId) ?? tab));
-    toast(history ? `Saved ${file.name}. ${history.sentence}` : `Saved ${file.name}`);
+    const more = [history?.sentence, saved.marks && unappliedMarksText(saved.marks)].filter(Boolean);
+    toast(more.length ? [`Saved ${file.name}.`, ...more].join(' ') : `Saved ${file.name}`);
     return true;
   } finally {
     saveEnds(docId, isPermanent);

@@ -44,8 +44,8 @@ function ModeTools() {
   useResize(toolbar, fitLabels, items.map(item => item.id).join());
   return (
     <Toolbar ref={toolbar} label={`${mode} tools`}>
-      {items.map(({ id, command, label }) => (
-        <ToolButton key={id} command={host.commands.get(command)!} label={label} />
+      {items.map(({ id, command, label, isFirst }) => (
+        <ToolButton key={id} command={host.commands.get(command)!} label={label} isFirst={isFirst} />
       ))}
       {items.length === 0 && (
         <p className="muted cut">
@@ -56,17 +56,36 @@ function ModeTools() {
   );
 }
 
-/** Labels show when all of them fit, else none does. */
+/** As many labels show as have room. */
 function fitLabels(toolbar: HTMLElement): void {
-  const { classList } = toolbar.parentElement!;
-  classList.remove('no-labels');
-  classList.toggle('no-labels', toolbar.scrollWidth > toolbar.clientWidth);
+  const buttons = [...toolbar.querySelectorAll<HTMLElement>(':scope > button:has(> svg)')];
+  const [first, others] = [buttons.filter(isFirst), buttons.filter(button => !isFirst(button))];
+  for (const button of buttons) button.dataset.label = 'unseen';
+  for (const button of [...first, ...others]) {
+    delete button.dataset.label;
+    if (toolbar.scrollWidth <= toolbar.clientWidth) continue;
+    button.dataset.label = 'unseen';
+    return;
+  }
 }
 
-function ToolButton({ command, label = command.title }: { command: CommandSpec; label?: string }) {
+const isFirst = (button: HTMLElement) => button.dataset.first !== undefined;
+
+interface ToolButtonProps {
+  command: CommandSpec;
+  label?: string;
+  isFirst?: boolean;
+}
+
+function ToolButton({ command, label = command.title, isFirst }: ToolButtonProps) {
   const pressed = useApp(() => command.pressed?.());
   return (
-    <Button title={titleWithShortcut(command.title, command.shortcut)} aria-pressed={pressed} onClick={() => execute(command.id)}>
+    <Button
+      title={titleWithShortcut(command.title, command.shortcut)}
+      data-first={isFirst || undefined}
+      aria-pressed={pressed}
+      onClick={() => execute(command.id)}
+    >
       {command.icon && <command.icon />}
       <span>{label}</span>
     </Button>

@@ -26,7 +26,7 @@ export function FindBar() {
       <Search />
       <FindField />
       <span className="count" aria-live="polite">
-        {hitCount > 0 ? `${hitIndex + 1} of ${hitCount}` : searching ? 'Searching…' : '0 results'}
+        {hitCount > 0 ? `${hitIndex + 1} of ${hitCount}${searching ? ' so far' : ''}` : searching ? 'Searching…' : '0 results'}
       </span>
       {unsearched > 0 && (
         <span className="unsearched cut" role="status">

@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pagesWithIds } from '../../../../test/support/fakeEngineClient';
-import { openTab } from '../../../../test/support/fakeWindow';
+import { openTab, resetWindow } from '../../../../test/support/fakeWindow';
 import { PrintOptionsForm } from './PrintOptionsForm';
 
 vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
+beforeEach(resetWindow);
 afterEach(cleanup);
 
 test('a wrong range is told at its field, and every choice stays', () => {

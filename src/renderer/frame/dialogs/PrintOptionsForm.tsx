@@ -8,6 +8,7 @@ import { Check, Field } from '../../kit/forms';
 import { NumberInput } from '../../kit/inputs';
 import { errorText } from '../../kit/errorText';
 import { ErrorText, Note } from '../../kit/messages';
+import { UnappliedMarksNotice } from '../../services/export/UnappliedMarksNotice';
 import { activeTab } from '../../state/store';
 
 const SIZINGS: Option<PrintChoice['sizing']>[] = [
@@ -65,6 +66,7 @@ export function PrintOptionsForm({ pageCount, onAnswer }: PrintOptionsFormProps)
       </Field>
       <Check label="Grayscale" checked={grayscale} onChange={setGrayscale} />
       <Note>In the next step, choose your printer.</Note>
+      <UnappliedMarksNotice docId={activeTab()!.info.docId} />
     </DialogForm>
   );
 }

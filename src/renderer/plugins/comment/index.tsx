@@ -1,6 +1,7 @@
 // Comment mode: marking, drawing, notes and their replies.
 import { Layers, MessagesSquare } from 'lucide-react';
 import { lazy, Suspense } from 'react';
+import { showPanel, togglePanel } from '../../app/panels';
 import { definePlugin } from '../../host/definePlugin';
 import type { CommandSpec, PluginContext } from '../../host/types';
 import { mountDialogRoot, openSharedDialog } from '../../kit/dialogs/sharedDialogs';
@@ -13,6 +14,9 @@ import './toolbar.css';
 import { activateTool, followMode, isInMode, MODE, pageToolId, PANEL } from './tools/commentMode';
 import { COMMENT_TOOLS } from './tools/commentTools';
 import { loadStyles, useTools, type StampChoice, type ToolId } from './tools/toolStore';
+
+/** Those that people begin with. */
+const FIRST_TOOLS: ToolId[] = ['highlight', 'note', 'textbox'];
 
 const overlay = loadedAhead(async () => (await import('./tools/CommentOverlay')).CommentOverlay);
 const CommentsPanel = lazy(async () => ({ default: (await import('./panels/CommentsPanel')).CommentsPanel }));
@@ -69,8 +73,9 @@ export default definePlugin({
 /** Its button closes the list, too. Who calls it by name wants to be there. */
 function showList(): void {
   const isPressed = document.activeElement?.closest('.context-toolbar') != null;
-  useApp.setState(({ sidebar }) => ({ sidebar: isPressed && sidebar === PANEL ? '' : PANEL }));
-  if (!isPressed) focusList();
+  if (isPressed) return togglePanel(PANEL);
+  showPanel(PANEL);
+  focusList();
 }
 
 function focusList(): void {
@@ -80,9 +85,9 @@ function focusList(): void {
   else if (useApp.getState().sidebar === PANEL) requestAnimationFrame(focusList);
 }
 
-function addCommand(context: PluginContext, command: CommandSpec): void {
+function addCommand(context: PluginContext, command: CommandSpec, isFirst?: boolean): void {
   context.commands.register({ ...command, enabled: () => context.documents.active() !== null });
-  context.toolbar.addItem(MODE, { id: command.id, command: command.id });
+  context.toolbar.addItem(MODE, { id: command.id, command: command.id, isFirst });
 }
 
 function registerTool(context: PluginContext, tool: ToolId): void {
@@ -93,7 +98,7 @@ function registerTool(context: PluginContext, tool: ToolId): void {
     cursor,
     overlay: ({ page }) => <overlay.Component key={`${page.docId} ${page.pageId}`} page={page} tool={tool} />,
   });
-  addCommand(context, {
+  const command: CommandSpec = {
     id: `comment.tool.${tool}`,
     title,
     icon,
@@ -102,7 +107,8 @@ function registerTool(context: PluginContext, tool: ToolId): void {
       await overlay.prepare();
       return tool === 'stamp' ? chooseStamp() : activateTool(tool);
     },
-  });
+  };
+  addCommand(context, command, FIRST_TOOLS.includes(tool));
 }
 
 async function chooseStamp(): Promise<void> {

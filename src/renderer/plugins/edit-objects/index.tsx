@@ -2,6 +2,7 @@
 import { Crop, ImagePlus, MousePointer2, Replace, SlidersHorizontal } from 'lucide-react';
 import { lazy, Suspense } from 'react';
 import { definePlugin } from '../../host/definePlugin';
+import { openInspector } from '../../app/panels';
 import type { CommandSpec, Dispose, PluginContext } from '../../host/types';
 import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { host } from '../../state/host';
@@ -117,15 +118,10 @@ function followWindow(controller: ObjectsController): Dispose {
     controller.invalidate(docId);
     cancelCrop(controller);
   });
-  let wasInspectorOpen = false;
   return useApp.subscribe((now, before) => {
     const leftEditMode = before.mode === 'Edit' && now.mode !== 'Edit';
     // It comes with the mode: at "Fit width" the page would otherwise shrink under the first click on an object.
-    if (now.mode === 'Edit' && before.mode !== 'Edit') {
-      wasInspectorOpen = now.inspector;
-      useApp.setState({ inspector: true });
-    }
-    if (leftEditMode && !wasInspectorOpen) useApp.setState({ inspector: false });
+    if (now.mode === 'Edit' && before.mode !== 'Edit') openInspector();
     if (!leftEditMode && now.activeId === before.activeId) return;
     cancelCrop(controller);
     disarmPaste(controller);

@@ -1,8 +1,9 @@
 // Offers a page's objects to the edit overlay.
 import { lazy } from 'react';
+import { openInspector } from '../../app/panels';
 import type { EditProvider, PageGeometry } from '../../host/types';
 import { groupedPlural } from '../../services/pages/pageTexts';
-import { activeTab, useApp } from '../../state/store';
+import { activeTab } from '../../state/store';
 import { whenPressEnds } from '../../viewer/edit-overlay/pressOutcome';
 import { CSS_DPI } from '../../viewer/layout/rows';
 import { hitObject, isObjectItem, isPicture, kinds, providerId, stayingClip } from './objectItems';
@@ -37,7 +38,7 @@ export function objectProvider(controller: ObjectsController): EditProvider {
 
     onActivate() {
       controller.set({ allUses: false });
-      void whenPressEnds().then(() => useApp.setState({ inspector: true }));
+      void whenPressEnds().then(openInspector);
     },
 
     beginResize(items, page, shift) {

@@ -1,9 +1,10 @@
 // Adding, replacing, cropping and extracting pictures.
 import type { Point, Rect } from '../../../shared/pageSpaces';
+import { openInspector } from '../../app/panels';
 import { bridge } from '../../bridge';
 import { inverse, pageSize, transformRect, uToP } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
-import { activeTab, useApp } from '../../state/store';
+import { activeTab } from '../../state/store';
 import { takeBackToast } from '../../state/ui';
 import { revealRect } from '../../viewer/viewerHandle';
 import { placement, userToHost } from './objectGeometry';
@@ -81,7 +82,7 @@ async function placePicture(
   const shown = placement<'shown'>(...size, [0, 0, ...pageSize(page)], point && uToP(page, point));
   const { userToPage } = await controller.readings.read(page);
   await controller.edit({ type: 'insert', bytes, rect: transformRect(inverse(userToPage), shown) }, page);
-  useApp.setState({ inspector: true });
+  openInspector();
   reveal(page, shown);
   controller.set({ addedTo: page });
 }

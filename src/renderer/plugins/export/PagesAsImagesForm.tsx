@@ -19,7 +19,7 @@ import { Note } from '../../kit/messages';
 import { eachPageOfCopy } from '../../services/export/eachPageOfCopy';
 import { exportFileName, USUAL_PATTERN } from '../../services/export/exportNames';
 import { PagePicker, usePages } from '../../services/export/PagePicker';
-import { UnprotectedNote } from '../../services/export/UnprotectedNote';
+import { NewFileNotices } from '../../services/export/NewFileNotices';
 import { useExportRun, type ExportProgress } from '../../services/export/useExportRun';
 import { withIsolatedCopy } from '../../services/isolated-copy/withIsolatedCopy';
 import { queueOf } from '../../state/engine';
@@ -157,7 +157,7 @@ function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; 
       <Note>
         {`Use {name} for the document name, {page} for the page number and {label} for the page label. Example: ${nameOf(indices[0] ?? 0)}. Existing files are never replaced.`}
       </Note>
-      <UnprotectedNote docId={docId} />
+      <NewFileNotices docId={docId} />
     </DialogForm>
   );
 }

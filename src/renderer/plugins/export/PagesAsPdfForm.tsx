@@ -9,7 +9,7 @@ import { Note } from '../../kit/messages';
 import { AttachedFilesNote } from '../../services/export/AttachedFilesNote';
 import { partFileName } from '../../services/export/exportNames';
 import { PagePicker, usePages } from '../../services/export/PagePicker';
-import { UnprotectedNote } from '../../services/export/UnprotectedNote';
+import { NewFileNotices } from '../../services/export/NewFileNotices';
 import { useExportRun, type ExportProgress } from '../../services/export/useExportRun';
 import { withIsolatedCopy } from '../../services/isolated-copy/withIsolatedCopy';
 import { tabFor } from '../../state/store';
@@ -50,7 +50,7 @@ function PagesAsPdfForm({ context, docId, close }: { context: PluginContext; doc
       <PagePicker pages={pages} />
       <Note>The chosen pages are copied into a new PDF in document order. This document is not changed.</Note>
       <AttachedFilesNote docId={docId} />
-      <UnprotectedNote docId={docId} />
+      <NewFileNotices docId={docId} />
       {progress && <Progress {...progress} />}
     </DialogForm>
   );

@@ -52,7 +52,8 @@ describe('closing a tool at work', () => {
     called = [];
     engineAnswers.mockImplementation(method => {
       called.push(method);
-      return method === slow ? new Promise(resolve => (answer = resolve)) : undefined;
+      if (method === slow) return new Promise(resolve => (answer = resolve));
+      return method === 'redact.marks' ? [] : undefined;
     });
     openTab('a.pdf');
     render(<DialogHost />);

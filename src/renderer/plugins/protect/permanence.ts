@@ -2,9 +2,11 @@
 import type { OpResult } from '../../../shared/documents';
 import { bridge } from '../../bridge';
 import type { PluginContext } from '../../host/types';
-import { noteRemoval } from '../../state/removals';
+import { awaitsSave, noteRemoval } from '../../state/removals';
 import { tabFor } from '../../state/store';
+import { shortenNotices } from '../../state/ui';
 import { handleToKeepFor } from '../../strip/keepForRecentFiles';
+import { NOT_SAVED_YET } from './redaction/appliedText';
 
 const THUMBNAIL_WIDTH = 180;
 
@@ -17,6 +19,7 @@ export function makePermanentAtSave(docId: string, { journal }: OpResult): void 
 
 export function followSaves(context: PluginContext): void {
   context.documents.subscribe('saved', ({ docId }) => {
+    if (!awaitsSave(docId)) shortenNotices(docId, NOT_SAVED_YET);
     // The save has deleted the old picture, so a failure leaves none.
     if (thumbnailRefresh.delete(docId)) refreshRecentThumbnail(context, docId).catch(() => {});
   });

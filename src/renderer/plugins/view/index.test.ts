@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { changeResult, engineAnswers } from '../../../../test/support/fakeEngineClient';
-import { main, openTab, resetWindow } from '../../../../test/support/fakeWindow';
+import { main, openTab, resetWindow, shownToast } from '../../../../test/support/fakeWindow';
 import { useFrame } from '../../app/frameStore';
 import { windowActions } from '../../app/windowActions';
 import { host } from '../../state/host';
 import { actions } from '../../state/windowHooks';
 import { activeTab, useApp } from '../../state/store';
+import { useUI } from '../../state/ui';
 import view from '.';
 
 vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
@@ -42,4 +43,15 @@ test('a zoom step ends the fit, the view turns full circle, and the sidebar come
   useApp.setState({ sidebar: 'Layers' });
   for (const shortcut of ['ctrl+=', 'ctrl+r', 'ctrl+b', 'ctrl+b']) await press(shortcut);
   expect([activeTab(), useApp.getState().sidebar]).toMatchObject([{ zoom: 1.5, fit: undefined, rotation: 0 }, 'Thumbnails']);
+});
+
+test('who turns the view is told once that the pages in the file are not turned', async () => {
+  openTab('a.pdf', {}, { rotation: 270 });
+  const told = [];
+  for (let turn = 0; turn < 4; turn++) {
+    await press('ctrl+r');
+    told.push(shownToast());
+    useUI.setState({ toast: '' });
+  }
+  expect(told).toEqual(['', 'Only your view is turned. Organize turns the pages in the file.', '', '']);
 });

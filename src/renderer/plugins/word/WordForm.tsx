@@ -11,7 +11,7 @@ import { Note } from '../../kit/messages';
 import { eachPageOfCopy } from '../../services/export/eachPageOfCopy';
 import { safeBaseName } from '../../services/export/exportNames';
 import { PagePicker, usePages } from '../../services/export/PagePicker';
-import { UnprotectedNote } from '../../services/export/UnprotectedNote';
+import { NewFileNotices } from '../../services/export/NewFileNotices';
 import { useExportRun, type ExportProgress } from '../../services/export/useExportRun';
 import { withIsolatedCopy } from '../../services/isolated-copy/withIsolatedCopy';
 import { tabFor } from '../../state/store';
@@ -75,7 +75,7 @@ function WordForm({ context, docId, close }: { context: PluginContext; docId: st
         Text, headings, lists and tables become text you can edit in Word. Photos and drawings come out as pictures. This document
         is not changed.
       </Note>
-      <UnprotectedNote docId={docId} />
+      <NewFileNotices docId={docId} />
     </DialogForm>
   );
 }

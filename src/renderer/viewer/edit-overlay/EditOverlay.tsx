@@ -11,7 +11,7 @@ import { reportFailure } from '../../state/ui';
 import { OPEN_EDITORS } from '../pageElements';
 import { deleteSelection, itemsOf, loadCandidates, selectedOn, transformSelection } from './editSteps';
 import { GesturePreview } from './GesturePreview';
-import { bandOf, translation } from './gestures';
+import { bandOf, meantAt, translation } from './gestures';
 import { arrowStep, isDeleteKey, pointOnPage, takesOwnKeys } from './pageInput';
 import { activateItem } from './selectByKey';
 import { boundsOf, isAnyInSight } from './selectionItems';
@@ -43,7 +43,8 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
   const items = gesture?.selection ?? selected;
   const box = useMemo(() => (items.length > 0 ? boundsOf(items) : undefined), [items]);
   const matrix = gesture?.matrix ?? identity;
-  const hover = !gesture && hoverPoint && candidates.findLast(item => contains(item.bounds, hoverPoint));
+  const underPointer = gesture || !hoverPoint ? [] : candidates.filter(item => contains(item.bounds, hoverPoint));
+  const hover = hoverPoint && meantAt(underPointer, hoverPoint);
 
   function onPointerMove(event: PointerEvent): void {
     const isOverSurface = event.target === event.currentTarget;
@@ -91,6 +92,7 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
       role="group"
       aria-label="Selection"
       tabIndex={-1}
+      data-over={hover?.kind}
       onPointerDown={pointer.onPointerDown}
       // It would take the focus from the field that waits for what is typed behind the press.
       onMouseDown={event => event.target === event.currentTarget && event.preventDefault()}

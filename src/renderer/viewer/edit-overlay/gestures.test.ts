@@ -58,7 +58,7 @@ test.each([
   { why: 'Shift takes it out again', selected: 'ab', shift: true, after: 'a' },
 ])('where two are hit: $why', ({ selected, shift, after }) => {
   const items = (ids: string) => [...ids].map(id => item(id));
-  expect(pick(items('ab'), items(selected), shift)?.selection).toEqual(items(after));
+  expect(pick(items('ab'), [150, 120], items(selected), shift)?.selection).toEqual(items(after));
 });
 
 test.each<[number, ResizeHandle, ResizeHandle]>([

@@ -136,11 +136,16 @@ export function isIdentity(matrix: Matrix<'page'>): boolean {
   return identity.every((value, index) => Math.abs(matrix[index]! - value) <= 1e-4);
 }
 
+/** The last of those that lie there. */
+export function meantAt(hits: SelectionItem[], point: Point<'page'>): SelectionItem | undefined {
+  return hits.findLast(item => !item.isBeside?.(point)) ?? hits.at(-1);
+}
+
 /** `hits` come in the providers' order. Answers the item that the press means, and the selection after it. */
-export function pick(hits: SelectionItem[], selected: SelectionItem[], shift: boolean) {
+export function pick(hits: SelectionItem[], point: Point<'page'>, selected: SelectionItem[], shift: boolean) {
   const keys = new Set(selected.map(itemKey));
   const isSelected = (item: SelectionItem) => keys.has(itemKey(item));
-  const winner = (shift ? undefined : hits.find(isSelected)) ?? hits.at(-1);
+  const winner = (shift ? undefined : hits.find(isSelected)) ?? meantAt(hits, point);
   if (!winner) return undefined;
   if (!isSelected(winner)) return { winner, selection: shift ? [...selected, winner] : [winner] };
   return { winner, selection: shift ? selected.filter(item => itemKey(item) !== itemKey(winner)) : selected };

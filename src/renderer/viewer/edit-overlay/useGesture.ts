@@ -145,6 +145,7 @@ async function activateUnder(page: PageGeometry, { point, shift, outcome }: Pres
   const selected = selectedOn(page);
   const picked = pick(
     hits.filter(hit => hit !== null),
+    point,
     selected,
     shift,
   );

@@ -1,6 +1,6 @@
 // One comment of the panel: closed, or open with its text and replies while it is selected.
 import { SquareDashed, StickyNote, Trash2 } from 'lucide-react';
-import { memo, useEffect, useRef, type CSSProperties } from 'react';
+import { memo, useEffect, useRef, type CSSProperties, type KeyboardEvent } from 'react';
 import { plural } from '../../../../shared/plural';
 import { Button } from '../../../kit/Button';
 import { classNames } from '../../../kit/classNames';
@@ -49,13 +49,20 @@ export const CommentRow = memo(function CommentRow({
   );
 });
 
+/** What was typed in its field is kept. */
+function closeOnEscape(event: KeyboardEvent): void {
+  if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
+  event.stopPropagation();
+  select(null);
+}
+
 function OpenComment({ item }: { item: Annotation }) {
   const details = useRef<HTMLDivElement>(null);
   useFocusReturn(details);
   useEffect(() => void details.current!.parentElement!.scrollIntoView({ block: 'nearest' }), []);
   const { field, commit } = useHeldText(item, 'contents', text => changeText(item, text, 'Edit comment'));
   return (
-    <div ref={details} className="comment-details">
+    <div ref={details} className="comment-details" onKeyDown={closeOnEscape}>
       <small className="muted">{when(item.modified || item.created)}</small>
       <textarea {...field} aria-label="Comment text" placeholder="Add a comment" spellCheck onBlur={commit} />
       <Replies parent={item} label="Reply to comment" placeholder="Reply" />

@@ -25,6 +25,8 @@ export interface SavedFile {
   name: string;
   handle: FileHandle;
   folderName: string;
+  /** Larger than the limit of its split. */
+  oversize: boolean;
 }
 
 export interface PlanStep {
@@ -129,7 +131,13 @@ export class FolderSave {
 
   private record({ folderName, files, replaced, failed }: FolderSaveResult): void {
     const before = this.store.getState();
-    const saved = [...before.saved, ...files.map(({ name, handle }) => ({ name, handle, folderName }))];
+    const written = files.map(({ name, handle }, position) => ({
+      name,
+      handle,
+      folderName,
+      oversize: this.waiting[position]!.oversize === true,
+    }));
+    const saved = [...before.saved, ...written];
     this.waiting = this.waiting.slice(files.length);
     const error = failed ? failureText(failed, saved.length, saved.length + this.waiting.length) : '';
     this.set({ saved, replaced: before.replaced + replaced, error });

@@ -6,7 +6,7 @@ import type { PlannedFile } from '../../../../shared/files';
 import { bridge } from '../../../bridge';
 import { Button } from '../../../kit/Button';
 import { Dialog } from '../../../kit/dialogs/Dialog';
-import { ErrorText, Note, Working } from '../../../kit/messages';
+import { ErrorText, Note, Notice, Working } from '../../../kit/messages';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import { FileList, type FileEntry } from '../parts/FileList';
 import type { FolderSave, PlanStep } from './FolderSave';
@@ -127,7 +127,12 @@ function Summary({ save, onClose }: ScreenProps) {
   const { saved, replaced } = useSaveState(save);
   const folders = [...new Set(saved.map(file => file.folderName))];
   const isOneFolder = folders.length === 1;
-  const entries = saved.map(({ name, folderName }) => ({ name, note: isOneFolder ? undefined : `In ${folderName}` }));
+  const entries = saved.map(({ name, folderName, oversize }): FileEntry => ({
+    name,
+    note: isOneFolder ? undefined : `In ${folderName}`,
+    ...(oversize && { tag: 'Above the size limit', tone: 'warning' }),
+  }));
+  const tooLarge = saved.filter(file => file.oversize).length;
   return (
     <>
       <div className="body">
@@ -136,6 +141,9 @@ function Summary({ save, onClose }: ScreenProps) {
           {isOneFolder ? <strong>{folders[0]}</strong> : `${folders.length} folders`}.
           {replaced > 0 && ` ${filesWere(replaced)} replaced.`}
         </p>
+        {tooLarge > 0 && (
+          <Notice>{groupedPlural(tooLarge, 'file is', 'files are')} larger than the size limit that you chose.</Notice>
+        )}
         <FileList label="Saved files" entries={entries} />
       </div>
       <footer>

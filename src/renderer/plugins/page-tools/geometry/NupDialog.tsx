@@ -10,7 +10,7 @@ import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Check, Field } from '../../../kit/forms';
 import { SegmentedControl } from '../../../kit/groups';
 import { Note } from '../../../kit/messages';
-import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
+import { NewFileNotices } from '../../../services/export/NewFileNotices';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
@@ -84,7 +84,7 @@ export function NupDialog({ tab, close }: ToolProps) {
         <SheetPreview choices={choices} firstPage={pages[scope.indices[0] ?? 0]!} pageCount={scope.ids.length} />
       </div>
       <Note>Creates a new document in a new tab; this document is not changed.</Note>
-      <UnprotectedNote docId={tab.info.docId} />
+      <NewFileNotices docId={tab.info.docId} />
     </ToolDialog>
   );
 }

@@ -7,7 +7,7 @@ import { Check, Field, Section } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import { EmptyState, ErrorText, Note, Notice } from '../../../kit/messages';
 import { AttachedFilesNote } from '../../../services/export/AttachedFilesNote';
-import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
+import { NewFileNotices } from '../../../services/export/NewFileNotices';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { FolderJob } from '../folder-save/FolderSave';
@@ -70,7 +70,7 @@ export function SplitDialog({ tab, close }: ToolProps) {
       <OversizeNotice count={parts?.filter(part => part.oversize).length ?? 0} />
       <Note>The original document is not changed. Bookmarks, links and labels are kept in each file.</Note>
       <AttachedFilesNote docId={docId} />
-      <UnprotectedNote docId={docId} />
+      <NewFileNotices docId={docId} />
     </ToolDialog>
   );
 }

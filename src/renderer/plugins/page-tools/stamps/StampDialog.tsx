@@ -48,8 +48,9 @@ export function StampDialog({ tab, close, existing, spec, problem, note, childre
     if (!spec) return;
     const placed = { ...withOwnPicture(spec), everyPage: scope.ids.length === pages.length };
     if (!(await pageOp('pages.stamp', { docId, pageIds: scope.ids, spec: placed, replaceId }))) return;
-    toast(`${replaceId ? 'Updated' : 'Added'} the ${noun} on ${groupedPlural(scope.ids.length, 'page')}.`);
     close();
+    const told = `${replaceId ? 'Updated' : 'Added'} the ${noun} on ${groupedPlural(scope.ids.length, 'page')}.`;
+    toast(kind === 'background' ? await withHidden(told, docId, scope.ids) : told);
   }
 
   async function removeAll(): Promise<void> {
@@ -89,6 +90,15 @@ export function StampDialog({ tab, close, existing, spec, problem, note, childre
       </div>
     </ToolDialog>
   );
+}
+
+/** Says so where nobody will see the background. */
+async function withHidden(told: string, docId: string, pageIds: number[]): Promise<string> {
+  const count = (await pageOp('pages.hidingBackground', { docId, pageIds }, { tell: () => {} }))?.length ?? 0;
+  if (count === 0) return told;
+  const reason = `${count === 1 ? 'the page paints most of its' : 'these pages paint most of their'} sheet, usually white.`;
+  if (count === pageIds.length) return `The background hardly shows: ${reason}`;
+  return `${told} On ${count.toLocaleString()} of them it hardly shows: ${reason}`;
 }
 
 /** Whom a stamp spared, as the cover, it goes on sparing. */

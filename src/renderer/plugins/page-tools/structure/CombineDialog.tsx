@@ -8,7 +8,7 @@ import { useErrorLine } from '../../../kit/dialogs/useErrorLine';
 import { Check } from '../../../kit/forms';
 import { EmptyState, ErrorText, Note, Tag } from '../../../kit/messages';
 import { OrderButtons } from '../../../kit/OrderButtons';
-import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
+import { NewFileNotices } from '../../../services/export/NewFileNotices';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pickFiles } from '../../../services/pages/commands/sourceFiles';
 import { groupedPlural } from '../../../services/pages/pageTexts';
@@ -18,7 +18,7 @@ import { FileName, roughSize } from '../parts/FileList';
 import { ToolDialog } from '../parts/ToolDialog';
 import { isPlainRange } from '../parts/typedNumbers';
 import './CombineDialog.css';
-import { combineEntries, type CombineEntry } from './combineEntries';
+import { combineEntries, refusalOf, type CombineEntry } from './combineEntries';
 
 function entryOfTab({ info: { docId }, file }: DocumentTab): CombineEntry {
   return { key: docId, name: file.name, range: '', bytes: new ArrayBuffer(0), docId };
@@ -30,7 +30,7 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
   const { busy, run } = useBusy();
   const { error: refusal, setError: setRefusal, tell } = useErrorLine(toast);
   const listedDocId = entries.find(entry => entry.docId)?.docId;
-  const isWrong = entries.some(entry => !isPlainRange(entry.range));
+  const isWrong = entries.some(entry => entry.refusal || !isPlainRange(entry.range));
   const names = entries.map(entry => entry.name);
   const refused = entries.findIndex((_, position) => refusal.startsWith(`${sourceLabel(names, position)}: `));
 
@@ -40,7 +40,11 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
   }
 
   async function addFiles(): Promise<void> {
-    const added = (await pickFiles()).map(({ name, bytes }) => ({ key: crypto.randomUUID(), name, bytes, range: '' }));
+    const added = await Promise.all(
+      (await pickFiles()).map(async ({ name, bytes }) => {
+        return { key: crypto.randomUUID(), name, bytes, range: '', refusal: await refusalOf(bytes) };
+      }),
+    );
     setEntries(before => [...before, ...added]);
   }
 
@@ -89,7 +93,7 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
         checked={bookmarks}
         onChange={setBookmarks}
       />
-      {listedDocId && <UnprotectedNote docId={listedDocId} />}
+      {listedDocId && <NewFileNotices docId={listedDocId} />}
     </ToolDialog>
   );
 }
@@ -105,7 +109,7 @@ interface EntryRowProps {
 function EntryRow({ entries, position, refusal, onChange }: EntryRowProps) {
   const entry = entries[position]!;
   const { name, range, bytes, docId } = entry;
-  const error = isPlainRange(range) ? refusal : `Check the pages for ${name}.`;
+  const error = entry.refusal ?? (isPlainRange(range) ? refusal : `Check the pages for ${name}.`);
   return (
     <li>
       <span className="muted small position">{position + 1}</span>

@@ -6,7 +6,7 @@ import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Check, Section } from '../../../kit/forms';
 import { Note } from '../../../kit/messages';
 import { AttachedFilesNote } from '../../../services/export/AttachedFilesNote';
-import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
+import { NewFileNotices } from '../../../services/export/NewFileNotices';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
@@ -90,7 +90,7 @@ export function ExtractDialog({ tab, close }: ToolProps) {
       </Section>
       {!scope.error && <Note>{outcomeText(scope.ids.length, each)}</Note>}
       <AttachedFilesNote docId={docId} />
-      <UnprotectedNote docId={docId} />
+      <NewFileNotices docId={docId} />
     </ToolDialog>
   );
 }

@@ -1,4 +1,5 @@
 // Joins files, and an open document among them, into the bytes of a new one.
+import { hasCode, PASSWORD_REQUIRED } from '../../../../shared/errorCodes';
 import type { PageFile, PageSource } from '../../../../shared/operations/pages';
 import { unreadableText } from '../../../app/openDocuments';
 import { pageSourceOf } from '../../../services/pages/commands/insertFiles';
@@ -15,6 +16,31 @@ export interface CombineEntry {
   bytes: ArrayBuffer;
   /** Of an open document: the entry stays with it, whichever tab comes to the front. */
   docId?: string;
+  /** Why it can't be combined. */
+  refusal?: string;
+}
+
+const ENCRYPT = new TextEncoder().encode('/Encrypt');
+
+/** So that nobody puts fifty files in order around one that needs its password. */
+export async function refusalOf(bytes: ArrayBuffer): Promise<string | undefined> {
+  if (!mayBeEncrypted(new Uint8Array(bytes))) return undefined;
+  const { engine } = pageContext();
+  try {
+    const { docId } = await engine.call('core.open', { bytes: bytes.slice(0), helper: true });
+    await engine.call('core.close', { docId });
+    return undefined;
+  } catch (error) {
+    return hasCode(error, PASSWORD_REQUIRED) ? friendlyError(error) : undefined; // others are told when it is combined
+  }
+}
+
+/** Quickly, for the many that aren't: this name never stands in what is encrypted or packed. */
+function mayBeEncrypted(file: Uint8Array): boolean {
+  for (let at = file.indexOf(ENCRYPT[0]!); at >= 0; at = file.indexOf(ENCRYPT[0]!, at + 1)) {
+    if (ENCRYPT.every((byte, offset) => file[at + offset] === byte)) return true;
+  }
+  return false;
 }
 
 /** Null after a failure, which has been told. */

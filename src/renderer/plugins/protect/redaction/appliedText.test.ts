@@ -8,7 +8,7 @@ const NOTHING: RedactionReport = {
   redactedPages: 14,
   removedAnnotations: 0,
   removed: { fields: [], links: 0, comments: 0 },
-  named: { places: {}, unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } },
+  named: { places: {}, lastNames: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } },
   residuals: [],
   unseenCopies: [],
 };
@@ -29,6 +29,19 @@ test.each<[Partial<RedactionReport>, string, boolean]>([
   [
     { named: { ...NOTHING.named, places: { bookmarks: 2 } } },
     'Redacted 20 areas on 14 pages. Some of these words still stand in 2 bookmarks. Save to make it permanent.',
+    true,
+  ],
+  [
+    {
+      named: {
+        ...NOTHING.named,
+        lastNames: [
+          { name: 'Thornbury', pages: [1], places: { bookmarks: 1, pageLabels: 1 } },
+          { name: 'Reed', pages: [], places: { comments: 2 } },
+        ],
+      },
+    },
+    'Redacted 20 areas on 14 pages. “Thornbury” still stands on page 2, and in 1 bookmark and the page labels. “Reed” still stands in 2 comments. Save to make it permanent.',
     true,
   ],
 ])('%j', (found, text, stays) => {

@@ -1,12 +1,25 @@
 // What is said after redactions were applied: what went, and what is left to look at.
-import type { NamedElsewhere, NamedPlace, RedactionReport, RemovedAnnotations } from '../../../../shared/operations/redact';
+import type {
+  LastNameElsewhere,
+  NamedElsewhere,
+  NamedPlace,
+  NamedPlaces,
+  RedactionReport,
+  RemovedAnnotations,
+} from '../../../../shared/operations/redact';
 import { pageCountText, plural } from '../../../../shared/plural';
 
 const FIELDS_NAMED = 3;
+const LAST_NAMES_TOLD = 5;
+/** Holds until the next save. */
+export const NOT_SAVED_YET = 'Save to make it permanent.';
 
 /** Whether the user has something to look at before the file may be shared. */
-export function needsCare({ residuals, unseenCopies, named: { places, unsearched } }: RedactionReport): boolean {
-  return [residuals, unseenCopies, Object.keys(places)].some(list => list.length > 0) || Object.values(unsearched).some(Boolean);
+export function needsCare({ residuals, unseenCopies, named: { places, lastNames, unsearched } }: RedactionReport): boolean {
+  return (
+    [residuals, unseenCopies, lastNames, Object.keys(places)].some(list => list.length > 0) ||
+    Object.values(unsearched).some(Boolean)
+  );
 }
 
 export function appliedText({ marks, redactedPages, removed, named, residuals, unseenCopies }: RedactionReport): string {
@@ -17,7 +30,7 @@ export function appliedText({ marks, redactedPages, removed, named, residuals, u
     const pages = pagesText(residuals.map(({ pageIndex }) => pageIndex));
     return `${redacted}, but some text under the marks could not be confirmed removed on ${pages}. Check before sharing.${rest}`;
   }
-  return `${redacted} on ${pageCountText(redactedPages)}.${rest} Save to make it permanent.`;
+  return `${redacted} on ${pageCountText(redactedPages)}.${rest} ${NOT_SAVED_YET}`;
 }
 
 /** "page 3", "pages 2, 4–7 and 9". */
@@ -63,19 +76,35 @@ const UNSEARCHED: Record<keyof NamedElsewhere['unsearched'], string> = {
   comments: 'hidden comment',
 };
 
-function namedText({ places, unsearched }: NamedElsewhere): string {
-  const named = Object.entries(NAMED_PLACES).flatMap(([place, wording]) => {
-    const count = places[place as NamedPlace];
-    return count ? [wording(count)] : [];
-  });
+function namedText({ places, lastNames, unsearched }: NamedElsewhere): string {
+  const named = placesText(places);
   const others = Object.entries(UNSEARCHED).flatMap(([kind, noun]) => {
     const count = unsearched[kind as keyof typeof unsearched];
     return count ? [plural(count, noun)] : [];
   });
   return (
-    (named.length ? ` Some of these words still stand in ${inWords(named)}.` : '') +
+    (named ? ` Some of these words still stand in ${named}.` : '') +
+    lastNamesText(lastNames) +
     (others.length ? ` ${inWords(others)} may hold them too (see Sanitize).` : '')
   );
+}
+
+function placesText(places: NamedPlaces): string {
+  const named = Object.entries(NAMED_PLACES).flatMap(([place, wording]) => {
+    const count = places[place as NamedPlace];
+    return count ? [wording(count)] : [];
+  });
+  return inWords(named);
+}
+
+function lastNamesText(names: LastNameElsewhere[]): string {
+  const told = names.slice(0, LAST_NAMES_TOLD).map(({ name, pages, places }) => {
+    const inPlaces = placesText(places);
+    const where = [...(pages.length ? [`on ${pagesText(pages)}`] : []), ...(inPlaces ? [`in ${inPlaces}`] : [])];
+    return ` “${name}” still stands ${where.join(', and ')}.`;
+  });
+  const others = names.length - told.length;
+  return told.join('') + (others ? ` So ${others === 1 ? 'does' : 'do'} ${plural(others, 'other name')}.` : '');
 }
 
 const inWords = (items: string[]) => new Intl.ListFormat('en-GB').format(items);

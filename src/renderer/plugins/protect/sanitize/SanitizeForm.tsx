@@ -10,6 +10,7 @@ import { Check, Section } from '../../../kit/forms';
 import { Note, Notice, Tag } from '../../../kit/messages';
 import { queueOf } from '../../../state/engine';
 import { makePermanentAtSave } from '../permanence';
+import { NOT_SAVED_YET } from '../redaction/appliedText';
 
 const SANITIZE_LABELS: Record<SanitizeKey, { label: string; help: string }> = {
   metadata: { label: 'Document metadata', help: 'Title, author, dates, software names and XMP data.' },
@@ -47,7 +48,7 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
     const result = await queueOf(docId).change(() => engine.call('security.sanitize', { docId, options }));
     if (!result.changed) throw new Error('Nothing was found to remove.');
     makePermanentAtSave(docId, result);
-    ui.toast(`Removed ${plural(totalOf(result.counts, ALL), 'item')} of hidden information. Save to make it permanent.`);
+    ui.toast(`Removed ${plural(totalOf(result.counts, ALL), 'item')} of hidden information. ${NOT_SAVED_YET}`);
     close();
   }
 

@@ -53,13 +53,15 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
     else if (on.onFound) toast(FIND_FIRST);
   });
   const [isPlacing, isMarking, isDrawing] = [on.onPlace, on.onFound, on.onBackgroundDown].map(does => does !== undefined);
+  /** The tool that selects marks words, too, but what is selected can be reached by keys. */
+  const isSelecting = selectable !== undefined;
   useEffect(() => {
-    if (!(isPlacing || isMarking || isDrawing) || pageIndexOf(element.current!) !== activeTab()?.page) return;
+    if (isSelecting || !(isPlacing || isMarking || isDrawing) || pageIndexOf(element.current!) !== activeTab()?.page) return;
     const isFound = besideFound(element.current!) !== undefined;
     if (isMarking) speak(isFound ? 'Enter marks the words that you have found.' : FIND_FIRST);
     else if (!isPlacing) speak('This tool needs a pointer.');
     else speak(`Enter places it ${isFound ? 'beside the words that you have found' : 'in the middle of the view'}.`);
-  }, [isPlacing, isMarking, isDrawing]);
+  }, [isSelecting, isPlacing, isMarking, isDrawing]);
 
   const all = useAnnots(state => state.items);
   const items = useMemo(

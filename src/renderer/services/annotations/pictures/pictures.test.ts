@@ -33,6 +33,27 @@ test('an imported picture is made smaller, freed of its paper and trimmed', asyn
   await expect(prepareImage(raster, new Uint8Array(40), { removeWhite: true })).rejects.toThrow('could not be read');
 });
 
+test('of a photographed signature only the ink stays, and a filled stamp on it stays whole', async () => {
+  const canvas = createCanvas(640, 320);
+  const context = canvas.getContext('2d');
+  const light = context.createLinearGradient(0, 0, 640, 0);
+  light.addColorStop(0, 'rgb(225 222 215)');
+  light.addColorStop(1, 'rgb(140 138 130)');
+  context.fillStyle = light;
+  context.fillRect(0, 0, 640, 320);
+  context.fillStyle = 'rgb(20 30 90)';
+  context.fillRect(40, 100, 500, 4);
+  context.fillStyle = 'rgb(160 30 40)';
+  context.fillRect(340, 120, 200, 150);
+  const { png } = await prepareImage(raster, canvas.toBuffer('image/png'), { removeWhite: true });
+  const picture = await loadImage(png);
+  expect([picture.width, picture.height]).toEqual([504, 174]);
+  const left = createCanvas(504, 174).getContext('2d');
+  left.drawImage(picture, 0, 0);
+  const opaque = left.getImageData(0, 0, 504, 174).data.filter((level, at) => at % 4 === 3 && level === 255);
+  expect(opaque).toHaveLength(500 * 4 + 200 * 150);
+});
+
 test('a tap on the pad is a dot with room around it', async () => {
   const strokes = [{ points: [{ x: 100, y: 100, pressure: 0.5, time: 0 }] }];
   const picture = await renderStrokes(raster, strokes, { width: 560, height: 180, color: [0, 0, 0], penWidth: 2.8, scale: 2 });

@@ -1,4 +1,5 @@
 // The surfaces that signatures and stamps are drawn on, and the passes over their pixels.
+import { luminanceAt, paperOf, type Pixels } from './paper';
 
 export interface RasterImage {
   png: Uint8Array;
@@ -59,10 +60,13 @@ export async function trimToPng(factory: RasterFactory, surface: OffscreenCanvas
   return { png: await factory.encodePng(trimmed), width, height };
 }
 
-/** Paper goes, and ink keeps its soft edges: between the two luminances a pixel fades. */
-export function whiteToTransparent(pixels: Uint8ClampedArray, low = 165, high = 232): void {
-  for (let at = 0; at < pixels.length; at += 4) {
-    const luminance = 0.299 * pixels[at]! + 0.587 * pixels[at + 1]! + 0.114 * pixels[at + 2]!;
-    if (luminance > low) pixels[at + 3] = Math.round((pixels[at + 3]! * Math.max(0, high - luminance)) / (high - low));
+/** Paper goes, and ink keeps its soft edges: between the two luminances a pixel fades. White is what the paper around it is. */
+export function whiteToTransparent(picture: Pixels, low = 165, high = 232): void {
+  const { data, width } = picture;
+  const paper = paperOf(picture);
+  for (let at = 0; at < data.length; at += 4) {
+    const pixel = at / 4;
+    const luminance = (luminanceAt(data, at) * 255) / paper(pixel % width, Math.floor(pixel / width));
+    if (luminance > low) data[at + 3] = Math.round((data[at + 3]! * Math.max(0, high - luminance)) / (high - low));
   }
 }

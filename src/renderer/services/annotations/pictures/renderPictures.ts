@@ -91,7 +91,7 @@ export async function prepareImage(
   context.drawImage(source, 0, 0, surface.width, surface.height);
   if (removeWhite) {
     const image = context.getImageData(0, 0, surface.width, surface.height);
-    whiteToTransparent(image.data);
+    whiteToTransparent(image);
     context.putImageData(image, 0, 0);
   }
   return trimToPng(factory, surface, 2);

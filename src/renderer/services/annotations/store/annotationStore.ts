@@ -3,6 +3,7 @@ import { create } from 'zustand';
 import type { AnnotationRef, AnnotationSpec, AnnotationSummary } from '../../../../shared/operations/annots';
 import type { Point, Quad } from '../../../../shared/pageSpaces';
 import { pageModel, pRectToU } from '../../../geometry';
+import { openInspector } from '../../../app/panels';
 import type { Dispose, PluginContext } from '../../../host/types';
 import { host } from '../../../state/host';
 import { holdDraft } from '../../../state/openEditors';
@@ -150,7 +151,7 @@ export function select(ref: AnnotRef | null, { inspector = false } = {}): void {
     popup: sameRef(ref, popup) ? popup : null,
     textSelection: ref ? null : textSelection,
   });
-  if (ref && inspector) useApp.setState({ inspector: true });
+  if (ref && inspector) openInspector();
 }
 
 /** Opens a text box's editor or a note's pop-up. Answers whether the annotation has either. */

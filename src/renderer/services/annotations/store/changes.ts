@@ -26,6 +26,7 @@ import {
   type AnnotRef,
   type PageRef,
 } from './annotationStore';
+import { tellIfCovering } from './coverings';
 import { labelFor } from './descriptions';
 import { noteChange } from './listAnnotations';
 
@@ -92,20 +93,24 @@ export function sayAdded(made: AnnotRef): void {
 export async function sendCreation(args: CreateAnnotationRequest, turn?: Turn): Promise<AnnotRef | null> {
   const { docId, pageId } = args;
   const result = await change(docId, engine => engine.call('annots.create', args), turn);
-  return result && { docId, pageId, id: result.annotId };
+  const made = result && { docId, pageId, id: result.annotId };
+  if (made) void tellIfCovering(made);
+  return made;
 }
 
 export async function updateAnnotation(ref: AnnotRef, patch: AnnotationPatch, label: string, turn?: Turn): Promise<boolean> {
   const args = { ...refOf(ref), patch, label };
-  return (await change(ref.docId, engine => engine.call('annots.update', args), turn)) !== null;
+  const isChanged = (await change(ref.docId, engine => engine.call('annots.update', args), turn)) !== null;
+  if (isChanged) void tellIfCovering(ref);
+  return isChanged;
 }
 
-export async function transformAnnotation(
-  { docId, pageId, id }: AnnotRef,
-  matrix: Matrix<'shown'>,
-  label: string,
-): Promise<boolean> {
-  return (await change(docId, engine => engine.call('annots.transform', { docId, pageId, ids: [id], matrix, label }))) !== null;
+export async function transformAnnotation(ref: AnnotRef, matrix: Matrix<'shown'>, label: string): Promise<boolean> {
+  const { docId, pageId, id } = ref;
+  const args = { docId, pageId, ids: [id], matrix, label };
+  const isMoved = (await change(docId, engine => engine.call('annots.transform', args))) !== null;
+  if (isMoved) void tellIfCovering(ref);
+  return isMoved;
 }
 
 const LOCKED = 'Whoever made this comment has locked it against changes. Delete it all the same?';

@@ -25,7 +25,7 @@ export function FormsLayer({ page, signing }: { page: PageGeometry; signing?: Si
   const widgets = useForms(state => state.widgets);
   const texts = useStretches(page);
   const own = widgets.filter(widget => widget.pageId === page.pageId && widget.docId === page.docId && hasControl(widget));
-  const places = JSON.stringify(own.map(({ id, type, rect }) => ({ id, type, rect })));
+  const places = JSON.stringify(own.map(({ id, type, rect, name }) => ({ id, type, rect, name })));
   const words = useMemo(() => wordsBeside(JSON.parse(places), texts), [places, texts]);
   return (
     <div

@@ -121,7 +121,10 @@ export function TextField(props: ControlProps) {
     text.change(fitted.text);
   }
   function commit(): Promise<boolean> {
-    if (text.isAhead && isTooLong(widget, text.value)) toast('This text may be too long for its field. Look at it on the page.');
+    const [lacking] = (pageCannotShow && OUTSIDE_FIELD_FONTS.exec(text.value)) || [];
+    if (text.isAhead && lacking) toast(`The field keeps “${lacking}”, but it can't be printed: the fonts here lack it.`);
+    else if (text.isAhead && isTooLong(widget, text.value))
+      toast('This text may be too long for its field. Look at it on the page.');
     return text.commit();
   }
   const field = {

@@ -56,8 +56,26 @@ const FIELDS: Record<string, { rect: Rect<'shown'>; type?: 'checkbox' | 'listbox
 };
 
 test('what a page calls its fields', () => {
-  const fields = Object.values(FIELDS).map(({ rect, type = 'text' as const }, id) => ({ id, type, rect }));
+  const fields = Object.values(FIELDS).map(({ rect, type = 'text' as const }, id) => ({ id, type, rect, name: `Text${id}` }));
   const names = wordsBeside(fields, FORM);
   const found = Object.fromEntries(Object.keys(FIELDS).map((why, id) => [why, names.get(id)]));
   expect(found).toEqual(Object.fromEntries(Object.entries(FIELDS).map(([why, { words }]) => [why, words])));
+});
+
+test('captions below the line belong to the field above them, which its own name tells or its neighbours', () => {
+  const words = stretchesOf([
+    line('In the Matter of', 20, 20),
+    line('Phone', 20, 60),
+    line('Email', 20, 90),
+    line('Bar number', 20, 120),
+    line('County', 200, 500),
+  ]);
+  const names = ['form.Phone', 'Email_2', 'Text7', 'Text8'];
+  const fields = names.map((name, id) => ({
+    id,
+    name,
+    type: 'text' as const,
+    rect: (id < 3 ? [20, 44 + 30 * id, 180, 58 + 30 * id] : [250, 498, 400, 512]) as Rect<'shown'>,
+  }));
+  expect([...wordsBeside(fields, words).values()]).toEqual(['Phone', 'Email', 'Bar number', 'County']);
 });

@@ -5,7 +5,7 @@ import type { Rect } from '../../../../shared/pageSpaces';
 import { quadBounds } from '../../../viewer/quadBounds';
 
 type Box = Rect<'shown'>;
-type Field = Pick<FormWidget, 'id' | 'type' | 'rect'>;
+type Field = Pick<FormWidget, 'id' | 'type' | 'rect' | 'name'>;
 
 interface Words {
   text: string;
@@ -18,6 +18,13 @@ const WIDEST_SPACE = 1;
 const NEAR = 60;
 const FARTHEST_ABOVE = 25;
 const TOUCH = 3;
+/** A caption that the field's name tells stands so near above or below it. */
+const CAPTION_GAP = 16;
+/** Where a neighbour's caption is below it. */
+const USUAL_GAP_BELOW = 8;
+const FARTHEST_NEIGHBOUR = 150;
+/** In letters. */
+const SHORTEST_NAME = 3;
 /** By so much, a label may begin farther left than its field. */
 const INDENT = 12;
 
@@ -51,10 +58,16 @@ const isAboveOrBelow = (a: Box, b: Box) => 2 * (Math.min(a[2], b[2]) - Math.max(
 /** The names of a page's fields, by their ids. In a table, that is what stands at the head of the row and of the column. */
 export function wordsBeside(fields: Field[], stretches: Words[]): Map<number, string> {
   const words = stretches.filter(({ text }) => /\p{L}/u.test(text));
+  const captions = new Map(fields.flatMap(field => captionOf(field, words).map(caption => [field, caption] as const)));
+  const taken = new Set(captions.values());
+  const free = words.filter(text => !taken.has(text));
   const found = fields.map(field => {
+    const caption = captions.get(field);
+    if (caption) return { field, own: [caption], column: undefined };
     const column = headOfColumn(field, fields, words);
-    const own = isToggle(field) ? wordsOfToggle(field, fields, words) : wordsOfBlank(field, words, !!column);
-    return { field, own, column };
+    if (isToggle(field)) return { field, own: wordsOfToggle(field, fields, words), column };
+    const below = column ? undefined : captionBelow(field, captions, free);
+    return { field, own: below ? [below] : wordsOfBlank(field, column ? words : free, !!column), column };
   });
   const isHeadOfRow = (text: Words | undefined) => found.filter(({ own }) => own[0] === text).length > 1;
   return new Map(
@@ -64,6 +77,48 @@ export function wordsBeside(fields: Field[], stretches: Words[]): Map<number, st
       return parts.length ? [[field.id, parts.join(': ')]] : [];
     }),
   );
+}
+
+const bare = (text: string) =>
+  text
+    .normalize('NFKD')
+    .toLowerCase()
+    .replace(/[^\p{L}\d]/gu, '');
+
+/** The words that a blank is named after, if they alone are near it. Court forms mostly write them below the line. */
+function captionOf(field: Field, words: Words[]): Words[] {
+  const name = bare(field.name.slice(field.name.lastIndexOf('.') + 1).replace(/[\s_]*(\d+|\[\d+\])$/, ''));
+  if (isToggle(field) || name.length < SHORTEST_NAME) return [];
+  const [x0, y0, x1, y1] = field.rect;
+  const named = words.filter(({ text }) => {
+    const [shorter, longer] = [bare(text), name].sort((a, b) => a.length - b.length) as [string, string];
+    return shorter.length >= SHORTEST_NAME && longer.length <= 2 * shorter.length && longer.includes(shorter);
+  });
+  const isBeside = ({ box }: Words) =>
+    box[1] + box[3] >= 2 * y0 && box[1] + box[3] <= 2 * y1 && x0 - box[2] <= NEAR && box[0] - x1 <= NEAR;
+  const isNext = ({ box }: Words) =>
+    isAboveOrBelow(box, field.rect) &&
+    box[0] >= x0 - INDENT &&
+    Math.max(y0 - box[3], box[1] - y1) <= CAPTION_GAP &&
+    (box[1] < y0 || box[3] > y1);
+  const inRow = named.filter(isBeside);
+  const near = inRow.length ? inRow : named.filter(isNext);
+  return near.length === 1 ? near : [];
+}
+
+/** For a blank whose name tells nothing, if the nearest caption of another one stands below that. */
+function captionBelow({ rect }: Field, captions: Map<Field, Words>, words: Words[]): Words | undefined {
+  const distanceTo = (other: Box) =>
+    Math.hypot(Math.max(0, other[0] - rect[2], rect[0] - other[2]), Math.max(0, other[1] - rect[3], rect[1] - other[3]));
+  const neighbours = [...captions].map(([field, caption]) => ({ field, caption, distance: distanceTo(field.rect) }));
+  const [nearest] = neighbours.sort((a, b) => a.distance - b.distance);
+  if (!nearest || nearest.distance > FARTHEST_NEIGHBOUR || nearest.caption.box[1] + TOUCH < nearest.field.rect[3])
+    return undefined;
+  const below = words.filter(({ box }) => {
+    const gap = box[1] - rect[3];
+    return gap >= -TOUCH && gap <= USUAL_GAP_BELOW && isAboveOrBelow(box, rect);
+  });
+  return below.sort((a, b) => a.box[0] - b.box[0])[0];
 }
 
 /**

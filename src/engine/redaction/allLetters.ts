@@ -1,0 +1,51 @@
+// All letters that a page holds, also those that it doesn't show.
+import type { PDFPage } from 'mupdf';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { watchReading } from '../../mupdf/diagnostics';
+import { extractedLines } from '../../mupdf/lines';
+import { readWithLostText } from '../../mupdf/lostText';
+import { TEXT_OPTIONS } from '../../mupdf/readText';
+import { contains } from '../base/geometry';
+import { quadBounds } from '../base/quads';
+import type { Reading } from '../document/readings';
+import { intersects } from './areas';
+
+export const WITH_UNSEEN_TEXT = `${TEXT_OPTIONS},clip=no`;
+
+export interface AllLetters {
+  /** In the library's own order, which is quickly told, and as `lettersOf` answers them. */
+  letters: string;
+  /** Some stand beyond the page's edges, where readers show nothing and the file keeps them. */
+  standOutside: boolean;
+  /** Damage may have cost some. */
+  breaksOff: boolean;
+}
+
+export const ALL_LETTERS: Reading<AllLetters> = {
+  name: 'all letters',
+  of: 'content',
+  kept: 'small',
+  sizeOf: ({ letters }) => 2 * letters.length,
+  make({ pdf, index }) {
+    const { result, breaksOff } = watchReading(() => destroyAfter(pdf.loadPage(index), readAll));
+    return { ...result, breaksOff };
+  },
+};
+
+function readAll(page: PDFPage): Omit<AllLetters, 'breaksOff'> {
+  const edges = page.getBounds();
+  const read = (options: string) =>
+    destroyAfter(page.toStructuredText(options), text => {
+      const chars = extractedLines(text, bbox => !contains(edges, bbox)).flatMap(lines => lines.flatMap(line => line.chars));
+      const standOutside = chars.some(({ c, quad }) => /[\p{L}\p{N}]/u.test(c) && !intersects(quadBounds(quad), edges));
+      return { letters: lettersOf(text.asText()), standOutside };
+    });
+  return readWithLostText(page, WITH_UNSEEN_TEXT, read, ({ letters }) => letters).result;
+}
+
+export function lettersOf(text: string): string {
+  return text
+    .normalize('NFKD')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]/gu, '');
+}

@@ -1,0 +1,41 @@
+// People stand in a document under more than one name: who redacts "Olive J. Thornbury" must hear of "Mrs Thornbury".
+import type { LastNameElsewhere } from '../../shared/operations/redact';
+import { SHOWN_TEXT } from '../core/shownText';
+import type { EngineContext } from '../document/context';
+import { namesAnyOf } from './namesAnyOf';
+
+const MOST_WORDS = 4;
+const FEWEST_LETTERS = 3;
+const BEHIND_A_NAME = /^(Jr|Sr|II|III|IV|Esq|MD|M\.D|PhD|Ph\.D)\.?$/i;
+/** Of mail and on the web: small letters say nothing there. */
+const ADDRESSES = /\S*[@/.][^\s@/.]\S*/g;
+
+/** The last words of what may be people's names; the first, where a comma follows it. */
+export function lastNamesIn(phrases: string[]): string[] {
+  return [...new Set(phrases.flatMap(phrase => lastNameIn(phrase) ?? []))];
+}
+
+function lastNameIn(phrase: string): string | undefined {
+  const words = phrase.trim().split(/\s+/);
+  while (BEHIND_A_NAME.test(words.at(-1) ?? '')) words.pop();
+  if (words.length < 2 || words.length > MOST_WORDS || !words.every(word => /^\P{L}*\p{Lu}/u.test(word))) return undefined;
+  const word = words[0]!.endsWith(',') ? words[0]! : words.at(-1)!;
+  const name = word.replace(/^\P{L}+|(['’]s)?\P{L}*$/gu, '');
+  return name.length >= FEWEST_LETTERS ? name : undefined;
+}
+
+/** Adds the pages that show them. A word that the pages also have in small letters is no name, and left out. */
+export function withPages(context: EngineContext, docId: string, found: LastNameElsewhere[]): LastNameElsewhere[] {
+  let names = found.map(each => ({ each, isOn: namesAnyOf([each.name]) }));
+  for (let index = 0, count = context.get(docId).pdf.countPages(); index < count && names.length; index++) {
+    if (context.skipBlocked(docId, index)) continue;
+    const text = context
+      .reading(docId, index, SHOWN_TEXT)
+      .lines.map(line => line.text)
+      .join('\n');
+    const words = new Set(text.replace(ADDRESSES, ' ').split(/[^\p{L}\p{M}'’-]+/u));
+    names = names.filter(({ each }) => !words.has(each.name.toLowerCase()));
+    for (const { each, isOn } of names) if (isOn(text)) each.pages.push(index);
+  }
+  return names.flatMap(({ each }) => (each.pages.length || Object.keys(each.places).length ? each : []));
+}

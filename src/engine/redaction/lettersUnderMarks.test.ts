@@ -1,0 +1,111 @@
+// Which letters a drawn area, the eraser and a permanent crop take: those of which ink lies there.
+import { beforeAll, expect, test } from 'vitest';
+import { pdfOfObjects, stream } from '../../../test/support/fixtures/pdfFile';
+import { holdsText, unpackedText } from '../../../test/support/holdsText';
+import { textsInSecondReader } from '../../../test/support/secondReader';
+import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
+import type { Rect } from '../../shared/pageSpaces';
+import { quadBounds } from '../base/quads';
+
+const OPTIONS = { blackBoxes: true, images: 'pixels', lineArt: 'covered', removeAnnotations: true } as const;
+/** Letters as squares that stand on the line; the font claims that they fill the page. */
+const BOASTFUL =
+  '/Type/Font/Subtype/Type3/FontMatrix[.001 0 0 .001 0 0]/FontBBox[-9000 -9000 9000 9000]/FirstChar 65/LastChar 67/Widths[500 500 500]' +
+  '/Encoding<</Differences[65/A/B/C]>>/CharProcs<</A 6 0 R/B 6 0 R/C 6 0 R>>/Resources<<>>';
+
+/** "ap." stands on the line at 200 from the top, and "A", "B" and "C" in the other font on the lines at 100, 120 and 140. */
+const FILE = pdfOfObjects([
+  '<</Type/Catalog/Pages 2 0 R>>',
+  '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R/F2 5 0 R>>>>>>',
+  '<</Type/Page/Parent 2 0 R/Contents 7 0 R>>',
+  '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>',
+  `<<${BOASTFUL}>>`,
+  stream('500 0 d0 0 0 400 400 re f'),
+  stream('BT /F1 20 Tf 100 100 Td (ap.) Tj /F2 20 Tf 0 60 Td (C) Tj 0 20 Td (B) Tj 0 20 Td (A) Tj ET'),
+]);
+
+let engine: TestEngine;
+beforeAll(async () => void (engine = await startTestEngine()));
+
+const lettersOf = async (docId: string) => [...(await engine.pageTexts(docId))[0]!.replace(/\s/g, '')].sort().join('');
+
+// prettier-ignore
+test.each<{ why: string; rect: Rect<'shown'>; left: string }>([
+  { why: 'a full stop below the area stays', rect: [90, 180, 200, 196],    left: '.ABC' },
+  { why: 'a tail goes with its letter',      rect: [90, 202, 200, 203.5],  left: '.ABCa' },
+  { why: 'between two letters',              rect: [90, 180, 100.2, 210],  left: '.ABCap' },
+  { why: 'a font that claims the page',      rect: [90, 115, 200, 118],    left: '.ACap' },
+  { why: 'between the lines of that font',   rect: [90, 102, 200, 110],    left: '.ABCap' },
+])('a drawn area and the eraser take the letters whose ink they touch: $why', async ({ rect, left }) => {
+  const marked = await engine.open(FILE);
+  await engine.call('redact.markAreas', { docId: marked.docId, pageId: 1, rects: [rect] });
+  const { residuals } = await engine.call('redact.apply', { docId: marked.docId, options: OPTIONS });
+  expect([await lettersOf(marked.docId), residuals]).toEqual([left, []]);
+  if (left === '.ABCap') return;
+  const erased = await engine.open(FILE);
+  await engine.call('erase.area', { docId: erased.docId, pageId: 1, rect, scope: 'page' });
+  expect(await lettersOf(erased.docId)).toBe(left);
+});
+
+// prettier-ignore
+test.each([
+  { why: 'all that touches the edge',  top: 95,    bottom: 99,   left: '.ABCap' },
+  { why: 'only a tail',                top: 201,   bottom: 0,    left: 'p' },
+  { why: 'the feet of letters',        top: 199,   bottom: 0,    left: '.ap' },
+  { why: 'nothing above or below',     top: 101,   bottom: 178,  left: 'B' },
+])('a permanent crop keeps every letter of which ink shows inside: $why', async ({ top, bottom, left }) => {
+  const { docId } = await engine.open(FILE);
+  const margins = { left: 0, right: 0, top, bottom };
+  await engine.call('pages.crop', { docId, pageIds: [1], margins, removeContent: true });
+  await engine.call('pages.resize', { docId, pageIds: [1], size: [300, 300], mode: 'centre' });
+  expect(await lettersOf(docId)).toBe(left);
+});
+
+test('a word in recognised text is marked whole, with its comma, the blank behind it and room for tails', async () => {
+  const { docId } = await engine.open(
+    pdfOfObjects([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R>>>>>>',
+      '<</Type/Page/Parent 2 0 R/Contents 5 0 R>>',
+      '<</Type/Font/Subtype/Type1/BaseFont/Courier>>',
+      stream('BT 3 Tr /F1 10 Tf 100 100 Td (Mr Gray, of) Tj ET'),
+    ]),
+  );
+  const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'gra' } });
+  const [left, top, right, bottom] = quadBounds(hits[0]!.quads[0]!);
+  expect([left, right].map(Math.round)).toEqual([118, 154]);
+  expect(bottom).toBeGreaterThan(200 + 0.24 * (200 - top));
+  await engine.call('redact.markHits', { docId, hits });
+  expect((await engine.call('redact.apply', { docId, options: OPTIONS })).residuals).toEqual([]);
+  expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual([
+    expect.stringMatching(/^Mr +of$/),
+  ]);
+});
+
+test.each([
+  { why: 'gone from the page', again: '', isTold: false },
+  { why: 'still shown elsewhere', again: '(A) Tj', isTold: true },
+])('a name that one sign of a font stands for, $why: told $isTold', async ({ again, isTold }) => {
+  const font = BOASTFUL.replaceAll('6 0 R', '5 0 R');
+  const hexOf = (text: string) => Buffer.from(text, 'utf16le').swap16().toString('hex');
+  const { docId } = await engine.open(
+    pdfOfObjects([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R>>>>>>',
+      '<</Type/Page/Parent 2 0 R/Contents 7 0 R>>',
+      `<<${font}/ToUnicode 6 0 R>>`,
+      stream('500 0 d0 0 0 400 400 re f'),
+      stream(
+        `2 beginbfchar <41> <${hexOf('Marguerite')}> <42> <${hexOf('Other')}> endbfchar 1 beginbfrange <41> <43> [<${hexOf('Marguerite')}> <${hexOf('Other')}> <0041>] endbfrange`,
+      ),
+      stream(`BT /F1 20 Tf 100 100 Td (A) Tj 0 100 Td (B) Tj ${again} ET`),
+    ]),
+  );
+  await engine.call('redact.markAreas', { docId, pageId: 1, rects: [[90, 180, 200, 210]] });
+  await engine.call('redact.apply', { docId, options: OPTIONS });
+  const unpacked = unpackedText((await engine.call('core.save', { docId })).bytes);
+  expect(['Marguerite', 'Other'].map(name => holdsText(unpacked, name) || unpacked.includes(hexOf(name)))).toEqual([
+    isTold,
+    true,
+  ]);
+});
