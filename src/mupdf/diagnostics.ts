@@ -6,7 +6,9 @@ const diagnostics: string[] = [];
 const MOST_KEPT = 1000;
 /** A reference to an object that the file doesn't list is no damage: it means null. */
 const NO_SUCH_OBJECT = /cannot find object in xref|out of range/;
+const LOST_TEXT = /^ActualText with no position/;
 let readErrors = 0;
+let lostTexts = 0;
 let brokenObjects = 0;
 let complaints = 0;
 let previous = '';
@@ -15,6 +17,7 @@ let previous = '';
 export function captureDiagnostics(): readonly string[] {
   mupdf.setLog((message: string) => {
     if (message.startsWith('read error')) readErrors++;
+    if (LOST_TEXT.test(message)) lostTexts++;
     if (message.startsWith('cannot load object') && !NO_SUCH_OBJECT.test(previous)) brokenObjects++;
     previous = message;
     complaints++;
@@ -37,12 +40,12 @@ function forgetLastWarning(): void {
 /** How often data has broken off while it was read. MuPDF then hands out what it has, and only its log tells. */
 export const readErrorCount = (): number => readErrors;
 
-/** Also tells whether data broke off during the work. */
-export function watchReading<Result>(work: () => Result): { result: Result; breaksOff: boolean } {
+/** Also tells whether data broke off during the work, and whether MuPDF dropped text that it read. */
+export function watchReading<Result>(work: () => Result): { result: Result; breaksOff: boolean; losesText: boolean } {
   forgetLastWarning();
-  const before = readErrors;
+  const before = [readErrors, lostTexts] as const;
   const result = work();
-  return { result, breaksOff: readErrors > before };
+  return { result, breaksOff: readErrors > before[0], losesText: lostTexts > before[1] };
 }
 
 /** How often an object of the file could not be parsed. MuPDF then takes it for null, and only its log tells. */

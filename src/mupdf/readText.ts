@@ -6,10 +6,11 @@ import { joinAccents } from './accents';
 import { destroyAfter } from './destroyAfter';
 import { withTrueSizes } from './drawnFonts';
 import { mupdf } from './library';
-import { spanOf } from './linePlaces';
+import { placed, spanOf } from './linePlaces';
 import { extractedLines } from './lines';
 import { mayLackLetters, withTrueWidths } from './trueWidths';
 import { RIGHT_TO_LEFT } from './readFromSight';
+import { AS_DRAWN, readWithLostText } from './lostText';
 import { namesAsDrawn, withNames } from './namesAsDrawn';
 import { inReadingOrder } from './readingOrder';
 import { joinPieces, withSeenBlanks } from './seenLines';
@@ -18,6 +19,7 @@ import { hidesHalfSpace, withLettersApart, withSeenLetters } from './seenLetters
 import { toldOnce } from './toldTwice';
 import { withVerticalLines } from './verticalLines';
 import { withWholeLines, type SeenLine } from './wholeLines';
+import { climbs, mayClimb } from '../shared/text/nastaliq';
 import { WITH_SIGNS_AROUND } from '../shared/text/indic';
 
 /** MuPDF's own blanks, by the size that a font states, are left out. */
@@ -35,7 +37,7 @@ const PRIVATE_BULLET = /^\s*[\x80-\x9f\uf020-\uf0ff](\s|$)/;
 /** `isWanted` gets each line's box before its characters are read. `seenLines` is asked for pages that need it. */
 export function readText(
   source: Page | DisplayList,
-  options = TEXT_OPTIONS,
+  wanted = TEXT_OPTIONS,
   isWanted?: (bbox: TextLine['bbox']) => boolean,
   seenLines?: () => SeenLine[],
 ): TextLine[] {
@@ -43,11 +45,11 @@ export function readText(
   const read = (line: TextLine) => toldOnce(readsAs ? withNames(line, readsAs) : line);
   const extract = (chosen: string, isMeant = isWanted) =>
     destroyAfter(source.toStructuredText(chosen), text => extractedLines(text, isMeant).map(lines => lines.map(read)));
-  let blocks = extract(options);
-  readsAs = namesAsDrawn(
-    blocks.flat().map(({ text }) => text),
-    chosen => source.toStructuredText(chosen),
-  );
+  const textsOf = (lines: TextLine[][]) => lines.flat().map(({ text }) => text);
+  const first = readWithLostText(source, wanted, extract, lines => textsOf(lines).join(''));
+  const { options } = first;
+  let blocks = first.result;
+  readsAs = namesAsDrawn(textsOf(blocks), chosen => source.toStructuredText(chosen));
   if (readsAs) blocks = extract(options);
   const everywhere = () => true;
   const sized = (lines: TextLine[][]) =>
@@ -55,9 +57,9 @@ export function readText(
   blocks = sized(blocks);
   // Of a display list, MuPDF doesn't take that option.
   if (source instanceof mupdf.Page) {
-    const asDrawn = (isMeant = isWanted) => extract(`${options},ignore-actualtext`, isMeant);
+    const asDrawn = (isMeant = isWanted) => extract(options === wanted ? `${options},${AS_DRAWN}` : options, isMeant);
     const isMisread = blocks.flat().some(mayBeMisread);
-    const seen = seenLines && (isMisread || blocks.flat().some(mayBeWhole)) ? seenLines() : [];
+    const seen = seenLines && (isMisread || areMisplaced(blocks.flat())) ? seenLines() : [];
     const letters = seen.flatMap(line => line.letters).filter(({ glyphs }) => glyphs.length);
     if (isMisread && letters.length) blocks = withSeenLetters(sized(asDrawn()), letters);
     else if (blocks.flat().some(mayLackLetters)) {
@@ -76,7 +78,11 @@ export function readText(
 
 const mayBeMisread = (line: TextLine) => isRightToLeft(line) && (mayLackLetters(line) || hidesHalfSpace(line));
 
-const mayBeWhole = ({ text }: TextLine) => WITH_SIGNS_AROUND.test(text);
+/** MuPDF moves the signs of some scripts to other letters, and makes a line of each height of Nastaliq. */
+const areMisplaced = (lines: TextLine[]) =>
+  lines.some(({ text }) => WITH_SIGNS_AROUND.test(text)) ||
+  (lines.some(({ text }) => mayClimb(text)) &&
+    climbs(lines.flatMap(({ chars, direction }) => chars.map(char => placed(char, direction)))));
 
 const isInOrder = ({ isWhole }: TextLine) => isWhole === true;
 

@@ -2,6 +2,7 @@
 // high the letters stand.
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { blankBetween, extentOf } from './linePlaces';
+import { RIGHT_TO_LEFT } from './readFromSight';
 import { finderOf, type PlacedChar, type SeenLetter } from './seenLetters';
 
 /** Those of one line, in reading order. A blank without a glyph is a gap that reads as one. */
@@ -14,6 +15,7 @@ export interface SeenLine {
 /** Shares of the letters' size. */
 const SAME_PLACE = 0.1;
 const BESIDE_LINE = 0.3;
+const [ASCENT, DESCENT] = [0.6, 0.3];
 /** Between the letters of one line. What lies there and differs more is another text, such as a watermark. */
 const LIKE_SIZE = 1.5;
 /** In points. */
@@ -70,7 +72,10 @@ function placedLine(letters: SeenLetter[], find: ReturnType<typeof finderOf>): P
     places.push(...glyphs.map(({ origin }) => origin));
     const char = charOn(last, text, glyphs[0]!.origin, end);
     const before = chars.at(-1);
-    if (isAfterGap && before) chars.push(blankBetween(before, char, 'blank'));
+    if (isAfterGap && before) {
+      const isTurned = along(char.origin, last.direction) < along(before.origin, last.direction);
+      chars.push(isTurned ? blankBetween(char, before, 'blank') : blankBetween(before, char, 'blank'));
+    }
     chars.push(char);
     isAfterGap = false;
   }
@@ -81,15 +86,46 @@ function placedLine(letters: SeenLetter[], find: ReturnType<typeof finderOf>): P
   const near = SAME_PLACE * Math.max(...sizes);
   const alongs = chars.flatMap(({ quad }) => [4, 6].map(at => along([quad[at]!, quad[at + 1]!], direction)));
   const heights = places.map(place => across(place, direction));
-  const text = chars.map(({ c }) => c).join('');
+  const isTurned = chars.some(({ c }) => RIGHT_TO_LEFT.test(c));
   return {
-    line: { text, bbox: extentOf(chars), direction, chars, isWhole: true },
+    line: lineOf(isTurned ? withLevels(ofOneHeight(chars, heights, direction)) : chars, direction),
     from: least(alongs) - near,
     to: most(alongs) + near,
     top: least(heights) - room,
     bottom: most(heights) + room,
     sizes: [least(sizes) / LIKE_SIZE, most(sizes) * LIKE_SIZE],
   };
+}
+
+function lineOf(chars: TextChar[], direction: Direction): TextLine {
+  return { text: chars.map(({ c }) => c).join(''), bbox: extentOf(chars), direction, chars, isWhole: true };
+}
+
+/** The letters of Nastaliq climb. Boxes at their own heights would make a slanted mark, which leaves their tips. */
+function ofOneHeight(chars: TextChar[], heights: number[], direction: Direction): TextChar[] {
+  const lowest = chars.reduce((a, b) => (across(b.origin, direction) > across(a.origin, direction) ? b : a));
+  const [above, below] = [0, 4].map(at => across([lowest.quad[at]!, lowest.quad[at + 1]!], direction)) as [number, number];
+  const top = Math.min(above, least(heights) - ASCENT * lowest.size);
+  const bottom = Math.max(below, most(heights) + DESCENT * lowest.size);
+  const corner = (quad: TextChar['quad'], at: number, height: number) => {
+    const place = along([quad[at]!, quad[at + 1]!], direction);
+    return [place * direction[0] - height * direction[1], place * direction[1] + height * direction[0]] as const;
+  };
+  return chars.map(char => {
+    const { quad } = char;
+    const corners = [corner(quad, 0, top), corner(quad, 2, top), corner(quad, 4, bottom), corner(quad, 6, bottom)];
+    return { ...char, quad: corners.flat() as TextChar['quad'] };
+  });
+}
+
+/** In a line that reads from the right, names in other letters and numbers still run from the left. */
+function withLevels(chars: TextChar[]): TextChar[] {
+  const runsOn = ({ c }: TextChar) => /[\p{L}\p{N}]/u.test(c) && !RIGHT_TO_LEFT.test(c);
+  return chars.map((char, at) => {
+    const [before, after] = [chars[at - 1], chars[at + 1]];
+    const isBetween = before && after && runsOn(before) && runsOn(after) && (char.c !== ' ' || !/\p{N}/u.test(after.c));
+    return { ...char, bidi: runsOn(char) || (!RIGHT_TO_LEFT.test(char.c) && isBetween) ? 2 : 1 };
+  });
 }
 
 const least = (values: number[]) => values.reduce((a, b) => Math.min(a, b));

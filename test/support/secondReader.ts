@@ -11,6 +11,8 @@ export interface TextPiece {
   text: string;
   origin: Point<'shown'>;
   width: number;
+  /** Of its font, in points. */
+  size: number;
   endsLine: boolean;
 }
 
@@ -49,6 +51,7 @@ export async function textPieces(document: PDFDocumentProxy, pageIndex: number):
       text: str,
       origin: viewport.convertToViewportPoint(transform[4], transform[5]) as Point<'shown'>,
       width,
+      size: Math.hypot(transform[2], transform[3]),
       endsLine: hasEOL,
     }));
 }

@@ -21,7 +21,7 @@ function application(further: string[] = []): Uint8Array {
   const first = [
     '/FT/Tx/T(name)',
     '/FT/Tx/T(address)/Ff 4096',
-    '/FT/Tx/T(secret)/Ff 8192',
+    '/FT/Tx/T(secret)/Ff 8192/MaxLen 9',
     `/FT/Btn/T(agreed)${states('Yes')}`,
     `/Parent ${radioField} 0 R${states('small')}`,
     `/Parent ${radioField} 0 R${states('large')}`,
@@ -172,6 +172,12 @@ test('no letter is lost to printing, a switch of tabs or closing, Escape gives t
   await pressAll(page, 'Tab');
   await page.getByText('This text may be too long for its field.').waitFor();
 
+  await typeInto('secret', '123-45-6789');
+  expect(await field(page, 'secret').inputValue()).toBe('123456789');
+  await page.keyboard.type('0');
+  await page.getByText('This field takes 9 characters').waitFor();
+  expect(await field(page, 'secret').inputValue()).toBe('123456789');
+
   await typeInto('title', 'Last words');
   await pressAll(page, 'Control+w');
   await button(page.getByRole('dialog'), 'Save').click();
@@ -181,6 +187,7 @@ test('no letter is lost to printing, a switch of tabs or closing, Escape gives t
     size: 'Off',
     region: ['AB'],
     address: 'Mine',
+    secret: '123456789',
     title: ['Last words'],
   });
 });

@@ -4,6 +4,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { normaliseRotation } from '../../shared/pageSpaces';
 import { IDENTITY, UNSTATED_BOX, type Matrix } from '../base/geometry';
 import { n, objectId, rectOf } from '../base/pdfObjects';
+import { markClimbingText } from './climbingText';
 import { parseFormContent, parsePageContent } from './contentStreams';
 import type { Drawing } from './drawings';
 import { fingerprint } from './fingerprint';
@@ -48,6 +49,7 @@ export function interpretPage(doc: PDFDocument, pageIndex: number, options: Inte
     if (fallback) {
       applyTextFallback(page, model);
       nameAsDrawn(page, model);
+      markClimbingText(model);
     }
     return model;
   });

@@ -99,6 +99,8 @@ export interface TextRun extends DrawnObject {
   actualText?: string;
   actualTextSpan?: string;
   glyphs: Glyph[];
+  /** Its font is one whose letters climb, as those of Nastaliq do. */
+  climbs?: true;
   /** The font is trusted and gives every glyph a text. */
   editable: boolean;
 }

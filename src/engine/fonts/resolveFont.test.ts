@@ -88,6 +88,12 @@ describe('decoding', () => {
     ['a standard font', '/BaseFont/Helvetica', ['’', 'A'], true],
     ['Differences', '/BaseFont/Helvetica/Encoding<</Differences[39/quotesingle]>>', ["'", 'A'], true],
     ['the names of TeX', '/Encoding<</Differences[39/ff 65/ecircumflex]>>', ['ff', 'ê'], true],
+    [
+      'glyphs that are only numbered',
+      `/Encoding<</Differences[0${[...Array(66).keys()].map(code => `/${code}`).join('')}]>>`,
+      ['\ufffd', '\ufffd'],
+      false,
+    ],
     ['Symbol, whatever its flags', `/BaseFont/Symbol${SYMBOLIC}`, ['∋', 'Α'], true],
     ['a symbolic font without a map', SYMBOLIC, ['', ''], false],
     ['a symbolic font with an encoding', `${SYMBOLIC}/Encoding/WinAnsiEncoding`, ["'", 'A'], true],

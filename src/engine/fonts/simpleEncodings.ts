@@ -6,6 +6,9 @@ import { PDF_DOC_CHARACTERS } from './pdfText';
 import { encodedGlyphs, isTabledEncoding, type StandardMetrics } from './standardFonts';
 
 /** Both by code. */
+/** Two may be digits. */
+const FEWEST_NUMBERED = 3;
+
 export interface SimpleEncoding {
   unicode: Map<number, string>;
   names: Map<number, string>;
@@ -38,6 +41,15 @@ export function simpleMap(encoding: string): SimpleEncoding {
     }
   }
   return { unicode, names };
+}
+
+/** Whether a font's glyphs are named by their codes alone, from the first on: then nobody can tell its letters. */
+export function areNumbered(encoding: PDFObject): boolean {
+  const [first, ...names] = elements(get(encoding, 'Differences'));
+  if (!first?.isNumber() || ![0, 1].includes(first.asNumber()) || names.length < FEWEST_NUMBERED) return false;
+  const isNumbered = (name: PDFObject, at: number) =>
+    name.isName() && ['.notdef', String(first.asNumber() + at)].includes(name.asName());
+  return names.every(isNumbered);
 }
 
 /** Applies the Differences of an encoding dictionary to both maps. */

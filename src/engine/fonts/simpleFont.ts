@@ -2,7 +2,7 @@
 import { get, isPresent, n, numbers } from '../base/pdfObjects';
 import { FLAGS, type FontDictionaries } from './describeFont';
 import { logicalUnicode } from './pdfText';
-import { isKnownEncoding, simpleEncoding, standardWidths, type SimpleEncoding } from './simpleEncodings';
+import { areNumbered, isKnownEncoding, simpleEncoding, standardWidths, type SimpleEncoding } from './simpleEncodings';
 import { standardMetrics } from './standardFonts';
 import { firstCodes, ToUnicode } from './ToUnicode';
 import { DEFAULT_VERTICAL, type DecodedCode, type FontInfo, type ResolvedFont } from './types';
@@ -27,7 +27,9 @@ export function simpleFont({ font, descriptor, flags, encoding: entry, scale }: 
   const isKnown = isKnownEncoding(info.encoding);
   // What the codes of such a font mean is written only inside its font program.
   const symbolicWithoutMap = Boolean(flags & FLAGS.symbolic) && !hasTexts && (!isKnown || (!isPresent(entry) && !metrics));
+  const isUntold = !hasTexts && areNumbered(entry);
   function textOf(code: number): string {
+    if (isUntold) return '\ufffd';
     const told = toUnicode.texts.get(code);
     const named = encoding.unicode.get(code);
     // Some programs map a ligature to nothing, and still name its glyph.
@@ -59,7 +61,7 @@ export function simpleFont({ font, descriptor, flags, encoding: entry, scale }: 
 
   return {
     info,
-    editable: info.subtype !== 'Type3' && (hasTexts || (isKnown && !symbolicWithoutMap)),
+    editable: info.subtype !== 'Type3' && !isUntold && (hasTexts || (isKnown && !symbolicWithoutMap)),
     entryCount: toUnicode.texts.size + encoding.unicode.size + statedWidths.size,
     decode,
     width,

@@ -31,13 +31,15 @@ const SEPARATORS = [
   ['', ','],
 ];
 
+/** A longer text is no amount, and could be made to take minutes. */
+const LONGEST_AMOUNT = 200;
 /** Those that Word puts in the place of a minus, and the minus of mathematics. */
 const DASHES = /[\u2010-\u2015\u2212]/g;
 /** From the first digit to the last, or from the point before it: "Fr. 100" has none. */
 const DIGITS = /(?:(?<!\p{L})[.,])?\d(?:.*\d)?/u;
 const SIGN_BEFORE = /^-|-\P{L}*$/u;
 /** As bookkeepers write losses: all digits in brackets, or a minus right behind the last one. "350,-" is no loss. */
-const WRITTEN_AS_LOSS = /^\D*\([^()]*\d[^()]*\)\D*$|\d-\D*$/;
+const WRITTEN_AS_LOSS = /^\D*\([^()]*\)\D*$|\d-\D*$/;
 
 const THOUSAND_BY_COMMA = /^[1-9]\d{0,2},\d{3}$/;
 const POINT_GROUPS = /^[1-9]\d{0,2}(\.\d{3})+$/;
@@ -88,6 +90,7 @@ export function haveDecimalCommas(values: string[]): boolean {
  * thousand and more, unless the form `hasDecimalCommas`.
  */
 export function toNumber(text: string, formatScript = '', hasDecimalCommas = false): number {
+  if (text.length > LONGEST_AMOUNT) return 0;
   const written = text.replace(DASHES, '-');
   const bare = written.replace(/\s/g, '');
   const { 0: digits, index: start } = DIGITS.exec(bare) ?? { 0: '', index: 0 };

@@ -3,6 +3,8 @@
 /** Hidden while its own value is nothing, or while all of the named fields are empty. */
 export type Visibility = 'its value' | string[];
 
+/** A longer script is none of those, and could be made to take minutes. */
+const LONGEST = 5000;
 const COMMENTS = /\/\*[^]*?\*\/|^\s*\/\/.*$/gm;
 const HIDING = /^[ \t]*(event\.target|\w+|(?:this\.)?getField\((["'])[^"'\n]*\2\))\.hidden\s*=([^;\n]*);?[ \t]*$/m;
 const NOTHING = String.raw`\s*==\s*(?:0|""|'')`;
@@ -13,6 +15,7 @@ const CONDITION = /(?:\b(?:if|for|while)\s*\([^;]*\)|\belse)\s*$/;
 
 /** Nothing for all other scripts, also where the line stands in a block: when that runs, only the script could tell. */
 export function parseVisibility(script: string, ownName: string): Visibility | undefined {
+  if (script.length > LONGEST) return undefined;
   const bare = script.replace(COMMENTS, '').replace(/\r\n?/g, '\n');
   const line = HIDING.exec(bare);
   if (!line) return undefined;

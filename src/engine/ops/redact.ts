@@ -149,7 +149,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
       report.unseenCopies = [...new Set([...unread, ...left.map(([index]) => index)])].sort((a, b) => a - b);
     });
     dropPlaceNames(changing, namesAnyOf(covered, { glued: true }));
-    report.named = clearElsewhere(changing, covered);
+    report.named = clearElsewhere(changing, covered, new Set([...marksByPage.keys(), ...areas.keys()]));
   };
   const result = destroyAfter(fonts, () => context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, change));
   report.named.lastNames = withPages(context, docId, report.named.lastNames);

@@ -17,6 +17,8 @@ const STRONG = new RegExp(`${RIGHT_TO_LEFT.source}|${LETTER_OR_NUMBER.source}`, 
 const CLEAR_MAJORITY = 2;
 /** In text sizes. Kerning stays below it, and the tightest justified line above. */
 export const WORD_GAP = 0.15;
+/** The same for Nastaliq, whose letters leave room beside them, and for its lines that draw no spaces. */
+const [CLIMBING_GAP, CLIMBING_GAP_ALONE] = [0.8, 0.08];
 /** In text sizes: a usual space, and by how much a gap must exceed its spaces to be a tab's or a table's. */
 const SPACE = 0.28;
 const TAB_EXCESS = 0.75;
@@ -287,6 +289,7 @@ function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster
 
 function isWordGap(gap: number, before: Cluster, after: Cluster, drawsBlanks: boolean): boolean {
   if (followsLetter(after.text)) return false;
+  if (before.run.climbs && after.run.climbs) return gap > (drawsBlanks ? CLIMBING_GAP : CLIMBING_GAP_ALONE) * after.run.userSize;
   // A Type 3 font's size says little, so the narrower of the two glyphs is a second measure.
   const narrower = Math.min(before.end - before.start, after.end - after.start);
   const size = Math.max(before.run.userSize, after.run.userSize, before.run.actualTextSpan ? 0 : narrower);

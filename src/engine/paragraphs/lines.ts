@@ -1,4 +1,5 @@
 // Cuts a page's rows into lines: at columns, rules, our own text boxes, and after bullets.
+import { touches } from '../../shared/text/nastaliq';
 import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
 import { transformRect, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from '../content/model';
@@ -51,11 +52,13 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
   const { userToLayout } = layoutBasis(model);
   const objects = flattenObjects(model.objects);
   const placed = withSignsOnLine(
-    objects
-      .filter(object => object.kind === 'text')
-      .filter(run => run.glyphs.length > 0 && (run.text !== '' || run.actualText !== undefined))
-      .map(run => placeRun(run, userToLayout))
-      .filter(({ baseline }) => Number.isFinite(baseline)),
+    withClimbingLinesLevel(
+      objects
+        .filter(object => object.kind === 'text')
+        .filter(run => run.glyphs.length > 0 && (run.text !== '' || run.actualText !== undefined))
+        .map(run => placeRun(run, userToLayout))
+        .filter(({ baseline }) => Number.isFinite(baseline)),
+    ),
   );
   const turned = turnedLinesOf(model, placed.filter(isPageRun));
   const ofTurned = new Set(turned.flatMap(line => line.runs));
@@ -91,6 +94,26 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
   });
   return [...pageLines, ...boxLines, ...turnedLines].sort((a, b) => a.baseline - b.baseline || a.box[0] - b.box[0]);
 }
+
+/** Of letters that climb, those are a line that are drawn one after the other and touch. It stands on the lowest. */
+function withClimbingLinesLevel(placed: Row): Row {
+  if (!placed.some(({ run }) => run.climbs)) return placed;
+  const lines: Row[] = [];
+  let last: PlacedRun | undefined;
+  for (const one of placed.filter(({ run }) => run.glyphs.some(({ advance }) => advance !== 0))) {
+    if (last && touches(asLetter(last), asLetter(one))) lines.at(-1)!.push(one);
+    else lines.push([one]);
+    last = one;
+  }
+  const levels = new Map<PlacedRun, number>();
+  for (const line of lines.filter(parts => parts.some(({ run }) => run.climbs))) {
+    const level = Math.max(...line.map(({ baseline }) => baseline));
+    for (const one of line) levels.set(one, level);
+  }
+  return placed.map(one => ({ ...one, baseline: levels.get(one) ?? one.baseline }));
+}
+
+const asLetter = ({ left, right, baseline, size, text }: PlacedRun) => ({ start: left, end: right, baseline, size, text });
 
 /** Browsers draw each vowel sign of Hebrew and Arabic at its own height, and say how it reads together with its letter. */
 function withSignsOnLine(placed: Row): Row {

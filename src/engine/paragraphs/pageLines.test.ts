@@ -32,6 +32,8 @@ const NAMED = {
   D: 'ّ',
   E: 'ا',
   '+': 'ក',
+  '#': 'س',
+  '%': 'م',
   '-': 'น',
   G: '่',
   H: '้',
@@ -72,6 +74,7 @@ test.each([
   { why: 'a Thai tone mark, drawn by itself', text: 'นิ้คม', drawn: [at(0, '-I'), at(4.8, 'H'), at(5, '86')] },
   { why: 'a Thai tone mark at its own height', text: 'นิ่ค', drawn: [at(0, '-I'), at(4.8, 'G', 4), at(5, '8')] },
   { why: 'a Khmer sign that the font names again with the next one', text: 'កុំ ក', drawn: [at(0, '+'), at(5, 'K'), at(5, 'L'), at(8, '+')] },
+  { why: 'Nastaliq, whose letters climb', text: 'لس سملس', drawn: [at(0, '#'), at(5, '4', 3), at(10, '%', 6), at(15, '#', 9), at(20, ' '), at(25, '#'), at(30, '4', 3)] },
 ])('$why: copied as the paragraph editor shows it', ({ text, drawn }) => {
   const { copied, content } = read(drawn.join(' '));
   const shown = [copied, detectParagraphs(content())].map(all => all.map(one => one.text.normalize('NFC')));

@@ -18,7 +18,7 @@ export function seenLines(content: () => PageModel): SeenLine[] {
     const model = content();
     return linesOfPage(model, new Map()).map(({ runs, direction, text }) => ({
       letters: clustersAsRead(runs, direction).map(cluster => letterOf(cluster, model)),
-      isWhole: WITH_SIGNS_AROUND.test(text) && !RIGHT_TO_LEFT.test(text),
+      isWhole: RIGHT_TO_LEFT.test(text) ? runs.some(({ climbs }) => climbs) : WITH_SIGNS_AROUND.test(text),
     }));
   });
   return lines ?? [];

@@ -3,6 +3,7 @@ import type { PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { watchReading } from '../../mupdf/diagnostics';
 import { extractedLines } from '../../mupdf/lines';
+import { readWithLostText } from '../../mupdf/lostText';
 import { TEXT_OPTIONS } from '../../mupdf/readText';
 import { contains } from '../base/geometry';
 import { quadBounds } from '../base/quads';
@@ -33,11 +34,13 @@ export const ALL_LETTERS: Reading<AllLetters> = {
 
 function readAll(page: PDFPage): Omit<AllLetters, 'breaksOff'> {
   const edges = page.getBounds();
-  return destroyAfter(page.toStructuredText(WITH_UNSEEN_TEXT), text => {
-    const chars = extractedLines(text, bbox => !contains(edges, bbox)).flatMap(lines => lines.flatMap(line => line.chars));
-    const standOutside = chars.some(({ c, quad }) => /[\p{L}\p{N}]/u.test(c) && !intersects(quadBounds(quad), edges));
-    return { letters: lettersOf(text.asText()), standOutside };
-  });
+  const read = (options: string) =>
+    destroyAfter(page.toStructuredText(options), text => {
+      const chars = extractedLines(text, bbox => !contains(edges, bbox)).flatMap(lines => lines.flatMap(line => line.chars));
+      const standOutside = chars.some(({ c, quad }) => /[\p{L}\p{N}]/u.test(c) && !intersects(quadBounds(quad), edges));
+      return { letters: lettersOf(text.asText()), standOutside };
+    });
+  return readWithLostText(page, WITH_UNSEEN_TEXT, read, ({ letters }) => letters).result;
 }
 
 export function lettersOf(text: string): string {

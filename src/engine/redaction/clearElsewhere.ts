@@ -3,7 +3,6 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import type { NamedElsewhere, NamedPlace, NamedPlaces } from '../../shared/operations/redact';
-import { joinBytes } from '../../shared/joinBytes';
 import { isComment, isInvisible } from '../annots/annotations';
 import { deleteEntries } from '../base/dictionaries';
 import { latinText } from '../base/latinText';
@@ -22,13 +21,13 @@ import {
 import { STAMP_JSON_KEY, TEXT_BOX_PREFIX } from '../content/changing/ownMarks';
 import { contentRefs } from '../content/contentStreams';
 import { hiddenGroups } from '../content/hiddenGroups';
-import { LINE_FEED } from '../content/syntax/byteClasses';
-import { hasType } from '../content/syntax/operands';
-import { parseContent } from '../content/syntax/parseContent';
+import { hasType, serializeValue } from '../content/syntax/operands';
+import { parseContent, serializeContent } from '../content/syntax/parseContent';
 import { decodePDFText } from '../fonts/pdfText';
 import { findTexts } from './findTexts';
 import { lastNamesIn } from './lastNames';
 import { namesAnyOf } from './namesAnyOf';
+import { replaceOperation } from './page/ContentRewrite';
 import { templatePages } from './removeUnseenCopies';
 import { isActive } from './sanitize/findActions';
 import { sanitizeDocument } from './sanitize/sanitizeDocument';
@@ -43,8 +42,11 @@ const SPOKEN = ['Alt', 'E'];
 /** They repeat what pages show or other entries say, or name fonts and colours. */
 const NO_NEWS = ['ActualText', STAMP_JSON_KEY, 'Limits', 'FontFamily', 'Registry', 'Ordering'];
 
-/** Call it inside a change, when the marks are applied. Only whole words go; those with an ending, and last names, are told. */
-export function clearElsewhere(pdf: PDFDocument, covered: string[]): NamedElsewhere {
+/**
+ * Call it inside a change, when the marks are applied. Only whole words go; those with an ending, and last names, are told.
+ * `changed` are the indexes of the pages that the change names: the content of others must stay as it was read.
+ */
+export function clearElsewhere(pdf: PDFDocument, covered: string[], changed: ReadonlySet<number>): NamedElsewhere {
   const catalog = catalogOf(pdf);
   const [names, hints] = [namesAnyOf(covered), namesAnyOf(covered, { endings: true })];
   for (const article of elements(get(catalog, 'Threads'))) deleteEntries(get(article, 'I'), (_, value) => names(textOf(value)));
@@ -62,7 +64,9 @@ export function clearElsewhere(pdf: PDFDocument, covered: string[]): NamedElsewh
     else for (const name of lastNames) if (name.isIn(text)) name.left.add(place, identityOf(holder));
   }
   const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
-  for (const description of pages.flatMap(describedInContent)) {
+  const others = pages.filter((_, index) => !changed.has(index)).flatMap(contentRefs);
+  const fixed = new Set(others.map(stream => stream.asIndirect()));
+  for (const description of pages.flatMap(page => keptDescriptions(page, names, fixed))) {
     if (hints(description)) left.add('tags', description);
     else for (const name of lastNames) if (name.isIn(description)) name.left.add('tags', description);
   }
@@ -92,13 +96,31 @@ class Tally {
   }
 }
 
-/** What a page's content says of its pictures to those who can't see them. */
-function describedInContent(page: PDFObject): string[] {
-  const bytes = joinBytes(contentRefs(page).flatMap(stream => [attempt(() => streamBytes(stream)) ?? [], [LINE_FEED]]));
-  if (!/\/(Alt|E)\b/.test(latinText(bytes))) return [];
-  return parseContent(bytes).operations.flatMap(({ operator, operands: [, properties] }) => {
-    const texts = operator === 'BDC' && hasType(properties, 'dict') ? SPOKEN.map(key => properties.entries.get(key)) : [];
-    return texts.flatMap(text => (hasType(text, 'string') ? decodePDFText(text.bytes) : []));
+/** What a page's content says of its pictures to those who can't see them. Outside the `fixed` streams, what `goes` is gone then. */
+function keptDescriptions(page: PDFObject, goes: (text: string) => boolean, fixed: ReadonlySet<number>): string[] {
+  return contentRefs(page).flatMap(stream => {
+    const bytes = attempt(() => streamBytes(stream)) ?? new Uint8Array();
+    if (!/\/(Alt|E)\b/.test(latinText(bytes))) return [];
+    const parsed = parseContent(bytes);
+    const kept: string[] = [];
+    let isChanged = false;
+    for (const operation of parsed.operations) {
+      const properties = operation.operator === 'BDC' && operation.operands[1];
+      if (!properties || !hasType(properties, 'dict')) continue;
+      for (const key of SPOKEN) {
+        const value = properties.entries.get(key);
+        const text = hasType(value, 'string') ? decodePDFText(value.bytes) : '';
+        if (fixed.has(stream.asIndirect()) || !goes(text)) {
+          kept.push(text);
+          continue;
+        }
+        properties.entries.delete(key);
+        replaceOperation(operation, `${operation.operands.map(serializeValue).join(' ')} BDC`);
+        isChanged = true;
+      }
+    }
+    if (isChanged) stream.writeStream(serializeContent(parsed));
+    return kept;
   });
 }
 

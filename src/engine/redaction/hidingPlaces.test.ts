@@ -167,6 +167,7 @@ const PLACES: Sketch[] = [
   { why: "a formula's source, a file that hangs on its tag", content: `/Formula <</MCID 0>> BDC ${SECRET} EMC`, catalog: '/StructTreeRoot<</K<</S/Formula/Pg 3 0 R/K 0/AF[10 0 R]>>>>', objects: ['<</Type/Filespec/F(a.tex)/EF<</F 11 0 R>>>>', stream('Secret')] },
   { why: 'a digital signature', ...IN_SIGNATURE },
   { why: 'the description of a picture that is not marked', content: SECRET, catalog: '/StructTreeRoot<</K[<</S/Figure/Alt(Photo of Secret)/K 9>><</S/Figure/Alt(Other)/A[<</O/Table/Summary(Secret)>>]>>]>>', stays: ['Other'] },
+  { why: 'the same in the content of the page', content: `${SECRET} /Figure <</Alt(Photo of Secret)/MCID 0>> BDC ${show('Other', 50)} EMC`, stays: ['Other', 'MCID 0'] },
   { why: 'fields that hold it without showing it', content: SECRET, page: '/Annots[10 0 R 11 0 R]', catalog: '/AcroForm<</Fields[10 0 R 11 0 R]>>', objects: ['<</Subtype/Widget/FT/Tx/T(a)/V(Secret)/F 2/Rect[0 0 9 9]>>', '<</Subtype/Widget/FT/Tx/T(b)/V(Other)/DV(Secret)/TU(Not Secret)/Rect[0 20 9 29]>>'], stays: ['Other'] },
   { why: "the names of places, which browsers make of headings", content: SECRET, page: '/Annots[10 0 R 11 0 R]', catalog: '/Dests<</on-Secret[4 0 R/FitV 77]/other[4 0 R/Fit]>>/Names<</Dests<</Kids[<</Limits[(MySecret)(MySecret)]/Names[(MySecret)[4 0 R/FitH 88]]>>]>>>>', objects: ['<</Subtype/Link/Rect[0 0 9 9]/Dest/on-Secret/Contents(To Secret)>>', '<</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo/D(MySecret)>>>>'], stays: ['FitV 77', 'FitH 88', 'other'] },
   { why: 'the title of an article', catalog: '/Threads[<</I<</Title(To Secret)/Author(Other)>>>>]', stays: ['Other'] },
@@ -280,13 +281,48 @@ test.each<Sketch & { grey: number }>([
   expect(greyAt((await redacted(sketch)).bytes, [20, 20])).toBe(sketch.grey);
 });
 
+/** The library rounds the ends of lines to a fraction of a pixel, and what was cut has other ends. */
+function expectOnlyTheBox(bytes: ArrayBuffer, content: string): void {
+  const expected = greysOf(fileOf({ content: `${content} [] 0 d 0 g 90 90 110 30 re f` }));
+  const differences = greysOf(bytes).map((grey, at) => Math.abs(grey - expected[at]!));
+  expect(Math.max(...differences), 'the page looks as if only the box had been added').toBeLessThan(20);
+}
+
 test.each(['S', 'f', 'W n 0 0 300 300 re f'])('of a signature whose tail is not marked, only that stays: %s', async painting => {
   const hidden = '123.45 115 130 95 140 110 c 150 95 l 160 115 170 115 180 100 c';
-  const sketch = { content: `q 1 j 20 20 m 100 100 l ${hidden} 250 20 l ${painting} Q` };
-  const { bytes } = await redacted(sketch);
+  const content = `q 1 j 20 20 m 100 100 l ${hidden} 250 20 l ${painting} Q`;
+  const { bytes } = await redacted({ content });
   expect(unpackedText(bytes)).not.toMatch(/123\.45|150 95/);
-  const withBox = fileOf({ content: `${sketch.content} 90 90 110 30 re f` });
-  expect(greysOf(bytes).equals(greysOf(withBox)), 'the page looks as if only the box had been added').toBe(true);
+  expectOnlyTheBox(bytes, content);
+});
+
+// prettier-ignore
+test.each([
+  { why: 'a bar',                     content: '.5 g 20 95 157 20 re f' },
+  { why: 'a bar with a border',       content: '.5 g 20 95 157 20 re b' },
+  { why: 'an open shape with a border',content: '.5 g 20 20 m 157 110 l 250 20 l B' },
+  { why: 'a bar drawn as a line',     content: '10 w 20 105 m 157 105 l S' },
+  { why: 'a dashed line',             content: '[7 3] 2 d 20 100 m 157 100 l S' },
+  { why: 'a dashed line with a bend', content: '[7 3] 0 d 20 20 m 157 110 l 250 20 l S' },
+  { why: 'a line of few points',      content: '20 20 m 157 110 l 250 20 l s' },
+  { why: 'a curve',                   content: '20 20 m 60 157 157 157 250 20 c S' },
+])('nobody reads under the box how far $why goes', async ({ content }) => {
+  const { bytes } = await redacted({ content });
+  expect(unpackedText(bytes)).not.toMatch(/\b157\b/);
+  expectOnlyTheBox(bytes, content);
+});
+
+test('a shape goes under two boxes that meet on it, and a frame around what shows stays', async () => {
+  const { docId } = await engine.open(fileOf({ content: '100 95 77 20 re f 95 20 66 260 re f' }));
+  const rects: [number, number, number, number][] = [
+    [90, 180, 130, 210],
+    [130, 180, 200, 210],
+  ];
+  await engine.call('redact.markAreas', { docId, pageId: 1, rects });
+  await engine.call('redact.apply', { docId, options: OPTIONS });
+  const unpacked = unpackedText((await engine.call('core.save', { docId })).bytes);
+  expect(unpacked).not.toMatch(/\b(77|177)\b/);
+  expect(unpacked).toContain('95 20 66 260 re');
 });
 
 test('a broken picture is not filled up: each reader goes on showing it its own way', async () => {

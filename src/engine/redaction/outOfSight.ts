@@ -3,6 +3,7 @@
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
+import { readWithLostText } from '../../mupdf/lostText';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
 import type { SeenLine } from '../../mupdf/wholeLines';
 import type { TextChar, TextLine } from '../../shared/operations/core';
@@ -38,7 +39,8 @@ import { isBlank, quadsOfRange } from './textLines';
 const FEWEST_LETTERS = 3;
 
 function lettersOn(page: PDFPage, options: string): string {
-  return lettersOf(destroyAfter(page.toStructuredText(options), text => text.asText()));
+  const read = (chosen: string) => destroyAfter(page.toStructuredText(chosen), text => text.asText());
+  return lettersOf(readWithLostText(page, options, read, text => text).result);
 }
 
 /** Where a page holds these words and doesn't show them. */

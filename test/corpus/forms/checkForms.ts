@@ -1,4 +1,5 @@
-// --forms: a form is listed as pdf.js lists it, and other readers see what is filled in, reset and flattened.
+// --forms: a form is listed as pdf.js lists it, and other readers see what is filled in, reset and flattened, and that large enough
+// to be read.
 import assert from 'node:assert/strict';
 import type { FormWidget, SetFieldValueRequest } from '../../../src/shared/operations/forms';
 import { EVERY_SCRIPT, lettersOf } from '../../support/fixtures/everyScript';
@@ -6,6 +7,7 @@ import { assertEqual } from '../frame/comparing';
 import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import type { JudgedFile, Word } from '../frame/JudgedFile';
 import { assertSamePixels, changedPixels, inkIn } from '../frame/Picture';
+import { likelyValue } from './likelyValue';
 
 type Filling = { widget: FormWidget } & Pick<SetFieldValueRequest, 'value' | 'checked'>;
 
@@ -21,6 +23,9 @@ const TEXTS = ['Łódź', 'Привет', 'Việt', 'ÉTÉ', 'a≤b', 'Ωμέγ�
 const PLAIN_TEXT = 'Ab';
 /** For fields that leave the size of several lines to us. */
 const LONG_TEXT = EVERY_SCRIPT['a long answer'];
+
+/** In points. */
+const SMALLEST_READABLE = 5;
 
 export async function checkForms(trial: FileTrial): Promise<void> {
   const { docId } = trial;
@@ -43,6 +48,29 @@ export async function checkForms(trial: FileTrial): Promise<void> {
         outside: onPage(pageIndex).map(({ rect }) => rect),
         tolerance: 80,
       });
+    }
+  }
+  /** Where each value belongs, and no smaller than the field's height asks for. */
+  async function assertReadable(saved: JudgedFile, entries: Filling[]): Promise<void> {
+    for (const { widget, value = '' } of entries.filter(isShownAsText)) {
+      const [left, top, right, bottom] = widget.rect;
+      const inside = (await saved.pieces(widget.pageIndex)).filter(
+        ({ text, origin: [x, y] }) =>
+          text.trim() &&
+          squeezed(value).includes(squeezed(text)) &&
+          x > left - 2 &&
+          x < right + 2 &&
+          y > top - 2 &&
+          y < bottom + 2,
+      );
+      const found = lettersOf(inside.map(({ text }) => text).join(''));
+      assert(
+        [...lettersOf(value)].every(letter => found.includes(letter)),
+        `pdf.js finds "${found}" in ${widget.name}, not "${value}"`,
+      );
+      const size = Math.min(...inside.map(piece => piece.size));
+      const isLow = Math.min(right - left, bottom - top) <= SMALLEST_READABLE;
+      assert(widget.fontSize || isLow || size >= SMALLEST_READABLE, `"${value}" is ${size} points high in ${widget.name}`);
     }
   }
   async function assertReadBySecondReader(saved: JudgedFile): Promise<void> {
@@ -80,6 +108,18 @@ export async function checkForms(trial: FileTrial): Promise<void> {
     await assertPagesKept(saved);
     await assertAllShown(saved);
     await assertTicksShown(saved, now);
+  });
+  await trial.attempt('fill as a clerk does, and flatten', async () => {
+    const likely = fillings.map(filling =>
+      filling.widget.type === 'text' ? { widget: filling.widget, value: likelyValue(filling.widget) } : filling,
+    );
+    await fill(likely);
+    const [saved, now] = [await trial.save(), await list()];
+    for (const filling of likely) assertTaken(now, filling);
+    assertSameValues(await theirWidgets(saved), now);
+    for (const filling of likely) assertShown(await saved.words(filling.widget.pageIndex), filling);
+    await trial.act('forms.flatten', { docId });
+    await assertReadable(await trial.save(), likely);
   });
   await trial.attempt('fill and reset', async () => {
     await fill();
@@ -160,9 +200,17 @@ function assertSameValues(all: TheirWidget[], widgets: FormWidget[]): void {
   }
 }
 
-function assertShown(words: Word[], { widget, value }: Filling): void {
+/** pdf.js puts blanks between letters that stand in cells. */
+const squeezed = (text: string) => text.normalize().replace(/\s/g, '');
+
+function isShownAsText({ widget: { type, password, rect, hidden } }: Filling): boolean {
+  return type === 'text' && !password && !hidden && rect[0] !== rect[2] && rect[1] !== rect[3];
+}
+
+function assertShown(words: Word[], filling: Filling): void {
+  if (!isShownAsText(filling)) return;
+  const { widget, value } = filling;
   const [left, top, right, bottom] = widget.rect;
-  if (widget.type !== 'text' || widget.password || right === left || top === bottom) return;
   const inside = words.filter(({ box }) => box[0] < right && box[2] > left && box[1] < bottom && box[3] > top);
   const letters = lettersOf(inside.map(word => word.text).join(''));
   assert(

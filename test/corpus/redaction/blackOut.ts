@@ -13,6 +13,7 @@ import { measureOf } from '../frame/comparing';
 import type { FileTrial } from '../frame/FileTrial';
 import { JudgedFile } from '../frame/JudgedFile';
 import { inkIn, type Picture } from '../frame/Picture';
+import { assertSameOutside } from './judgeRedaction';
 
 const OPTIONS: RedactionOptions = { blackBoxes: true, images: 'pixels', lineArt: 'covered', removeAnnotations: true };
 const BOXES_A_PAGE = 7;
@@ -76,6 +77,7 @@ export async function blackOut(trial: FileTrial, pages: PageInfo[]): Promise<voi
       const ink = shapes.filter(shape => intersects(shape, quadBounds(quad))).reduce(union, NOTHING);
       return area(ink) > 0 && !boxes.some(box => intersects(expand(box, EDGE_PIXELS / before.scale), ink));
     });
+    await assertSameOutside(unchanged, after, { page, boxes, touchedGlyphs: gone.map(({ quad }) => quadBounds(quad)) });
     report.measure('share of the letters gone that lay beside the black boxes', lost.length / (gone.length || 1));
     if (lost.length > 1 + MOST_DOUBTFUL * gone.length)
       faults.push(...lost.map(({ c, quad }) => `"${c}" has gone beside the boxes: ${placeOf(page, quadBounds(quad))}`));

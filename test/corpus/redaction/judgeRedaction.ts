@@ -21,7 +21,9 @@ const SPARE_BYTES = 1000;
 const SHOWS_TEXT = /\bBT\b[^]*[)>\]]\s*T[jJ]\b/;
 const DESCRIPTIONS = /\/(ActualText|Alt|E) ?(\(.*\)|<\w*>)/g;
 
-export async function assertSameOutside(before: JudgedFile, after: JudgedFile, target: Target): Promise<void> {
+type Changed = Pick<Target, 'page' | 'boxes' | 'touchedGlyphs'>;
+
+export async function assertSameOutside(before: JudgedFile, after: JudgedFile, target: Changed): Promise<void> {
   const { index } = target.page;
   const watermarks = await annotationBoxes(before, index, 'Watermark');
   // Fields and comments go whole; headers that lie over the page as a watermark don't.

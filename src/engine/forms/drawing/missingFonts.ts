@@ -1,6 +1,7 @@
 // Many forms name fonts that they don't hold, and what a browser has then written into a field is drawn without its accents, by
 // some readers not at all.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import { prepareForNewObjects } from '../../../mupdf/references';
 import { dictionaryAt } from '../../base/dictionaries';
 import { get, isPresent } from '../../base/pdfObjects';
 import { drawingOf, usedNames } from '../../content/drawings';
@@ -9,6 +10,8 @@ import { formOf, isChoice, typeOf, widgetsOf } from '../fieldTree';
 
 /** Gives each field's appearance the fonts that it names: the form's own, else the standard font that comes nearest. */
 export function enterMissingFonts(pdf: PDFDocument): void {
+  if (!missingFonts(pdf).length) return;
+  prepareForNewObjects(pdf);
   const made = new Map<string, PDFObject>();
   function standIn(name: string): PDFObject {
     const { font } = standardFor(nearestStandard(name).resource)!;
@@ -16,15 +19,17 @@ export function enterMissingFonts(pdf: PDFDocument): void {
       made.set(font, pdf.addObject({ Type: 'Font', Subtype: 'Type1', BaseFont: font, Encoding: 'WinAnsiEncoding' }));
     return made.get(font)!;
   }
-  for (const { dictionary } of widgetsOf(pdf)) {
-    const type = typeOf(dictionary);
-    const appearance = dictionary.get('AP', 'N');
-    if ((type !== 'text' && !isChoice(type)) || !appearance.isStream()) continue;
-    const named = usedNames(drawingOf(appearance, pdf.newNull())!).Font;
-    const missing = [...named].filter(name => !isPresent(appearance.get('Resources', 'Font', name)));
-    for (const name of missing) {
-      const own = get(formOf(pdf), 'DR').get('Font', name);
-      dictionaryAt(dictionaryAt(appearance, 'Resources'), 'Font').put(name, own.isDictionary() ? own : standIn(name));
-    }
+  for (const { appearance, name } of missingFonts(pdf)) {
+    const own = get(formOf(pdf), 'DR').get('Font', name);
+    dictionaryAt(dictionaryAt(appearance, 'Resources'), 'Font').put(name, own.isDictionary() ? own : standIn(name));
   }
+}
+
+function missingFonts(pdf: PDFDocument): { appearance: PDFObject; name: string }[] {
+  const fields = widgetsOf(pdf).filter(({ dictionary }) => typeOf(dictionary) === 'text' || isChoice(typeOf(dictionary)));
+  const appearances = fields.map(({ dictionary }) => dictionary.get('AP', 'N')).filter(appearance => appearance.isStream());
+  return appearances.flatMap(appearance => {
+    const named = [...usedNames(drawingOf(appearance, pdf.newNull())!).Font];
+    return named.filter(name => !isPresent(appearance.get('Resources', 'Font', name))).map(name => ({ appearance, name }));
+  });
 }

@@ -1,11 +1,12 @@
 // Takes line art out from under marks, figure by figure: one path may hold all the outlined letters of a line.
-import { bounds, concat, expand, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
+import { bounds, concat, distance, expand, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
 import type { PathObject } from '../../content/model';
 import type { ObjectDetail } from '../../content/pageDetails';
 import { serializeNumber } from '../../content/syntax/operands';
 import type { ContentOperation } from '../../content/syntax/parseContent';
 import { covers, intersects, mappedCorners, rectPatch, type Patch } from '../areas';
 import { replaceOperation, type ContentRewrite } from './ContentRewrite';
+import { cutOutline, shownStretches, writeWhole, type Outline, type Part, type Stroke } from './cutFigure';
 
 /** An operation that builds a path, with its points on the page as shown. */
 interface Segment {
@@ -17,21 +18,29 @@ interface Segment {
 interface Figure {
   segments: Segment[];
   points: Point[];
+  toPage: Matrix;
+}
+
+/** What is left of a figure. */
+interface Cut {
+  parts: Part[];
+  isClosed: boolean;
 }
 
 export interface LineArtJob {
   patches: Patch[];
   method: 'covered' | 'touched';
   userToPage: Matrix;
-  /** What stays of a figure runs straight through the marks, which changes nothing beside them. */
-  straightens: boolean;
+  /** Nobody will see into the marks: what reaches under them is cut at their edges. */
+  cuts: boolean;
   /** Whether what the operation draws stays in any case. */
   isSpared(index: number): boolean;
 }
 
 const BUILDS = new Set(['m', 'l', 'c', 'v', 'y', 'h', 're']);
-const DRAWS_ON = new Set(['l', 'c', 'v', 'y']);
 const ENDS = new Set(['S', 's', 'f', 'F', 'f*', 'B', 'B*', 'b', 'b*', 'n']);
+/** Before they paint, these close the last figure. */
+const CLOSES = /^[sb]/;
 /** A clip of so few points is a frame, and tells nothing. */
 const FRAME_POINTS = 5;
 
@@ -63,7 +72,7 @@ function numbersOf({ operands }: ContentOperation): number[] {
 
 function addSegment(figures: Figure[], operation: ContentOperation, toPage: Matrix): void {
   const { operator } = operation;
-  if (operator === 'm' || operator === 're' || !figures.length) figures.push({ segments: [], points: [] });
+  if (operator === 'm' || operator === 're' || !figures.length) figures.push({ segments: [], points: [], toPage });
   const points = pointsOf(operation, toPage);
   figures.at(-1)!.segments.push({ operation, points });
   figures.at(-1)!.points.push(...points);
@@ -85,46 +94,118 @@ function removeFigures(
   job: LineArtJob,
 ): boolean {
   const drawn = figures.filter(figure => figure.points.length > 0);
-  const going = painted ? paintedUnderMarks(drawn, painted, job) : [];
+  const cuts = job.cuts ? cutsUnderMarks(drawn, ending, painted, clips, job) : new Map<Figure, Cut>();
+  const isHidden = (figure: Figure, encloses: boolean) => {
+    const { parts } = cuts.get(figure) ?? {};
+    return parts !== undefined && (encloses ? !parts.length : parts.every(({ under }) => under.length > 0));
+  };
+  const covered = painted ? paintedUnderMarks(drawn, painted, job) : [];
+  const going = painted ? drawn.filter(figure => covered.includes(figure) || isHidden(figure, !isLine(painted))) : [];
   const stopsPainting = going.length > 0 && (going.length === drawn.length || (clips && job.method === 'touched'));
-  if (stopsPainting) replaceOperation(ending, clips ? 'n' : '');
   // A clip keeps what reaches beyond the marks: without it, other content would spread or vanish there.
-  const taken = clips ? drawn.filter(figure => figure.points.length > FRAME_POINTS && isCovered(figure, 0, job)) : going;
-  const stretches = job.straightens ? drawn.flatMap(figure => stretchesUnderMarks(figure, painted, job)) : [];
-  stretches.forEach(straighten);
-  for (const { segments } of taken) for (const { operation } of segments) replaceOperation(operation, '');
+  const taken = clips
+    ? drawn.filter(figure => figure.points.length > FRAME_POINTS && (isCovered(figure, 0, job) || isHidden(figure, true)))
+    : going;
+  for (const figure of taken) replaceFigure(figure, '');
+  for (const figure of [...taken, ...covered]) cuts.delete(figure);
+  const isLastChanged = taken.includes(drawn.at(-1)!) || cuts.has(drawn.at(-1)!);
+  const dashed = writeCuts(cuts, painted, clips);
+  const isEmpty = dashed !== '' && drawn.every(figure => taken.includes(figure) || cuts.has(figure));
+  if (stopsPainting) replaceOperation(ending, clips ? 'n' : '');
+  else if (dashed || (isLastChanged && CLOSES.test(ending.operator)))
+    replaceOperation(ending, `${isEmpty ? '' : endingOf(ending, isLastChanged)} ${dashed}`.trim());
   if (clips && taken.length > 0 && taken.length === drawn.length)
     replaceOperation(taken[0]!.segments[0]!.operation, '0 0 0 0 re');
-  return going.length + taken.length + stretches.length > 0;
+  return going.length + taken.length + cuts.size > 0;
 }
 
-/**
- * The runs of curves and lines that lie under one mark from end to end: a signature whose tail reaches beyond it.
- * A dashed line keeps them, since its dashes beside the mark would shift.
- */
-function stretchesUnderMarks({ segments, points }: Figure, painted: ObjectDetail | undefined, job: LineArtJob): Segment[][] {
-  if (points.length <= FRAME_POINTS || (isStroked(painted) && painted.before.dash.length > 0)) return [];
+function replaceFigure({ segments: [first, ...others] }: Figure, content: string): void {
+  replaceOperation(first!.operation, content);
+  for (const { operation } of others) replaceOperation(operation, '');
+}
+
+/** The last figure may be another now. */
+function endingOf({ operator }: ContentOperation, isLastChanged: boolean): string {
+  return CLOSES.test(operator) ? `${isLastChanged ? '' : 'h '}${operator[0]!.toUpperCase()}${operator.slice(1)}` : operator;
+}
+
+function cutsUnderMarks(
+  figures: Figure[],
+  ending: ContentOperation,
+  painted: ObjectDetail | undefined,
+  clips: boolean,
+  job: LineArtJob,
+): Map<Figure, Cut> {
+  const cuts = new Map<Figure, Cut>();
   const reach = painted ? reachOf(painted, job) : 0;
-  const box = expand(bounds(points), 1);
-  const near = job.patches.filter(patch => intersects(patch.box, box));
-  const stretches: Segment[][] = [];
-  let around: Patch[] = [];
-  for (let at = 1; near.length > 0 && at < segments.length; at++) {
-    const [start, segment] = [segments[at - 1]!.points.at(-1), segments[at]!];
-    const isDrawnOn = start && DRAWS_ON.has(segment.operation.operator) && segment.points.length > 0;
-    const covering = (patches: Patch[]) =>
-      isDrawnOn ? patches.filter(patch => hides(patch, [start, ...segment.points], reach)) : [];
-    around = covering(around);
-    if (around.length > 0) stretches.at(-1)!.push(segment);
-    else if ((around = covering(near)).length > 0) stretches.push([segment]);
+  // The dashes around a filled shape would shift.
+  if (isStroked(painted) && painted.before.dash.length > 0 && !isLine(painted)) return cuts;
+  for (const figure of figures) {
+    if (clips && figure.points.length <= FRAME_POINTS) continue;
+    const box = expand(bounds(figure.points), 1);
+    const patches = job.patches.filter(patch => intersects(patch.box, box));
+    const closes = !isStroked(painted) || (figure === figures.at(-1) && CLOSES.test(ending.operator));
+    const outline = patches.length > 0 && outlineOf(figure, closes);
+    const parts = outline && cutOutline(outline, { patches, toPage: figure.toPage, reach });
+    if (parts) cuts.set(figure, { parts, isClosed: outline.isClosed });
   }
-  return stretches.filter(stretch => stretch.length > 1 || stretch[0]!.operation.operator !== 'l');
+  return cuts;
 }
 
-function straighten(stretch: Segment[]): void {
-  const last = stretch.at(-1)!.operation;
-  for (const { operation } of stretch) replaceOperation(operation, '');
-  replaceOperation(last, `${numbersOf(last).slice(-2).map(serializeNumber).join(' ')} l`);
+/** Undefined for one that goes on after it was closed. */
+function outlineOf({ segments }: Figure, closes: boolean): Outline | undefined {
+  const strokes: Stroke[] = [];
+  let isClosed = false;
+  let start: Point | undefined;
+  let at: Point = [0, 0];
+  const drawTo = (...points: Point[]) => {
+    strokes.push([at, ...points]);
+    at = points.at(-1)!;
+  };
+  for (const { operation } of segments) {
+    const [x = 0, y = 0, x2 = 0, y2 = 0, x3 = 0, y3 = 0] = numbersOf(operation);
+    if (isClosed || (!start && !/^(m|re)$/.test(operation.operator))) return undefined;
+    if (operation.operator === 'm') start = at = [x, y];
+    else if (operation.operator === 'l') drawTo([x, y]);
+    else if (operation.operator === 'c') drawTo([x, y], [x2, y2], [x3, y3]);
+    else if (operation.operator === 'v') drawTo(at, [x, y], [x2, y2]);
+    else if (operation.operator === 'y') drawTo([x, y], [x2, y2], [x2, y2]);
+    else if (operation.operator === 're') {
+      start = at = [x, y];
+      for (const corner of [
+        [x + x2, y],
+        [x + x2, y + y2],
+        [x, y + y2],
+      ] as Point[])
+        drawTo(corner);
+    }
+    isClosed = operation.operator === 'h' || operation.operator === 're';
+  }
+  isClosed ||= closes;
+  if (isClosed && start && distance(at, start) > 0) drawTo(start);
+  return strokes.length ? { strokes, isClosed } : undefined;
+}
+
+/** Answers what has to be drawn after the path: pieces of dashed lines, each with its own place in the pattern. */
+function writeCuts(cuts: Map<Figure, Cut>, painted: ObjectDetail | undefined, clips: boolean): string {
+  if (!isLine(painted) || clips) {
+    for (const [figure, { parts, isClosed }] of cuts) replaceFigure(figure, writeWhole(parts, isClosed));
+    return '';
+  }
+  const { dash, dashPhase } = painted.before;
+  const setDash = (phase: number) => `[${dash.map(serializeNumber).join(' ')}] ${serializeNumber(Number(phase.toFixed(4)))} d`;
+  const pieces: string[] = [];
+  for (const [figure, { parts, isClosed }] of cuts) {
+    const shown = shownStretches(parts, isClosed && !dash.length);
+    replaceFigure(figure, dash.length ? '' : shown.map(({ content }) => content).join(' '));
+    if (dash.length) pieces.push(...shown.map(({ content, along }) => `${setDash(dashPhase + along)} ${content} S`));
+  }
+  return pieces.length ? [...pieces, setDash(dashPhase)].join(' ') : '';
+}
+
+/** Without anything that it encloses. */
+function isLine(painted: ObjectDetail | undefined): painted is ObjectDetail & { object: PathObject } {
+  return isStroked(painted) && !painted.object.paint.fill;
 }
 
 function isStroked(painted: ObjectDetail | undefined): painted is ObjectDetail & { object: PathObject } {
