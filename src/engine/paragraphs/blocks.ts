@@ -70,9 +70,18 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
     firstOf(startsNear(line.box[0], 1), other => other !== line && isInColumnReach(other, line)) !== undefined;
   const beginsNote = footnotes(lines);
   const linesNear = indexBy(lines, line => line.baseline);
+  /** Pleading paper numbers its lines in the margin, and not level with the text. */
+  const isLineNumber = (below: Line, { box: [left], mainRun: { userSize } }: Line) =>
+    below.box[2] <= left &&
+    !/\p{L}/u.test(below.text) &&
+    (!below.text.trim() ||
+      !firstOf(linesNear(below.baseline, 0.3 * userSize), other => other.box[0] >= below.box[2] && /\p{L}/u.test(other.text)));
   const lineBelow = (line: Line) => {
     const { userSize } = line.mainRun;
-    return firstOf(linesNear(line.baseline + 1.5 * userSize, 1.2 * userSize), next => standsBelow(next, line));
+    return firstOf(
+      linesNear(line.baseline + 1.5 * userSize, 1.2 * userSize),
+      next => standsBelow(next, line) && !isLineNumber(next, line),
+    );
   };
   /** The lines of a narrow column have few words, and show only with the next one that they are text. */
   const isText = (line: Line) => {
@@ -210,9 +219,9 @@ function footnotes(lines: readonly Line[]): (line: Line) => boolean {
 /** Along the line, from where its reading begins. */
 const startOf = ({ box, direction }: Line) => (direction === 'rtl' ? -box[2] : box[0]);
 
-/** A last line of one word may end before the first line of its paragraph begins. There, pleading paper has its lines' numbers. */
+/** A last line of one word may end before the first line of its paragraph begins. */
 function standsBelow(below: Line, { box: [left, , right], baseline, mainRun }: Line): boolean {
-  const beginsHere = below.box[0] > left - DEEPEST_INDENT * mainRun.userSize && /\p{L}/u.test(below.text);
+  const beginsHere = below.box[0] > left - DEEPEST_INDENT * mainRun.userSize;
   return below.baseline > baseline + 1 && below.box[0] < right && (below.box[2] > left || beginsHere);
 }
 
