@@ -1424,6 +1424,30 @@ test('a page of letters that nobody can tell is a picture', async () => {
   expect(page.scanned).toBe(true);
 });
 
+test('a font that tells no letter is read by all of its shapes, and of others only what nobody can tell is a picture', async () => {
+  const program = readFileSync('resources/fonts/LiberationSerif-Regular.ttf');
+  const text = 'Où sont les 27 fontaines du vieux village, près de la forêt ?';
+  const codes = destroyAfter(new mupdf.Font('F', program), font =>
+    Array.from(text, letter => font.encodeCharacter(letter.codePointAt(0)!).toString(16).padStart(4, '0')).join(''),
+  );
+  const mute = muteFont(Object.fromEntries([1, 2, 3, 4, 5].map(code => [code, `500 0 d0 0 0 ${80 * code} 500 re f`])));
+  const next = pageObject(1) + mute.objects.length;
+  const objects = [
+    ...mute.objects,
+    `<</Type/Font/Subtype/Type0/BaseFont/F/Encoding/Identity-H/DescendantFonts[${next + 1} 0 R]>>`,
+    `<</Type/Font/Subtype/CIDFontType2/BaseFont/F/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/DW 600/CIDToGIDMap/Identity/FontDescriptor ${next + 2} 0 R>>`,
+    `<</Type/FontDescriptor/FontName/F/Flags 4/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 ${next + 3} 0 R>>`,
+    stream(latinText(program)),
+  ];
+  const unread = 'BT /T 11 Tf 72 600 Td <010203040501020304050102030405> Tj ET';
+  const content = `BT /U 11 Tf 72 700 Td <${codes}> Tj ET ${unread} ${line(SENTENCE, 72, 500)}${line(SENTENCE, 72, 400)}`;
+  const resources = mute.resources.replace('/T ', `/U ${next} 0 R/T `);
+  const { texts, page } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect(texts).toEqual([text, SENTENCE, SENTENCE]);
+  expect(page).toMatchObject({ lettersByShape: text.replaceAll(' ', '').length, unreadTexts: 1 });
+  expect(picturesOf(page)).toHaveLength(1);
+});
+
 test('a pale tint stays pale, and the shadow around a white card is its outline, and no ground', async () => {
   const shadow = stream(
     '.2 g 60 440 300 100 re f',

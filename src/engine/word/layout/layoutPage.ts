@@ -17,12 +17,12 @@ import { neighbours } from '../measures/groups';
 import { best } from '../measures/numbers';
 import { lineText, paragraphText, runsOf } from '../measures/texts';
 import type { LayoutTools, NextId, PagePrimitives, Rule } from '../scan/primitives';
-import { UNREAD } from '../scan/unknownSigns';
+import { isMostlyUnread, UNREAD } from '../scan/unknownSigns';
 import { wordFont } from '../scan/wordFonts';
 import { bandsOf, singleBand } from './bands';
 import { boxesBesideText } from './boxesBesideText';
 import { diagrams } from './diagrams';
-import { bulletsInTables, drawings, mergeOverlapping } from './drawings';
+import { bulletsInTables, drawings, mergeOverlapping, renderRegion } from './drawings';
 import { fitIntoWord } from './fitIntoWord';
 import { cardOutlines, takeGround, withoutFadedFills, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
@@ -133,6 +133,8 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   markLines(lines, rules, work.used);
   markLinks(lines, primitives.links);
 
+  const unread = paragraphs.filter(paragraph => isMostlyUnread(paragraphText(paragraph)));
+  work.pictures = [...work.pictures, ...unread.flatMap(({ bbox }) => renderRegion(bbox, work))];
   const formulas = numberedFormulas(work);
   const diagramPictures = diagrams(work);
   const frame = best(ruledTables(work), ({ rect }) => area(rect));
@@ -170,6 +172,8 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     ...(ground.length > 0 && { ground }),
     ...(overlays.length > 0 && { overlays }),
     ...(frame && { frame }),
+    ...(primitives.lettersByShape > 0 && { lettersByShape: primitives.lettersByShape }),
+    ...(unread.length > 0 && { unreadTexts: unread.length }),
   };
 }
 
