@@ -1448,6 +1448,41 @@ test('a font that tells no letter is read by all of its shapes, and of others on
   expect(picturesOf(page)).toHaveLength(1);
 });
 
+test('rows whose letters touch those of the next are one table, tinted or not', async () => {
+  const rows = ['Ada', 'Ben', 'Cleo', 'Dora', 'Emil', 'Fay'].map((name, row) => {
+    const y = 700 - 9 * row;
+    return [name, `${row + 3}1`, `${row + 5}07`].map((text, column) => line(text, 72 + 150 * column, y)).join('');
+  });
+  const tint = [1, 3].map(row => `.93 .96 1 rg .93 .96 1 RG 70 ${698 - 9 * row} 400 9 re B 0 g `);
+  for (const ground of ['', tint.join('')]) {
+    const { page } = await convert([{ content: `${ground}${rows.join('')}` }]);
+    expect(blocksOf(page).map(block => block.type === 'table' && block.ys.length - 1)).toEqual([6]);
+  }
+});
+
+test('a row of equal signs tells how wide a receipt is, whose entries stay apart', async () => {
+  const entries = [
+    'Store #0342 - Downtown SF',
+    '11/23/2024 14:32:18 PST',
+    'TXN: TXN-98765-2024',
+    'Cashier: Emily Rodriguez',
+    'Register: POS-07',
+  ];
+  const texts = ['='.repeat(35), ...entries];
+  const content = texts.map((text, row) => line(text, 17, 700 - 9 * row - Number(row > 0) * 4, row ? 8 : 7)).join('');
+  const resources = '/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>';
+  expect((await convert([{ content, resources, size: [216, 800] }])).texts).toEqual(texts);
+});
+
+test('a letter of two pages has a footer', async () => {
+  const pages = [1, 2].map(number => ({
+    content: line(`${SENTENCE} ${number}`, 72, 700) + line(`Page ${number} of 2`, 280, 40),
+  }));
+  const { texts, part } = await convert(pages);
+  expect(texts).toEqual([`${SENTENCE} 1`, `${SENTENCE} 2`]);
+  expect(part('footer1')).toContain('PAGE');
+});
+
 test('a pale tint stays pale, and the shadow around a white card is its outline, and no ground', async () => {
   const shadow = stream(
     '.2 g 60 440 300 100 re f',

@@ -24,7 +24,7 @@ import { boxesBesideText } from './boxesBesideText';
 import { diagrams } from './diagrams';
 import { bulletsInTables, drawings, mergeOverlapping, renderRegion } from './drawings';
 import { fitIntoWord } from './fitIntoWord';
-import { cardOutlines, takeGround, withoutFadedFills, withoutShadows } from './ground';
+import { cardOutlines, takeGround, withoutEdgesOfStripes, withoutFadedFills, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
 import { withNoteNumbers } from './noteNumbers';
 import { numberedFormulas } from './numberedFormulas';
@@ -100,6 +100,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   primitives.pictures = withoutShadows(primitives);
   primitives.rules = [...primitives.rules, ...cardOutlines(primitives)];
   primitives.fills = withoutFadedFills(primitives, tools);
+  primitives.rules = withoutEdgesOfStripes(primitives);
   const content = kindOfPage(primitives, tools);
   if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
 
