@@ -174,6 +174,22 @@ describe('what is seen stays in', () => {
     });
   });
 
+  test('and the drawings that lie under no word', async () => {
+    const [columns, rows] = [20, 28];
+    const isDrawn = (column: number, row: number) => column >= 12 && column < 17 && row >= 15 && row < 20;
+    const levels = Array.from({ length: columns * rows }, (_, index) =>
+      isDrawn(index % columns, Math.floor(index / columns)) ? '\x20' : '\xfa',
+    );
+    const scan = stream(
+      levels.join(''),
+      `/Subtype/Image/Width ${columns}/Height ${rows}/BitsPerComponent 8/ColorSpace/DeviceGray`,
+    );
+    const text = [700, 687, 674].map(y => line(SENTENCE, 72, y)).join('');
+    const { page, texts } = await convert([withImage(`q 600 0 0 840 0 0 cm /I Do Q 3 Tr ${text}`)], { objects: [scan] });
+    expect(texts.join(' ')).toContain(SENTENCE);
+    expect(picturesOf(page).map(({ bbox }) => bbox.map(edge => Math.round(edge / 10)))).toEqual([[36, 45, 51, 60]]);
+  });
+
   test('so does one that has got a header, and a stamp across its text', async () => {
     const strips = [0, 421].map(y => `q 595 0 0 421 0 ${y} cm /I Do Q`).join(' ');
     const added = line('Exhibit 12 to the contract of the 3rd of May', 72, 800) + line('RECEIVED', 200, 690, 20);
@@ -1458,6 +1474,15 @@ test('rows whose letters touch those of the next are one table, tinted or not', 
     const { page } = await convert([{ content: `${ground}${rows.join('')}` }]);
     expect(blocksOf(page).map(block => block.type === 'table' && block.ys.length - 1)).toEqual([6]);
   }
+});
+
+test('curves across a grid with labels are a picture, and an arrow in a form is none', async () => {
+  const grid = [0, 60, 120, 180].map(step => `${72 + step} 500 m ${72 + step} 680 l S 72 ${500 + step} m 252 ${500 + step} l S `);
+  const labels = ['QW', '1/3', '2/5', '(a)', '(b)'].map((text, index) => line(text, 80 + 32 * index, 520 + 31 * index, 8));
+  const content = `${line(SENTENCE, 72, 760)}${line(SENTENCE, 72, 747)}${grid.join('')}${labels.join('')}`;
+  const typesOf = async (drawn: string) => blocksOf((await convert([{ content: content + drawn }])).page).map(({ type }) => type);
+  expect(await typesOf('75 510 m 120 700 160 450 245 670 c S')).toEqual(['paragraph', 'picture']);
+  expect(await typesOf('75 510 m 80 515 85 508 90 512 c S')).toEqual(['paragraph', 'table']);
 });
 
 test('a row of equal signs tells how wide a receipt is, whose entries stay apart', async () => {

@@ -46,7 +46,8 @@ const PROSE = /^[\p{L}\p{M}\p{N}\s.,;:!?()/_'"\u2018-\u201f\u2013\u2014-]+$/u;
 const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
 /** How much wider a row's widest gap is than its narrowest where it leads to another column. A full line's were all stretched. */
 const LEADS_ACROSS = 6;
-const DIVIDER = /^\s*([=\-_*.])\1{14,}\s*$/;
+/** Underscores and dots are there to be written on. */
+const DIVIDER = /^\s*([=\-*])\1{14,}\s*$/;
 /** In leadings: how far away a neighbour may stand whose lines tell how wide the column is. */
 const NEIGHBOUR_REACH = 2.5;
 

@@ -99,9 +99,13 @@ export function withoutEdgesOfStripes({ rules, fills }: PagePrimitives): Rule[] 
   const stripes = groupBy(tints, ({ rect: [left, , right] }) => `${Math.round(left)} ${Math.round(right)}`)
     .filter(alike => alike.length > 1)
     .flat();
-  return rules.filter(
-    rule => !stripes.some(({ rect, color }) => sameColour(rule.color, color) && holds(rect, ruleBox(rule), EDGE)),
-  );
+  if (!stripes.length) return rules;
+  const isUnseenOn = (rule: Rule, { rect, color }: Fill) => sameColour(rule.color, color) && holds(rect, ruleBox(rule), EDGE);
+  // Others at its sides make it a row of cells.
+  const isCell = (stripe: Fill) =>
+    rules.some(rule => rule.vertical && meet(ruleBox(rule), stripe.rect, EDGE) && !isUnseenOn(rule, stripe));
+  const rows = stripes.filter(stripe => !isCell(stripe));
+  return rules.filter(rule => !rows.some(row => isUnseenOn(rule, row)));
 }
 
 /** A nearly clear picture on a line of text is that text's shadow. */

@@ -11,7 +11,7 @@ import type {
 } from '../../../shared/word/pageLayout';
 import { area, expand, intersect } from '../../base/geometry';
 import { formulasOf, isParagraph, paragraphsOf } from '../measures/blocks';
-import { byTop, inside, isEmpty, middleY } from '../measures/boxes';
+import { byTop, holdsCentre, inside, isEmpty, middleY } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { neighbours } from '../measures/groups';
 import { best } from '../measures/numbers';
@@ -128,6 +128,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     used: new Set(),
     usedFills: new Set(),
     charts: [],
+    figures: [],
     taken: { tables: [], lines: new Set(), pictures: new Set() },
   };
   const lines = paragraphs.flatMap(paragraph => paragraph.lines);
@@ -142,7 +143,9 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   levelRuledTables(work, tables);
   const tableBullets = bulletsInTables(work);
   const found = drawings(work);
-  const drawn = { ...found, pictures: [...diagramPictures, ...found.pictures] };
+  const isShown = (figure: Box) => found.pictures.some(({ bbox }) => holdsCentre(bbox, figure));
+  const figures = work.figures.filter(figure => !isShown(figure)).flatMap(figure => renderRegion(figure, work));
+  const drawn = { ...found, pictures: [...diagramPictures, ...found.pictures, ...figures] };
   const turned = renderTurnedText(work, primitives.watermarks);
   work.pictures = [...work.pictures, ...drawn.pictures];
   takeTextTables(tables, work);
