@@ -17,9 +17,9 @@ export function pageNumbersText(numbers: number[]): string {
 
 /** What both searches say of scans, and of other pages whose words are pictures, shapes or letters of an unknown kind. */
 export function picturePagesText(count: number, recognised: number): string {
-  const words = `Words on ${pageCountText(count)}`;
-  if (recognised === 0) return `${words} can’t be read as text, and may be missed`;
-  return `${words} ${recognised === count ? 'are recognised from pictures, and ' : ''}may be misread or missed`;
+  const pages = pageCountText(count);
+  if (recognised === 0) return `Words on ${pages} can’t be read as text, and may be missed`;
+  return `${recognised === count ? 'Recognised words' : 'Words'} on ${pages} may be misread or missed`;
 }
 
 /** What saving, exporting and printing say, of which none removes anything. */
