@@ -164,5 +164,5 @@ async function whatBecameOf(printer: string): Promise<PrintOutcome> {
   const [, reason] = /^printer \S+ disabled since .*\n\s*(.*)/.exec(state) ?? [];
   if (reason === undefined) return { text: `Sent to ${printer}.`, isWaiting: false };
   const why = /^(paused)?$/i.test(reason) ? '' : `: ${reason.replace(/\.$/, '')}`;
-  return { text: `${printer} is stopped${why}. What you print waits there until it goes on.`, isWaiting: true };
+  return { text: `${printer} is stopped${why}. Your document waits there until the printer goes on.`, isWaiting: true };
 }

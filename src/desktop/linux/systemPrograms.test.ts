@@ -150,8 +150,8 @@ describe('the printer', () => {
   });
 
   test.each([
-    { state: 'disabled since Mon Dec 28 -\\n\\tPaper jam.', text: /^Office is stopped: Paper jam\. What you print waits there/ },
-    { state: 'disabled since Mon Dec 28 -\\n\\tPaused', text: /^Office is stopped\. What you print waits there/ },
+    { state: 'disabled since Mon Dec 28 -\\n\\tPaper jam.', text: /^Office is stopped: Paper jam\. Your document waits there/ },
+    { state: 'disabled since Mon Dec 28 -\\n\\tPaused', text: /^Office is stopped\. Your document waits there/ },
   ])('a stopped printer is told of: $state', async ({ state, text }) => {
     install({ lpstat: `if [ "$1" = -p ]; then printf 'printer %s ${state}\\n' "$2"; else ${lpstat}; fi`, lp: '' });
     expect(await choosing({}).print(order)).toEqual({ text: expect.stringMatching(text), isWaiting: true });
