@@ -4,6 +4,7 @@ import { attempt } from '../../mupdf/attempt';
 import { outline as getOutline } from '../../mupdf/navigation';
 import { OBJECTS_LEFT_OUT, type DocumentInfo, type Permission } from '../../shared/documents';
 import { pageNumbersText } from '../../shared/plural';
+import { catalogOf, isPresent } from '../base/pdfObjects';
 import type { EngineContext } from '../document/context';
 import { isEncrypted } from '../document/protection';
 import { hasSignatures } from './hasSignatures';
@@ -31,6 +32,8 @@ export function describeDocument(context: EngineContext, docId: string, leftOut:
   const notices: string[] = [];
   if (leftOut.length) notices.push(leftOutNotice(leftOut.map(index => index + 1)));
   else if (record.incomplete) notices.push(OBJECTS_LEFT_OUT);
+  if (isPresent(catalogOf(pdf).get('Collection')))
+    notices.push('This page is only the cover of a collection. Its files are under Attachments, on the left.');
   if (!outline) notices.push('Bookmarks could not be read.');
   if (isSigned === undefined) notices.push('Signature fields could not be read.');
 

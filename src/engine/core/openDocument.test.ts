@@ -166,6 +166,11 @@ test('bookmarks that run in a circle are a notice at opening, and a failure when
   await expect(engine.call('core.getOutline', { docId: info.docId })).rejects.toThrow();
 });
 
+test('a collection says that its page is only a cover', async () => {
+  const info = await engine.open(pdfOfPages([{}], { catalog: '/Collection<</View/D>>' }));
+  expect(info.notices).toEqual([expect.stringContaining('under Attachments')]);
+});
+
 test.each([
   { why: 'signed, two levels down', field: '<</Kids[<</Kids[<</FT/Sig/V<<>>>>]>>]>>', isSigned: true },
   {

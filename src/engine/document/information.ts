@@ -1,8 +1,11 @@
-// The Info dictionary of the trailer.
+// The Info dictionary of the trailer, and what the XMP repeats of it.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
 import { DESCRIPTION_FIELDS, INFO_KEYS, type Description, type DescriptionField } from '../../shared/description';
 import { firstCharacters } from '../base/firstCharacters';
-import { entries, textOf } from '../base/pdfObjects';
+import { catalogOf, entries, streamBytes, textOf } from '../base/pdfObjects';
+import { decodePDFText } from '../fonts/pdfText';
+import { describeInXmp } from './xmpDescription';
 
 const LONGEST_TEXT = 2000;
 
@@ -23,6 +26,14 @@ export function writeDescription(pdf: PDFDocument, description: Description, fie
     if (text) info.put(INFO_KEYS[field], pdf.newString(text));
     else info.delete(INFO_KEYS[field]);
   }
+  const metadata = catalogOf(pdf).get('Metadata');
+  const bytes = metadata.isStream() ? attempt(() => streamBytes(metadata)) : undefined;
+  if (bytes) metadata.writeStream(describeInXmp(packetText(bytes), readDescription(pdf), fields));
+}
+
+function packetText(bytes: Uint8Array): string {
+  const isWide = (bytes[0] === 0xfe && bytes[1] === 0xff) || (bytes[0] === 0xff && bytes[1] === 0xfe);
+  return isWide ? decodePDFText(bytes) : new TextDecoder().decode(bytes);
 }
 
 /** For before the journal starts. It does not restore the trailer, so undo would miss an Info that stands in there. */

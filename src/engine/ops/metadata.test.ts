@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { numberedPages, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
+import { withSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine } from '../../../test/support/testEngine';
+import { catalogOf, latin } from '../base/pdfObjects';
 
 const engine = await startTestEngine();
 const NO_FIELDS = { title: '', author: '', subject: '', keywords: '' };
@@ -37,6 +39,33 @@ test('the properties tell the whole of a long text, and the size of the page tha
     hasXmp: true,
   });
   expect((await propertiesOf(pdfOfPages([{}, { size: [595.4, 842] }]))).pageSize.mixed).toBe(false);
+});
+
+test('a new description replaces that of the XMP, and all else there stays', async () => {
+  const packet = (descriptions: string) =>
+    `<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">${descriptions}</rdf:RDF></x:xmpmeta>`;
+  const xmp = packet(
+    '<rdf:Description rdf:about="" xmlns:dc="http://purl.org/dc/elements/1.1/" dc:source="Mill" dc:creator="Ann">' +
+      '<dc:title><rdf:Alt><rdf:li xml:lang="x-default">Old</rdf:li><rdf:li xml:lang="de">Alt</rdf:li></rdf:Alt></dc:title>' +
+      '<dc:description/><dc:rights>Free</dc:rights></rdf:Description>',
+  );
+  const { docId } = await engine.open(
+    pdfOfPages([{}], {
+      catalog: '/Metadata 7 0 R',
+      objects: ['<</Title(Old)/Author(Ann)>>', stream(xmp, '/Type/Metadata/Subtype/XML')],
+      trailer: '/Info 6 0 R',
+    }),
+  );
+  const told = async () =>
+    withSecondReader((await engine.call('core.save', { docId })).bytes, async document =>
+      Object.fromEntries((await document.getMetadata()).metadata),
+    );
+  await engine.call('metadata.set', { docId, fields: { ...NO_FIELDS, title: 'Ω < 1 & $1' } });
+  expect(await told()).toEqual({ 'dc:title': 'Ω < 1 & $1', 'dc:description': '', 'dc:rights': 'Free' });
+  const { pdf } = engine.context.get(docId);
+  expect(latin(catalogOf(pdf).get('Metadata'))).toMatch(/^(?!.*Ann).*dc:source="Mill"/s);
+  await engine.call('core.undo', { docId });
+  expect(await told()).toMatchObject({ 'dc:title': 'OldAlt' });
 });
 
 test.each([

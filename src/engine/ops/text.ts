@@ -4,6 +4,7 @@ import { commit, fontPlan } from '../text/commit';
 import { PAGE_PARAGRAPHS } from '../text/describePage';
 import { drawnWith, isDrawnWith } from '../text/editing/drawnWith';
 import { inUserSpace, moveParagraphs, widthFactor } from '../text/editing/moveParagraphs';
+import { loadFontCutter } from '../reduce/FontCutter';
 import { assertFullScope, removeParagraphs } from '../text/editing/removeParagraphs';
 import { registerSystemFonts } from '../text/fonts/catalogue';
 import { defaultStyle } from '../text/layout/defaultStyle';
@@ -57,10 +58,16 @@ const remove: HandlerOf<'text.delete'> = (context, { docId, pageId, paragraphIds
   return context.mutate(docId, 'Delete paragraph', [pageId], pdf => removeParagraphs(pdf, state.model, paragraphs, drawn));
 };
 
+const registerFonts: HandlerOf<'text.registerFonts'> = async (_, { fonts }) => {
+  const registered = registerSystemFonts(fonts);
+  await loadFontCutter();
+  return { registered };
+};
+
 export const namespace = 'text';
 export const ops: OperationTable<typeof namespace> = {
   'text.paragraphs': listParagraphs,
-  'text.registerFonts': (_, { fonts }) => ({ registered: registerSystemFonts(fonts) }),
+  'text.registerFonts': registerFonts,
   'text.preview': plainly(previewParagraph),
   'text.commit': plainly(commit),
   'text.fonts': (context, request) => fontPlan(pageState(context, request), request),

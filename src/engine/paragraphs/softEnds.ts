@@ -216,22 +216,49 @@ function beginsAnew(paragraph: PageParagraph, index: number): boolean {
   return indents[index - 1]! > usual + LEAST_INDENT * dominantStyle.size;
 }
 
+type Hold = 'start' | 'middle' | 'end';
+
+/** Twice the place, so that the middle needs no halving. */
+function placeOf({ layoutBBox: [left, , right], direction }: PageParagraph, heldAt: Hold): number {
+  if (heldAt === 'middle') return left + right;
+  return 2 * ((heldAt === 'start') === (direction === 'rtl') ? right : left);
+}
+
+/** Twice a point: paragraphs that are held so close to each other are held at one place. */
+const SAME_PLACE = 2;
+const columns = new WeakMap<readonly PageParagraph[], Map<string, PageParagraph[]>>();
+
+/** Those that may be held at the place. A map has thousands of labels, and each asks for its neighbours, so they are sorted once. */
+function heldNear(place: number, heldAt: Hold, all: readonly PageParagraph[]): PageParagraph[] {
+  const cellOf = (at: number) => Math.floor(at / SAME_PLACE);
+  let cells = columns.get(all);
+  if (!cells) {
+    columns.set(all, (cells = new Map<string, PageParagraph[]>()));
+    for (const paragraph of all) {
+      for (const hold of ['start', 'middle', 'end'] as const) {
+        const key = `${hold} ${cellOf(placeOf(paragraph, hold))}`;
+        const cell = cells.get(key);
+        if (cell) cell.push(paragraph);
+        else cells.set(key, [paragraph]);
+      }
+    }
+  }
+  return [-1, 0, 1].flatMap(step => cells.get(`${heldAt} ${cellOf(place) + step}`) ?? []);
+}
+
 /** Those that are held at the same place, so that their lines tell how wide the column is. */
 function neighbours(
   paragraph: PageParagraph,
   all: readonly PageParagraph[],
-  heldAt: 'start' | 'middle' | 'end' = 'start',
+  heldAt: Hold = 'start',
   reach = NEIGHBOUR_REACH,
 ): PageParagraph[] {
   const { layoutBBox: box, leading, dominantStyle, direction } = paragraph;
-  const [start, end] = direction === 'rtl' ? ([2, 0] as const) : ([0, 2] as const);
-  // Made once: a map has thousands of labels, and each looks at all others.
-  const [left, right] = { start: [start, start], middle: [0, 2], end: [end, end] }[heldAt] as [number, number];
-  const place = box[left]! + box[right]!;
-  return all.filter(other => {
+  const place = placeOf(paragraph, heldAt);
+  return heldNear(place, heldAt, all).filter(other => {
     const { layoutBBox, dominantStyle: own } = other;
-    if (Math.abs(layoutBBox[left]! + layoutBBox[right]! - place) > 2) return false;
     if (other === paragraph || other.turned || other.direction !== direction) return false;
+    if (Math.abs(placeOf(other, heldAt) - place) > SAME_PLACE) return false;
     const distance = Math.max(layoutBBox[1] - box[3], box[1] - layoutBBox[3]);
     const isAlike = Math.abs(own.size - dominantStyle.size) <= 0.06 * own.size;
     return isAlike && distance <= reach * leading;

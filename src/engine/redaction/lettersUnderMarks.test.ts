@@ -1,6 +1,7 @@
 // Which letters a drawn area, the eraser and a permanent crop take: those of which ink lies there.
 import { beforeAll, expect, test } from 'vitest';
 import { pdfOfObjects, stream } from '../../../test/support/fixtures/pdfFile';
+import { holdsText, unpackedText } from '../../../test/support/holdsText';
 import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
 import type { Rect } from '../../shared/pageSpaces';
@@ -78,5 +79,33 @@ test('a word in recognised text is marked whole, with its comma, the blank behin
   expect((await engine.call('redact.apply', { docId, options: OPTIONS })).residuals).toEqual([]);
   expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual([
     expect.stringMatching(/^Mr +of$/),
+  ]);
+});
+
+test.each([
+  { why: 'gone from the page', again: '', isTold: false },
+  { why: 'still shown elsewhere', again: '(A) Tj', isTold: true },
+])('a name that one sign of a font stands for, $why: told $isTold', async ({ again, isTold }) => {
+  const font = BOASTFUL.replaceAll('6 0 R', '5 0 R');
+  const hexOf = (text: string) => Buffer.from(text, 'utf16le').swap16().toString('hex');
+  const { docId } = await engine.open(
+    pdfOfObjects([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R>>>>>>',
+      '<</Type/Page/Parent 2 0 R/Contents 7 0 R>>',
+      `<<${font}/ToUnicode 6 0 R>>`,
+      stream('500 0 d0 0 0 400 400 re f'),
+      stream(
+        `2 beginbfchar <41> <${hexOf('Marguerite')}> <42> <${hexOf('Other')}> endbfchar 1 beginbfrange <41> <43> [<${hexOf('Marguerite')}> <${hexOf('Other')}> <0041>] endbfrange`,
+      ),
+      stream(`BT /F1 20 Tf 100 100 Td (A) Tj 0 100 Td (B) Tj ${again} ET`),
+    ]),
+  );
+  await engine.call('redact.markAreas', { docId, pageId: 1, rects: [[90, 180, 200, 210]] });
+  await engine.call('redact.apply', { docId, options: OPTIONS });
+  const unpacked = unpackedText((await engine.call('core.save', { docId })).bytes);
+  expect(['Marguerite', 'Other'].map(name => holdsText(unpacked, name) || unpacked.includes(hexOf(name)))).toEqual([
+    isTold,
+    true,
   ]);
 });

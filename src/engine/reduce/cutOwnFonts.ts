@@ -8,7 +8,7 @@ import { lib, mupdf } from '../../mupdf/library';
 import { walkValues } from '../../mupdf/references';
 import { joinBytes } from '../../shared/joinBytes';
 import { dictionariesWith } from '../base/dictionaries';
-import { entries, get, identityOf, streamBytes } from '../base/pdfObjects';
+import { entries, get, identityOf, nameOf, streamBytes } from '../base/pdfObjects';
 import { STAMP_FONT_KEY } from '../content/changing/ownMarks';
 import { allDrawings, type Drawing } from '../content/drawings';
 import { LINE_FEED } from '../content/syntax/byteClasses';
@@ -18,6 +18,7 @@ import { cidWidths } from '../fonts/cidMetrics';
 import { toUnicodeMap } from '../fonts/cmaps';
 import { isSubset } from '../resources/isSubset';
 import { writeNames } from '../resources/nameGlyphs';
+import { cutProgram } from './FontCutter';
 import { RESOURCE_KEY } from '../resources/undoSafe';
 
 /** The codes that are drawn with each font, by its object number. They are glyph ids. */
@@ -78,16 +79,10 @@ function listedElsewhere(pdf: PDFDocument, codes: Codes, lists: ReadonlySet<numb
   return found;
 }
 
-/** MuPDF cuts fonts by what the pages of a document draw: here one that draws just these glyphs. */
 function cutDown(pdf: PDFDocument, font: PDFObject, glyphs: number[]): void {
-  destroyAfter(new mupdf.PDFDocument(), scratch => {
-    const copy = copier(pdf, scratch).copy(font);
-    const shown = glyphs.map(glyph => glyph.toString(16).padStart(4, '0')).join('');
-    scratch.insertPage(0, scratch.addPage([0, 0, 9, 9], 0, { Font: { F: copy } }, `BT /F 1 Tf <${shown}> Tj ET`));
-    scratch.subsetFonts();
-    const back = copier(scratch, pdf);
-    for (const [key, value] of entries(copy)) font.put(key, back.copy(value));
-  });
+  const isOpenType = nameOf(font.get('DescendantFonts', 0, 'FontDescriptor', 'FontFile3', 'Subtype')) === 'OpenType';
+  if (!isOpenType) cutWithMuPDF(pdf, font, glyphs);
+  else if (!cutWithHarfBuzz(pdf, font, glyphs)) return;
   font.delete(RESOURCE_KEY);
   // Who goes on writing with the font looks here for its letters; and for a word, these tables are larger than the letters.
   const descendant = font.get('DescendantFonts', 0);
@@ -100,4 +95,34 @@ function cutDown(pdf: PDFDocument, font: PDFObject, glyphs: number[]): void {
   if (!map.isStream()) return;
   const names = toUnicodeMap(map);
   writeNames(map, new Map(glyphs.flatMap(glyph => (names.has(glyph) ? [[glyph, names.get(glyph)!]] : []))));
+}
+
+/** It cuts fonts by what the pages of a document draw: here one that draws just these glyphs. */
+function cutWithMuPDF(pdf: PDFDocument, font: PDFObject, glyphs: number[]): void {
+  destroyAfter(new mupdf.PDFDocument(), scratch => {
+    const copy = copier(pdf, scratch).copy(font);
+    const shown = glyphs.map(glyph => glyph.toString(16).padStart(4, '0')).join('');
+    scratch.insertPage(0, scratch.addPage([0, 0, 9, 9], 0, { Font: { F: copy } }, `BT /F 1 Tf <${shown}> Tj ET`));
+    scratch.subsetFonts();
+    const back = copier(scratch, pdf);
+    for (const [key, value] of entries(copy)) font.put(key, back.copy(value));
+  });
+}
+
+function cutWithHarfBuzz(pdf: PDFDocument, font: PDFObject, glyphs: number[]): boolean {
+  const descendant = font.get('DescendantFonts', 0);
+  const descriptor = descendant.get('FontDescriptor');
+  const program = cutProgram(streamBytes(descriptor.get('FontFile3')), glyphs);
+  if (!program) return false;
+  descriptor.put('FontFile3', pdf.addStream(program, { Subtype: 'CIDFontType0C' }));
+  const name = `${subsetTag(program)}+${nameOf(font.get('BaseFont'))}`;
+  for (const part of [font, descendant]) part.put('BaseFont', pdf.newName(name));
+  descriptor.put('FontName', pdf.newName(name));
+  return true;
+}
+
+/** The six letters that tell apart what is left of a font in several files. */
+function subsetTag(program: Uint8Array): string {
+  const hash = program.reduce((value, byte) => (value * 31 + byte) % 26 ** 6, 0);
+  return Array.from({ length: 6 }, (_, place) => String.fromCharCode(65 + (Math.floor(hash / 26 ** place) % 26))).join('');
 }

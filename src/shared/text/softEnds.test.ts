@@ -10,6 +10,7 @@ test.each([
   ['a slash between blanks', 'one /\u2028two', 'one / two'],
   ['a span of years', '1914\u2013\u202818', '1914\u201318'],
   ['Chinese, also behind a sign and with rare letters', '\u4e86\u3002\u2028\u{20000}\u2028\u6211', '\u4e86\u3002\u{20000}\u6211'],
+  ['Thai, which has no blanks between words', 'ออกไปอีก\u2028หนึ่งปี', 'ออกไปอีกหนึ่งปี'],
   ['Korean', '\ub2e8\uc5b4\u2028\ub2e4\uc74c', '\ub2e8\uc5b4 \ub2e4\uc74c'],
 ])('%s: what an old line end leaves behind', (_, text, read) => {
   expect(withoutSoftEnds(text)).toBe(read);

@@ -1,5 +1,7 @@
 // How the text editor and the engine speak of the ends of a paragraph's old lines.
 
+import { UNSPACED } from './unspacedWords';
+
 /**
  * Stands in the editor's text where an old line ended only because it was full: words may flow on over it, while "\n" stays.
  * It is one unit long, so that carets keep their place. It never goes further than the editor and its calls to the engine:
@@ -12,9 +14,11 @@ export const IDEOGRAPH = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\
 /** Right behind a word, it joins that to the next: as in "1914–18", "and/or", "Smith-Jones" and an address. */
 export const JOINS_WORDS = /[-\u00ad\u2010\u2013\u2014/]$/;
 
+/** The ends of old lines between two letters of one such kind are no blanks. */
+const between = ({ source }: RegExp) => `(?<=${source})\\u2028(?=${source})`;
 const DIVIDES_WORD = /(?<=\p{L})[-\u00ad\u2010]\u2028(?=\p{Ll})/gu;
 const IS_NOTHING = new RegExp(
-  `(?<= |\\u2028|\\S[-\\u00ad\\u2010\\u2013\\u2014/])\\u2028|\\u2028(?= )|(?<=${IDEOGRAPH.source})\\u2028(?=${IDEOGRAPH.source})`,
+  `(?<=[ \\u200b]|\\u2028|\\S[-\\u00ad\\u2010\\u2013\\u2014/])\\u2028|\\u2028(?= )|${between(IDEOGRAPH)}|${between(UNSPACED)}`,
   'gu',
 );
 

@@ -1,9 +1,11 @@
 // npm run corpus -- DIR --finding: both searches must find what poppler reads on a page, and what is typed into its boxed fields,
-// but no word that two neighbours make together, and none across two columns.
+// but no word that two neighbours make together, and none across two columns. Lists the words that searches and the text editor read
+// otherwise.
 import type { PageInfo } from '../../../src/shared/documents';
 import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { runReader } from '../frame/JudgedFile';
 import { searchesThatMiss } from './findPhrases';
+import { differingWords, wordsOf } from './twoReaders';
 import { joinedNeighbours, phrasesOverLineEnds, spacedOutWords, theirLines, wordsAcrossColumns } from './theirLines';
 
 const PHRASES_A_PAGE = 6;
@@ -27,6 +29,7 @@ export async function checkFinding(trial: FileTrial): Promise<void> {
     await find('words that are spaced out', spacedOutWords(lines));
     await find('two neighbours as one word', joinedNeighbours(lines), false);
     await find('words across columns', wordsAcrossColumns(lines), false);
+    await trial.attempt('words as the text editor reads them', () => compareReaders(trial, page));
     await trial.attempt('words in boxed fields', () => findInBoxes(trial, page));
   }
 }
@@ -46,6 +49,20 @@ async function findPhrases(trial: FileTrial, page: PageInfo, kind: string, phras
     if (isThere ? searches.length : searches.length < 2) wrong.push(`"${phrase}" (${searches.join(', ')})`);
   }
   if (wrong.length) throw new Error(`Page ${page.index + 1} ${isThere ? 'lacks' : 'has'} ${wrong.join(', ')}`);
+}
+
+/** Nothing here tells which of the two is right. */
+async function compareReaders(trial: FileTrial, page: PageInfo): Promise<void> {
+  const { docId } = trial;
+  const { text } = await trial.act('core.text', { docId, pageId: page.id });
+  const { paragraphs } = await trial.act('text.paragraphs', { docId, pageId: page.id });
+  const edited = paragraphs.flatMap(({ lines }) => lines.map(line => line.text)).join('\n');
+  const kinds = [...differingWords(text, edited)];
+  const differing = kinds.reduce((sum, [, words]) => sum + words.length, 0);
+  if (text.trim()) trial.report.measure('words, read alike by Find and the editor', 1 - differing / wordsOf(text).length);
+  if (!differing) return;
+  const list = kinds.map(([kind, words]) => `${kind}: ${evenly(words, PHRASES_A_PAGE).join(' ')}`).join('; ');
+  throw new Unjudged(`Find reads otherwise than the editor. ${list}`);
 }
 
 async function findInBoxes(trial: FileTrial, page: PageInfo): Promise<void> {

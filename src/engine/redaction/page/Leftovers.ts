@@ -6,6 +6,7 @@ import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
 import { drawingOf, usedNames } from '../../content/drawings';
 import { DESCRIPTION_KEYS } from '../../content/syntax/vocabulary';
 import { fieldNodes } from '../../forms/fieldTree';
+import { forgetWordSigns, type WordSign } from './forgetWordSigns';
 
 /** An element of the structure tree, with the number of the page that it or its nearest parent names, else 0. */
 interface Tag {
@@ -30,6 +31,7 @@ export class Leftovers {
   /** The same for those that drew nothing before, without the number 0. */
   private readonly emptySections = new Set<string>();
   private readonly annotations = new Set<number>();
+  private readonly wordSigns: WordSign[] = [];
   private readonly unused = new Set<number>();
   /** By identity. Holding them keeps their addresses from being given to others. */
   private readonly lists = new Map<number, PDFObject>();
@@ -102,11 +104,16 @@ export class Leftovers {
     this.emptySections.add(`${holder.asIndirect()} ${id}`);
   }
 
+  noteWordSign(sign: WordSign): void {
+    this.wordSigns.push(sign);
+  }
+
   noteAnnotation(annotation: PDFObject): void {
     if (annotation.isIndirect()) this.annotations.add(annotation.asIndirect());
   }
 
   clear(): void {
+    forgetWordSigns(this.pdf, this.wordSigns);
     const undrawn = removeUndrawn(this.pdf, new Set([...this.replaced.keys(), ...this.unused]));
     if (this.replaced.size + this.sections.size + this.emptySections.size + this.annotations.size > 0)
       this.clearStructure(undrawn);

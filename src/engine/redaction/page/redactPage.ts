@@ -9,7 +9,7 @@ import { area, type Rect } from '../../base/geometry';
 import { entries, get, isPresent } from '../../base/pdfObjects';
 import type { Groups } from '../../content/hiddenGroups';
 import type { PageModel } from '../../content/model';
-import { getPageDetails, type ContentSource } from '../../content/pageDetails';
+import { getPageDetails, lookUp, type ContentSource } from '../../content/pageDetails';
 import { hiddenBy } from '../../content/shownPart';
 import { patchesOf, seenPart, type Patch, type RedactionArea } from '../areas';
 import { paintOver, type Colour } from '../paintOver';
@@ -17,6 +17,7 @@ import { removePictures, type PaperChoice } from '../pictures/removePictures';
 import { removeOverlappingAnnotations, type AnnotationChoice } from '../removeAnnotations';
 import { blankComments } from '../streams';
 import { ContentRewrite } from './ContentRewrite';
+import { codeOf, isWordSign } from './forgetWordSigns';
 import { glyphsUnderMarks, type GlyphChoice } from './glyphsUnderMarks';
 import { withLeftovers, type Leftovers } from './Leftovers';
 import { readExactly } from './readExactly';
@@ -145,7 +146,7 @@ function removeContent(pdf: PDFDocument, rewrite: ContentRewrite, job: PageJob):
   const { userToPage } = model;
   const { lineArt, images, paper, blackBoxes, hidesAreas = blackBoxes } = options;
   const isSpared = (index: number) => job.isSpared(rewrite.source, index);
-  removeText(rewrite, (detail, run) => (isSpared(run.ops.last) ? [] : choose(detail, run)));
+  removeText(rewrite, leftovers, (detail, run) => (isSpared(run.ops.last) ? [] : choose(detail, run)));
   const isDrawingSpared = (index: number) => {
     const object = rewrite.objects.get(index)?.object;
     // Without an object it sets a clip, through which others may show.
@@ -163,13 +164,15 @@ function removeContent(pdf: PDFDocument, rewrite: ContentRewrite, job: PageJob):
   return removePictures(pdf, rewrite, { patches, method: images, userToPage, paper, leftovers, isSpared, seen });
 }
 
-function removeText(rewrite: ContentRewrite, choose: GlyphChoice): void {
+function removeText(rewrite: ContentRewrite, leftovers: Leftovers, choose: GlyphChoice): void {
   const showings = new Map<number, Showing>();
   for (const [index, detail] of rewrite.objects) {
     if (detail.object.kind !== 'text') continue;
     const goes = choose(detail, detail.object);
     showings.set(index, { detail, run: detail.object, goes });
     if (goes.includes(true)) rewrite.touched.add(index);
+    for (const sign of detail.object.glyphs.filter((glyph, at) => goes[at] && isWordSign(glyph)))
+      leftovers.noteWordSign({ font: lookUp(rewrite.source, 'Font', detail.object.fontResName), code: codeOf(sign) });
   }
   removeGlyphs(rewrite.operations, showings);
   keepTextClips(rewrite.operations, showings);

@@ -139,9 +139,11 @@ export class LetterFonts {
     return onPage.find(serves) ?? this.fontsNearby(isWished).find(serves);
   }
 
-  /** One that already draws them on the page. */
-  anyWith(letters: readonly string[]): FontInfo | undefined {
-    return this.fontsOnPage().find(font => letters.every(letter => this.usualCode(font, letter) !== undefined));
+  /** One of this weight and slant that already draws them on the page. */
+  anyWith(letters: readonly string[], { bold, italic }: Pick<FontWish, 'bold' | 'italic'>): FontInfo | undefined {
+    const isAlike = (style: ReturnType<typeof fontStyle>) => style.bold === bold && style.italic === italic;
+    const draws = (font: FontInfo) => letters.every(letter => this.usualCode(font, letter) !== undefined);
+    return this.fontsOnPage().find(font => isAlike(fontStyle(font)) && draws(font));
   }
 
   private usedIn({ key }: FontInfo): Map<string, Map<number, number>> {

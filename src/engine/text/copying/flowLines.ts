@@ -1,5 +1,6 @@
 // Breaks an edited paragraph into lines. Old lines keep their words for as long as they can.
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
+import { UNSPACED, unspacedEnds } from '../../../shared/text/unspacedWords';
 import { ENDS_SENTENCE } from '../../paragraphs/sentences';
 import {
   HYPHEN,
@@ -111,7 +112,9 @@ function piecesOf(letters: readonly SetLetter[], { lines, frame }: Column): Piec
   for (const piece of pieces) {
     const counts = new Map<number, number>();
     for (const { old } of piece.letters) if (old && old.line >= nextLine) counts.set(old.line, (counts.get(old.line) ?? 0) + 1);
-    piece.line = [...counts].sort(([, a], [, b]) => b - a)[0]?.[0];
+    // Broken anew, a text begins where its first line did.
+    piece.line = frame ? Math.min(...counts.keys()) : [...counts].sort(([, a], [, b]) => b - a)[0]?.[0];
+    if (piece.line === Infinity) piece.line = undefined;
     if (piece.line !== undefined) nextLine = piece.line + 1;
   }
   // A line that was retyped whole stands where the one that is missing did.
@@ -137,6 +140,7 @@ const isOldEnd = (letters: readonly SetLetter[], at: number) => at === 0 || !let
 class Flowing {
   private readonly flown: (Omit<FlownLine, 'baseline'> & { line: number | undefined; emptyLines: number })[] = [];
   private readonly spacing: LineSpacing;
+  private readonly startsIn = new Map<readonly SetLetter[], ReadonlySet<number>>();
   private added = 0;
 
   constructor(
@@ -316,7 +320,24 @@ class Flowing {
       return /\p{L}{2}$/u.test(start) && !this.column.wouldLoseHyphen(start, end);
     }
     if (HANGUL.test(before.text) && HANGUL.test(after.text)) return this.breaksHangul;
+    if (UNSPACED.test(before.text) && UNSPACED.test(after.text)) return this.unspacedStarts(letters).has(index);
     return IDEOGRAPH.test(before.text) && IDEOGRAPH.test(after.text) && !/^[、。，．）」』】〉》！？：；]/.test(after.text);
+  }
+
+  /** The letters that begin a word though no blank stands before it. */
+  private unspacedStarts(letters: readonly SetLetter[]): ReadonlySet<number> {
+    const known = this.startsIn.get(letters);
+    if (known) return known;
+    let text = '';
+    const places = letters.map(letter => {
+      text += letter.spaces > 0 ? ' ' : '';
+      text += letter.text;
+      return text.length - letter.text.length;
+    });
+    const ends = new Set(unspacedEnds(text));
+    const starts = new Set(places.flatMap((place, index) => (ends.has(place) ? index : [])));
+    this.startsIn.set(letters, starts);
+    return starts;
   }
 
   private set(

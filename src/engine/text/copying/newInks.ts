@@ -118,7 +118,7 @@ async function writtenElsewhere(
     ? fonts.relativeWith(info, shapes)
     : fonts.styledFont(wish, ARABIC.test(shapes.join('')) ? restyled : shapes);
   // Behind a number, the look is that of a Latin font.
-  const relative = alike ?? (letters.every(letter => CJK.test(letter)) ? fonts.anyWith(shapes) : undefined);
+  const relative = alike ?? (letters.every(letter => CJK.test(letter)) ? fonts.anyWith(shapes, wish) : undefined);
   if (relative) return { font: relative, codes: shapes.map(shape => fonts.codeFor(relative, shape)!) };
   return standIn(pdf, info, wish, shapes, !asked);
 }

@@ -1,5 +1,6 @@
 // An edited text as letters: which of them the page draws already, and where its lines may end.
 import { IDEOGRAPH, JOINS_WORDS, SOFT_END } from '../../../shared/text/softEnds';
+import { UNSPACED } from '../../../shared/text/unspacedWords';
 import { matchLetters } from './matchLetters';
 import type { OldLetter, OldLine } from './oldLetters';
 
@@ -77,6 +78,7 @@ function joinsWithoutSpace(before: TypedLetter, after: TypedLetter, drawsBlanks:
   // don't, so that nothing tells: then there is one, as the editor shows it.
   if (HANGUL.test(before.text) && HANGUL.test(after.text)) return drawsBlanks && before.old?.blanks.length === 0;
   if (JOINS_WORDS.test(before.text)) return before.spaces === 0 && !before.after;
+  if (UNSPACED.test(before.text) && UNSPACED.test(after.text)) return !before.old?.blanks.length;
   return IDEOGRAPH.test(before.text) && IDEOGRAPH.test(after.text);
 }
 

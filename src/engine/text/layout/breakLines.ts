@@ -1,4 +1,5 @@
 // Breaks a text into lines: each takes as many words as fit.
+import { unspacedEnds } from '../../../shared/text/unspacedWords';
 import { CJK } from '../../base/scripts';
 
 /** Offsets into the text. `end` lies before the line's trailing white space. */
@@ -10,7 +11,7 @@ export interface LineRange {
 }
 
 /** A no-break space is none. */
-const BREAK_AFTER = new RegExp(`(?![\\u00a0\\u2007\\u202f])\\s|-|${CJK.source}`, 'gu');
+const BREAK_AFTER = new RegExp(`(?![\\u00a0\\u2007\\u202f])\\s|[-\\u200b]|${CJK.source}`, 'gu');
 
 export function withoutTrailingSpace(text: string, start: number, end: number): number {
   let kept = end;
@@ -36,7 +37,8 @@ export function breakLines(
     start = at;
   };
   const opportunities = Array.from(text.matchAll(BREAK_AFTER), match => match.index + match[0].length);
-  for (const end of new Set([...opportunities, text.length])) {
+  const ends = [...opportunities, ...unspacedEnds(text), text.length].sort((a, b) => a - b);
+  for (const end of new Set(ends)) {
     const visibleEnd = withoutTrailingSpace(text, start, end);
     if (best > start && visibleEnd > best && !fits(start, visibleEnd)) {
       endLine(best, 'wrap');

@@ -4,6 +4,7 @@ import { normaliseFontName } from '../../../shared/text/fontNames';
 import type { GrowthRoom } from '../../../shared/text/growth';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import { asOneLine, IDEOGRAPH, SOFT_END, withoutSoftEnds } from '../../../shared/text/softEnds';
+import { UNSPACED } from '../../../shared/text/unspacedWords';
 import { invert, point, transformRect, type Rect } from '../../base/geometry';
 import { pick, type PageState } from '../pageState';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
@@ -30,12 +31,16 @@ export interface TextEdit extends Pick<TextEditRequest, 'spans' | 'style' | 'wid
 /** Where two words, or the parts of one, would meet without a blank: there the old line still ends. */
 const END_IN_WORD = new RegExp(`(?<=[-\\u00ad\\u2010\\u2013\\u2014/]|${IDEOGRAPH.source})${SOFT_END}`, 'gu');
 
+/** Where words meet that have no blanks between them: they flow on. */
+const END_BETWEEN_WORDS = new RegExp(`(?<=${UNSPACED.source}\\u200b?)${SOFT_END}(?=${UNSPACED.source})`, 'gu');
+
 export function textEdit(state: PageState, request: TextEditRequest): TextEdit {
   const { paragraphId, box, width, alignment, leading } = request;
   const paragraph = paragraphId === undefined ? undefined : pick(state, paragraphId);
   const typed = request.spans.map(span => span.text).join('');
   // One unit for one, so that places in the text stay.
-  const text = paragraph?.boxTag ? asOneLine(typed) : typed.replace(END_IN_WORD, '\n').replaceAll(SOFT_END, ' ');
+  const inLines = typed.replace(END_IN_WORD, '\n').replace(END_BETWEEN_WORDS, '\u200b').replaceAll(SOFT_END, ' ');
+  const text = paragraph?.boxTag ? asOneLine(typed) : inLines;
   let end = 0;
   const spans = request.spans.map(span => {
     const start = end;

@@ -11,6 +11,7 @@ test.each([
   { lines: ['Hello', 'world'], elsewhere: '', joined: 'Hello world' },
   { lines: ['Hello ', 'world'], elsewhere: '', joined: 'Hello world' },
   { lines: ['日本', '語'], elsewhere: '', joined: '日本語' },
+  { lines: ['ออกไปอีก', 'หนึ่งปี'], elsewhere: '', joined: 'ออกไปอีกหนึ่งปี' },
   { lines: ['exam-', 'ple'], elsewhere: '', joined: 'example' },
   { lines: ['exam- ', 'ple'], elsewhere: '', joined: 'example' },
   { lines: ['well\u00ad', 'Known'], elsewhere: '', joined: 'wellKnown' },

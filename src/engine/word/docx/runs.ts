@@ -1,5 +1,6 @@
 // Joins a paragraph's lines into one flow of runs, and writes them with their looks and links.
 import type { IRunOptions, ParagraphChild } from 'docx';
+import { UNSPACED } from '../../../shared/text/unspacedWords';
 import type { WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { narrowingOf, type Room } from '../fit/narrowing';
 import { runsBetween } from '../layout/paragraphs/runCuts';
@@ -64,7 +65,8 @@ function endBefore(text: string, next: string, above: string, hyphens: Hyphens):
   }
   if (text.trim() && joinsNext(above.trimEnd(), next)) return text.trimEnd();
   const [end, start] = [text.at(-1) ?? '', next[0]!];
-  return /\s/.test(end + start) || (CJK.test(end) && CJK.test(start)) ? text : `${text} `;
+  const isInLetters = [CJK, UNSPACED].some(script => script.test(end) && script.test(start));
+  return /\s/.test(end + start) || isInLetters ? text : `${text} `;
 }
 
 function areAlike(a: WordRun, b: WordRun): boolean {
