@@ -44,7 +44,7 @@ export const main = {
   printStream: {
     begin: vi.fn<Bridge['printStream']['begin']>(async () => 'job'),
     addPage: vi.fn<Bridge['printStream']['addPage']>(),
-    finish: vi.fn<Bridge['printStream']['finish']>(async () => {}),
+    finish: vi.fn<Bridge['printStream']['finish']>(async () => ({ text: 'Sent to Office.', isWaiting: false })),
     cancel: vi.fn<Bridge['printStream']['cancel']>(async () => {}),
   },
   smoke: { save: vi.fn<Bridge['smoke']['save']>(), complete: vi.fn<Bridge['smoke']['complete']>() },

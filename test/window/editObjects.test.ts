@@ -147,6 +147,7 @@ test('shapes are recoloured, aligned, nudged and deleted; the background needs A
   ]);
 
   await page.keyboard.press('Delete');
+  await page.getByText('Deleted 3 vector paths. Undo with Ctrl+Z.').waitFor();
   await page.getByText('Select an object to see its properties.').waitFor();
   expect(coloursAt(await window.save(), [120, 530], [280, 530], [440, 530])).toEqual([PAPER, PAPER, PAPER]);
 });

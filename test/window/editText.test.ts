@@ -204,8 +204,9 @@ test('what is typed right after a click goes into the paragraph, and no key acts
   await editorOf(window).waitFor();
   expect(await editorOf(window).locator('> div').allTextContents()).toEqual(['h Signed on 12 March 2024', 'here']);
 
-  // Neither the bar's keys nor Ctrl+Z in the panel reach the page.
+  // Neither the bar's keys nor Ctrl+Z in the panel reach the page. A letter goes on into the text.
   await press(window, 'Tab', 'Backspace', 'h');
+  await expect.poll(() => editorOf(window).locator('> div').allTextContents()).toEqual(['h Signed on 12 March 2024', 'hereh']);
   await page.getByLabel('Font size').fill('20');
   await press(window, 'Control+z');
   await expect.poll(() => page.getByLabel('Font size').inputValue()).toBe('14');

@@ -214,6 +214,20 @@ describe('a correction', () => {
     expect(rounded(lettersOf(page).at(-1)!.origin)).toEqual(rounded(end));
   });
 
+  test.each(['12', 'viii'])(
+    'of the page number %s leaves its end and the words before the dots where they were',
+    async number => {
+      const page = await open(textPage(linesAt(50, 100, 'Some words . . . . . . . . . . 7')));
+      const [before, [line]] = [lettersOf(page), await linesOf(page)];
+      await page.retype(line!.text.replace('7', number));
+      const [now, after] = [lettersOf(page), await linesOf(page)];
+      expect(after.map(({ text }) => text)).toEqual([expect.stringMatching(new RegExp(`^Some words( \\.)+ ${number}$`))]);
+      expect(after[0]!.bbox[2]).toBeCloseTo(line!.bbox[2], 1);
+      const places = [before, now].map(letters => rounded(letters.slice(0, 14).map(glyph => glyph.origin)));
+      expect(places[1]).toEqual(places[0]);
+    },
+  );
+
   test('leaves the dots clear of a longer text also behind the tab after its number', async () => {
     const page = await open(textPage(linesAt(50, 100, '3.2)-1800(Some words . . . . . . . . 7')));
     const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');
@@ -247,12 +261,39 @@ describe('a correction', () => {
     expect((await page.retype(`${first} ${first} ends here. ${first}`)).overlap).toBe(true);
   });
 
+  test('that runs into the next paragraph stays apart from it, with its first line further in, until that is moved away', async () => {
+    const text = [
+      ['1. The tenant was served with it on the third', 'day of March, and she has answered it since.'],
+      ['2. The landlord was told of that by his counsel', 'on the day after, and has not answered her.'],
+    ];
+    const page = await open(
+      textPage(text.map(([first, next], at) => linesAt(80, 100 + 24 * at, first!) + linesAt(50, 112 + 24 * at, next!)).join('')),
+    );
+    const [, other] = await page.paragraphs();
+    const more = 'and of all else that anybody there had to say of the whole matter at some length';
+    expect(await page.retype(text[0]!.join(' ').replace('day', `${more} day`))).toMatchObject({ tier: 1, overlap: true });
+    const grown = new TextPage(engine, (await open(await saved(page))).page);
+    const [item, next] = await grown.paragraphs();
+    expect([item!.text, next!.text]).toEqual([expect.stringContaining(`third ${more} day of March`), other!.text]);
+    await engine.call('text.transform', { ...grown.page, paragraphIds: [next!.id], matrix: [1, 0, 0, 1, 0, 40] as never });
+    expect(await grown.retype(item!.text.replace('third', 'very third'))).toMatchObject({ tier: 1, overlap: false, notices: [] });
+    const lefts = (await linesOf(grown)).map(({ layoutBBox }) => Math.round(layoutBBox[0]));
+    expect(lefts).toEqual([80, 50, 50, 50]);
+  });
+
   test('in an item of one line goes on below its text', async () => {
     const page = await open(textPage(linesAt(50, 100, '\\(b\\) the second of all')));
     await page.retype(`(b) the second of all${' and of many more'.repeat(9)}`);
     const lines = (await page.paragraphs()).at(-1)!.lines;
     expect(lines.length).toBeGreaterThan(1);
     expect(lines[1]!.layoutBBox[0]).toBeGreaterThan(lines[0]!.layoutBBox[0] + 5);
+  });
+
+  test('in an item of one line goes on at the margin where longer ones do', async () => {
+    const longer = linesAt(80, 150, '2. The tenant was served with it on the third') + linesAt(50, 162, 'day of March.');
+    const page = await open(textPage(linesAt(80, 100, '1. She has paid.') + longer));
+    await page.retype(`1. She has paid${' and of many more'.repeat(9)}.`);
+    expect((await linesOf(page)).map(({ layoutBBox }) => Math.round(layoutBBox[0])).slice(0, 2)).toEqual([80, 50]);
   });
 
   test("in an item's tightened first line leaves the text where the later lines begin", async () => {
@@ -1145,10 +1186,10 @@ describe('a paragraph that is set anew', () => {
   });
 
   test('stays a block when its lines were flush', async () => {
-    const page = await open(textPage(`3 Tw ${linesAt(50, 100, '11 22 33 44', '55 66 77 88', 'end')}`));
+    const page = await open(textPage(`3 Tw ${linesAt(50, 100, 'nn uu nn uu', 'uu nn uu nn', 'end')}`));
     const rightEdges = async () => (await linesOf(page)).slice(0, 2).map(line => line.bbox[2].toFixed(1));
     const before = await rightEdges();
-    await page.retype('11 22 33 44\n55 66 77 88\nЖ');
+    await page.retype('nn uu nn uu\nuu nn uu nn\nЖ');
     expect(await rightEdges()).toEqual(before);
   });
 

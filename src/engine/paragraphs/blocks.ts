@@ -70,9 +70,18 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
     firstOf(startsNear(line.box[0], 1), other => other !== line && isInColumnReach(other, line)) !== undefined;
   const beginsNote = footnotes(lines);
   const linesNear = indexBy(lines, line => line.baseline);
+  /** Pleading paper numbers its lines in the margin, and not level with the text. */
+  const isLineNumber = (below: Line, { box: [left], mainRun: { userSize } }: Line) =>
+    below.box[2] <= left &&
+    !/\p{L}/u.test(below.text) &&
+    (!below.text.trim() ||
+      !firstOf(linesNear(below.baseline, 0.3 * userSize), other => other.box[0] >= below.box[2] && /\p{L}/u.test(other.text)));
   const lineBelow = (line: Line) => {
     const { userSize } = line.mainRun;
-    return firstOf(linesNear(line.baseline + 1.5 * userSize, 1.2 * userSize), next => standsBelow(next, line));
+    return firstOf(
+      linesNear(line.baseline + 1.5 * userSize, 1.2 * userSize),
+      next => standsBelow(next, line) && !isLineNumber(next, line),
+    );
   };
   /** The lines of a narrow column have few words, and show only with the next one that they are text. */
   const isText = (line: Line) => {
@@ -297,12 +306,15 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   const step = next.baseline - first.baseline;
   const isItem = first.role === 'item' || beginsWithNumber(first.text);
   if (first.direction === 'rtl' || next.direction === 'rtl' || first.role === 'bullet' || next.role) return false;
-  // Else it is the cell beside it, in which an item seldom stands without others.
+  // Else it is the cell beside it.
   const isBeside = next.box[2] <= first.box[0];
-  if (isBeside && !(isRunningText(first) && (!isItem || ENDS_SENTENCE.test(next.text)))) return false;
-  if (Math.abs(indent) <= 1.2 * size || Math.abs(indent) > (isItem ? DEEPEST_NUMBER : DEEPEST_INDENT) * size) return false;
+  const isFarOut = isItem || indent > DEEPEST_INDENT * size;
+  if (isBeside && !(isRunningText(first) && (!isFarOut || ENDS_SENTENCE.test(next.text)))) return false;
   // A sentence goes on in whatever font. Without one, a line that stands further in may begin a paragraph of its own.
   const goesOn = (isRunningText(first) && BEGINS_SMALL.test(next.text)) || isDateDivided(first, next);
+  // As far in begin the first lines of typewritten opinions, and the text behind a label. But so does a list of what may follow.
+  const mayBeDeeper = isItem || (goesOn && (indent > 0 || /\S\s+\S+\s+\S/.test(next.text)));
+  if (Math.abs(indent) <= 1.2 * size || Math.abs(indent) > (mayBeDeeper ? DEEPEST_NUMBER : DEEPEST_INDENT) * size) return false;
   const longest = Math.max(LONGEST_FIRST_STEP * size, (goesOn ? RUN_ON_STEP : SAME_STEP) * usualStep);
   if (step <= 0.3 * size || step > longest || Math.abs(next.mainRun.userSize - size) > 0.06 * size) return false;
   if (isListStart(next.text)) return false;

@@ -101,7 +101,7 @@ async function commitReflow(
   const { layout, tag, write } = await prepareReflow(state, edit);
   const collides = overlapWarning(state.model, edit, layout);
   const { paragraph } = edit;
-  const leavesSign = paragraph !== undefined && !paragraph.invisible && coversSign(state.model, paragraph, laidLetters(layout));
+  const leavesSign = paragraph !== undefined && !paragraph.invisible && coversSign(state, paragraph, laidLetters(layout));
   const result = changePage(context, request, edit.paragraph ? 'Edit paragraph' : 'Add text box', () => write(state.pdf));
   const notices = [...layout.notices, ...(collides ? [OVERLAP] : []), ...(leavesSign ? [SIGN_LEFT] : [])];
   return { ...result, tier: 2, notices, overlap: collides || leavesSign, paragraphId: tag, lineCount: layout.lines.length };

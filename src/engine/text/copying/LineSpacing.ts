@@ -130,8 +130,10 @@ export class LineSpacing {
       if (before) {
         const { fixed, space, stop } = this.gapBetween(before, letter, wanted, line);
         if (stop !== undefined) {
-          const least = wanted > 0 ? Math.min(this.usualSpace, this.column.spaceWidth) : 0;
-          const after = Math.max(stop, extent.width + least);
+          const space = wanted > 0 ? Math.min(this.usualSpace, this.column.spaceWidth) : 0;
+          const { old } = letter;
+          const gap = before.old && old?.beside === before.old ? old.x - before.old.x - before.old.width : Infinity;
+          const after = Math.max(stop, extent.width + Math.min(space, gap));
           [extent.width, extent.spaces, extent.fixed] = [after, 0, after];
         } else {
           extent.width += fixed * strain.letters + space * strain.spaces;

@@ -1,35 +1,66 @@
 // A row of dots that leads to a page number gives way to a longer text before it, and follows a shorter one.
 import type { SetLetter } from './LineSpacing';
-import { isDot, type OldLetter } from './oldLetters';
+import { isDot, type OldLetter, type OldLine } from './oldLetters';
 
 /** Fewer are no row; and so many stay, however long the text becomes. */
 const LEAST_DOTS = 5;
 const LAST_DOTS = 3;
+/** In points: a dot may reach so much closer to the number. */
+const UNSEEN = 0.05;
 /** In spaces: how far the text stays away from them. */
 const CLEAR = 1.5;
 
+const PAGE_NUMBER = /^([\divxlc]{1,6}|[a-z]-?\d{1,4})$/i;
+
 /** The letters of a line, with more or fewer of its dots. */
-export function withDotsFitted(letters: readonly SetLetter[], lineStart: number, spaceWidth: number): SetLetter[] {
+export function withDotsFitted(letters: readonly SetLetter[], line: OldLine, spaceWidth: number): SetLetter[] {
   const first = letters.findIndex((_, index) => isRow(letters.slice(index, index + LEAST_DOTS)));
   if (first < 1) return [...letters];
   let end = first;
   while (letters[end] && isDot(letters[end]!) && letters[end]!.old) end++;
-  const [text, dots] = [letters.slice(0, first), letters.slice(first, end)];
+  const { text, dots, number } = withNumberAtEnd(letters, [first, end], line);
   const [dot, next] = [dots[0]!.old!, dots[1]!.old!];
-  const textEnd = endOf(text, lineStart, spaceWidth);
-  const oldEnd = dot.beside ? dot.beside.x + dot.beside.width : lineStart;
-  if (Math.abs(textEnd - oldEnd) < 0.01) return [...letters];
+  const textEnd = endOf(text, line.left, spaceWidth);
+  const oldEnd = dot.beside ? dot.beside.x + dot.beside.width : line.left;
+  if (Math.abs(textEnd - oldEnd) < 0.01) return [...text, ...dots, ...number];
 
   const clear = textEnd + CLEAR * spaceWidth;
   const kept = dots.filter(({ old }, index) => old!.x >= clear || index >= dots.length - LAST_DOTS);
   const step = next.x - dot.x;
-  const placed: SetLetter[] = [{ ...kept[0]!, stop: kept[0]!.old!.x - lineStart }];
+  const placed: SetLetter[] = [{ ...kept[0]!, stop: kept[0]!.old!.x - line.left }];
   if (kept.length === dots.length)
     for (let x = dot.x - step; x >= clear; x -= step) {
       placed[0]!.spaces = dots[1]!.spaces;
-      placed.unshift({ ...dots[0]!, stop: x - lineStart });
+      placed.unshift({ ...dots[0]!, stop: x - line.left });
     }
-  return [...text, ...placed, ...kept.slice(1), ...letters.slice(end)];
+  return [...text, ...placed, ...kept.slice(1), ...number];
+}
+
+interface Entry {
+  text: SetLetter[];
+  dots: SetLetter[];
+  number: SetLetter[];
+}
+
+/** Another page's number ends where the old one did: it grows over the dots, or leaves room for more of them. */
+function withNumberAtEnd(letters: readonly SetLetter[], [first, end]: [first: number, end: number], line: OldLine): Entry {
+  const entry = { text: letters.slice(0, first), dots: letters.slice(first, end), number: letters.slice(end) };
+  const { text, dots, number } = entry;
+  const lastDot = dots.at(-1)!.old!;
+  const oldNumber = line.letters.slice(lastDot.place + 1);
+  const isAsBefore = number.length === oldNumber.length && number.every(({ old }, index) => old === oldNumber[index]);
+  if (isAsBefore || !oldNumber[0] || !PAGE_NUMBER.test(number.map(letter => letter.text).join(''))) return entry;
+
+  const start = line.right - number.reduce((sum, { width }) => sum + width, 0);
+  const step = lastDot.x - dots.at(-2)!.old!.x;
+  // The dots end as far before the number as they did.
+  const lastX = lastDot.x + start - oldNumber[0].x;
+  const at = (letter: SetLetter, x: number): SetLetter => ({ ...letter, stop: x - line.left });
+  const placed = dots.filter(({ old }, index) => old!.x <= lastX + UNSEEN || index < LAST_DOTS).map(dot => at(dot, dot.old!.x));
+  for (let x = lastDot.x + step; x <= lastX + UNSEEN; x += step) placed.push(at(dots.at(-1)!, x));
+  // The words before them stay where they are.
+  const words = text.map(letter => (letter.old && letter.spaces > 0 ? at(letter, letter.old.x) : letter));
+  return { text: text.every(({ old }) => old) ? words : text, dots: placed, number: [at(number[0]!, start), ...number.slice(1)] };
 }
 
 function isRow(letters: readonly SetLetter[]): boolean {

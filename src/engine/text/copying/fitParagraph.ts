@@ -18,6 +18,8 @@ export interface FittedParagraph {
   flow: Flow;
   /** The frame that the lines were set in, where that was asked for. */
   frame?: Column['frame'];
+  /** How far its lines may go, in reading space. */
+  reach: number;
   /** It now runs into something else, or out of its room. */
   collides: boolean;
 }
@@ -124,6 +126,7 @@ export function fitParagraph(edited: EditedParagraph, edge = Infinity): FittedPa
     keepsSteps: leading === undefined,
     ...writing,
   };
+  const reach = frame ? frame.left + frame.width : Math.max(...lines.map((line, index) => line.left + rooms[index]!));
   // Letters that were narrowed before are not narrowed again.
   const narrowed = Math.min(1, ...paragraphRuns(paragraph).map(run => run.hScale / 100));
   const flowWith = (strain: Strain) =>
@@ -178,12 +181,11 @@ export function fitParagraph(edited: EditedParagraph, edge = Infinity): FittedPa
     const free = right - Math.max(clear, to);
     const beyond = isTurned ? -right : basis.width - right;
     const margin = isInRow ? 0 : Math.min(MOST_INTO_MARGIN * (to - from), Math.max(0, beyond) / 2);
-    const reach = growth ? free + margin : 0;
     const tighter = !isTight ? HARDLY_TIGHTER : growth ? TIGHTEST_FOR_ONE_LINE : TIGHTEST;
-    const flow = flowWith({ reach, ...tighter });
-    if (flow.added === 0 && !overflows(flow)) return { flow, collides: meetsOthers(flow) };
+    const flow = flowWith({ reach: growth ? free + margin : 0, ...tighter });
+    if (flow.added === 0 && !overflows(flow)) return { flow, reach, collides: meetsOthers(flow) };
   }
-  return { flow: relaxed, frame, collides: overflows(relaxed) || meetsOthers(relaxed) };
+  return { flow: relaxed, frame, reach, collides: overflows(relaxed) || meetsOthers(relaxed) };
 }
 
 function turnedRoom(room: GrowthRoom, isTurned: boolean): GrowthRoom {

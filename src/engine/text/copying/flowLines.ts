@@ -112,7 +112,9 @@ function piecesOf(letters: readonly SetLetter[], { lines, frame }: Column): Piec
   for (const piece of pieces) {
     const counts = new Map<number, number>();
     for (const { old } of piece.letters) if (old && old.line >= nextLine) counts.set(old.line, (counts.get(old.line) ?? 0) + 1);
-    piece.line = [...counts].sort(([, a], [, b]) => b - a)[0]?.[0];
+    // Broken anew, a text begins where its first line did.
+    piece.line = frame ? Math.min(...counts.keys()) : [...counts].sort(([, a], [, b]) => b - a)[0]?.[0];
+    if (piece.line === Infinity) piece.line = undefined;
     if (piece.line !== undefined) nextLine = piece.line + 1;
   }
   // A line that was retyped whole stands where the one that is missing did.

@@ -1,9 +1,11 @@
 // Tells whether a correction parts words from a sign that stays where it is, such as a formula's that its font doesn't name.
 import { intersect, transformRect, type Matrix, type Rect } from '../../base/geometry';
-import { flattenObjects, type PageModel } from '../../content/model';
+import { flattenObjects } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { INVISIBLE_MODE, isLetter, paragraphRuns, type PageParagraph } from '../../paragraphs/runs';
+import { isRunningText } from '../../paragraphs/sentences';
+import type { PageState } from '../pageState';
 import type { FlownParagraph } from './drawnRuns';
 import type { OldLetter } from './oldLetters';
 
@@ -16,6 +18,8 @@ const [WIDEST, HIGHEST] = [8, 4];
 const BESIDE = 0.5;
 /** By so much a letter may move, or reach over the sign, without a person seeing it. */
 const UNSEEN = 0.15;
+
+type ReadPage = Pick<PageState, 'model' | 'paragraphs'>;
 
 /** A letter in its line, before the correction. */
 interface PlacedLetter {
@@ -34,13 +38,15 @@ interface Sign<Letter> {
 
 /** What stands among a paragraph's words without being one of their letters. `lines` are in the space to which `fromUser` leads. */
 function signsAmong<Letter extends PlacedLetter>(
-  model: PageModel,
+  { model, paragraphs }: ReadPage,
   fromUser: Matrix,
   paragraph: PageParagraph,
   lines: readonly { baseline: number; letters: readonly Letter[] }[],
 ): Sign<Letter>[] {
   const { size } = paragraph.dominantStyle;
-  const own = new Set<unknown>(paragraphRuns(paragraph));
+  // An earlier correction may have run into the text below, which is still to be moved away.
+  const onText = paragraph.boxTag ? paragraphs.filter(isRunningText) : [];
+  const own = new Set<unknown>([paragraph, ...onText].flatMap(paragraphRuns));
   return flattenObjects(model.objects).flatMap(object => {
     if (object.kind === 'form' || own.has(object)) return [];
     const isText = object.kind === 'text';
@@ -63,13 +69,13 @@ function signsAmong<Letter extends PlacedLetter>(
 }
 
 export function leavesSignBehind(
+  page: ReadPage,
   {
-    model,
     space: { fromUser },
     paragraph,
     lines,
     flow: { lines: flown },
-  }: Pick<FlownParagraph, 'model' | 'space' | 'paragraph' | 'lines' | 'flow'>,
+  }: Pick<FlownParagraph, 'space' | 'paragraph' | 'lines' | 'flow'>,
   goesAlong: (id: string) => boolean,
 ): boolean {
   const { size } = paragraph.dominantStyle;
@@ -89,15 +95,15 @@ export function leavesSignBehind(
           ({ letter, x = Infinity }) => Math.min(right, x + letter.width * stretch) - Math.max(left, x) > UNSEEN * size,
         ),
     );
-  return signsAmong(model, fromUser, paragraph, lines).some(({ id, box, line: { baseline }, before, after }) => {
+  return signsAmong(page, fromUser, paragraph, lines).some(({ id, box, line: { baseline }, before, after }) => {
     const isParted = isCovered(box, baseline) || !(stands(before, baseline) || stands(after, baseline));
     return isParted && !goesAlong(id);
   });
 }
 
 /** The same of a paragraph that is set anew, whose letters all find new places: whether one now lies on a sign. */
-export function coversSign(model: PageModel, paragraph: PageParagraph, letters: readonly Rect[]): boolean {
-  const { userToLayout } = layoutBasis(model);
+export function coversSign(page: ReadPage, paragraph: PageParagraph, letters: readonly Rect[]): boolean {
+  const { userToLayout } = layoutBasis(page.model);
   const lines = paragraph.lines.map(({ layoutBaseline, runs }) => ({
     baseline: layoutBaseline,
     letters: runs
@@ -106,7 +112,7 @@ export function coversSign(model: PageModel, paragraph: PageParagraph, letters: 
       .map(([left, , right]) => ({ x: left, width: right - left })),
   }));
   const least = UNSEEN * paragraph.dominantStyle.size;
-  return signsAmong(model, userToLayout, paragraph, lines).some(({ box }) =>
+  return signsAmong(page, userToLayout, paragraph, lines).some(({ box }) =>
     letters.some(letter => {
       const [left, top, right, bottom] = intersect(box, letter);
       return right - left > least && bottom > top;

@@ -29,7 +29,10 @@ import { levelsOf, type Level } from './sightOrder';
 import { typedLetters, type TypedLetter } from './typedLetters';
 
 export interface CopyPlan extends DrawnRuns {
-  /** For text that only its mark will keep together when the page is read again: ragged at its start, it would fall apart. */
+  /**
+   * For text that only its mark will keep together when the page is read again: ragged at its start, it would fall apart; and on
+   * other text it would be read as one with that.
+   */
   box?: WrittenBox;
   lines: PlannedLine[];
   /** Where they were given one, in layout space. */
@@ -89,18 +92,23 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
   const spaceWidth = spaceWidthIn(model, fonts, lines) ?? USUAL_SPACE * paragraph.dominantStyle.size;
   const isOneLine =
     lines.length === 1 && edit.width === undefined && edit.alignment === undefined && !typed.some(({ after }) => after);
-  const letters = isOneLine ? withDotsFitted(asTyped, lines[0]!.left, spaceWidth) : asTyped;
+  const letters = isOneLine ? withDotsFitted(asTyped, lines[0]!, spaceWidth) : asTyped;
   // A dot that was added is drawn like the one that it repeats.
   for (const letter of letters) facts.set(letter, facts.get(letter) ?? facts.get(asTyped.find(({ at }) => at === letter.at)!)!);
   const writing = { spaceWidth, ...wordDivisions(pdf, model.pageIndex, paragraphs) };
   const planWithin = (edge?: number): CopyPlan | number | undefined => {
-    const { flow, frame, collides } = fitParagraph({ model, paragraphs, paragraph, edit, lines, soft, letters, writing }, edge);
+    const { flow, frame, reach, collides } = fitParagraph(
+      { model, paragraphs, paragraph, edit, lines, soft, letters, writing },
+      edge,
+    );
     const shown = flow.lines.map(line => {
       const [left, right] = turnedEnds([line.left, line.right], space.isTurned);
       return { ...line, left, right };
     });
     const framed = frame && turnedEnds([frame.left, frame.left + frame.width], space.isTurned);
-    const box = boxFor(edit, paragraph, shown, flow.added > 0, framed);
+    const { left } = lines.reduce((first, line) => (line.left < first.left ? line : first));
+    const taken = framed ?? (collides && !frame ? turnedEnds([left, reach], space.isTurned) : undefined);
+    const box = boxFor(edit, paragraph, shown, { wasWrapped: flow.added > 0, frame: taken, collides });
     const flown = { model, space, paragraph, lines, flow };
     const drawn = drawnRuns({ ...flown, fonts, facts, writesAll: box !== undefined && !paragraph.boxTag });
     if (typeof drawn !== 'object') return drawn;
@@ -113,7 +121,7 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
         flow,
         letter => facts.get(letter)!.look.like,
       ));
-    const leavesSign = () => !paragraph.invisible && leavesSignBehind(flown, id => along().rules.has(id));
+    const leavesSign = () => !paragraph.invisible && leavesSignBehind({ model, paragraphs }, flown, id => along().rules.has(id));
     return { ...drawn, ...told, box, collides, along, leavesSign };
   };
   const planned = planWithin();
@@ -138,13 +146,12 @@ function boxFor(
   { alignment, width, leading, growth }: TextEdit,
   paragraph: PageParagraph,
   lines: readonly FlownLine[],
-  wasWrapped: boolean,
-  frame: [left: number, right: number] | undefined,
+  { wasWrapped, frame, collides }: { wasWrapped: boolean; frame: [left: number, right: number] | undefined; collides: boolean },
 ): WrittenBox | undefined {
   const { direction, layoutBBox } = paragraph;
   const side = alignment ?? paragraph.alignment;
   const isHeldAtStart = growthAnchor(side, direction) === growthAnchor(undefined, direction);
-  if (!paragraph.boxTag && (isHeldAtStart || !frame)) return undefined;
+  if (!paragraph.boxTag && !collides && (isHeldAtStart || !frame)) return undefined;
   const autoWidth = growth !== undefined && width === undefined && !wasWrapped;
   const ink: typeof frame = [Math.min(...lines.map(line => line.left)), Math.max(...lines.map(line => line.right))];
   const [left, right] = autoWidth ? ink : (frame ?? [layoutBBox[0], layoutBBox[2]]);

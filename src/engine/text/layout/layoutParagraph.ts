@@ -94,7 +94,7 @@ export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: 
     text,
     direction,
     bidi,
-    hangingIndent: Math.min(paragraph?.hangingIndent ?? 0, frame.width - 1),
+    hangingIndent: Math.max(0, Math.min(paragraph?.hangingIndent ?? 0, frame.width - 1)),
     firstIndent: paragraph && !edit.alignment && !edit.growth ? firstIndentOf(paragraph) : 0,
     slack: paragraph && !edit.growth && frame.alignment !== 'justified' ? Math.min(FURTHEST_OUT * size, 3) : 0.01,
     runsOf,
@@ -114,7 +114,7 @@ export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: 
     lines,
     leading,
     wrapped: ranges.some(range => range.ending === 'wrap'),
-    numberStop: stop?.x,
+    numberStop: stop && stop.x + natural.firstIndent,
     notices: noticesFor(segments),
   };
 }
@@ -143,7 +143,7 @@ function numberStopOf({ paragraph }: TextEdit, text: string, direction: TextDire
   const number = /^(\S{1,8}) /.exec(text)?.[1] ?? '';
   const startsAtLeft = direction === 'ltr' && (alignment === 'left' || alignment === 'justified');
   return paragraph?.numberStop && startsAtLeft && isNumberMarker(number)
-    ? { space: number.length, x: paragraph.numberStop }
+    ? { space: number.length, x: paragraph.numberStop - firstIndentOf(paragraph) }
     : undefined;
 }
 

@@ -17,7 +17,8 @@ export function withNextLines(paragraphs: readonly PageParagraph[]): PageParagra
     const { lines, boxTag, turned, direction } = paragraph;
     if (lines.length !== 1 || boxTag || turned) return paragraph;
     const leading = nearestLeading(paragraph, longer) ?? paragraph.leading;
-    const hangingIndent = direction === 'ltr' && !itemsGoOnBelowNumber ? textStart(lines[0]!) : undefined;
+    const belowText = itemsGoOnBelowNumber ? undefined : textStart(lines[0]!);
+    const hangingIndent = direction === 'ltr' ? (outdent(paragraph, longer) ?? belowText) : undefined;
     return { ...paragraph, leading, ...(hangingIndent && { hangingIndent }) };
   });
 }
@@ -31,6 +32,17 @@ function nearestLeading({ layoutBBox: box, dominantStyle }: PageParagraph, longe
     [nearest, found] = [distance, leading];
   }
   return found;
+}
+
+/** Below zero where the text goes on further out than its first lines begin, as in court papers. */
+function outdent({ layoutBBox: [left], dominantStyle: { size } }: PageParagraph, longer: readonly PageParagraph[]) {
+  const insets = longer.flatMap(({ direction, dominantStyle, lines: [first, second] }) => {
+    const { layoutBBox: begins } = first!;
+    const isAlike = direction === 'ltr' && Math.abs(dominantStyle.size - size) <= SAME_SIZE * size;
+    return isAlike && Math.abs(begins[0] - left) <= SAME_START ? [second!.layoutBBox[0] - begins[0]] : [];
+  });
+  const usual = insets.sort((a, b) => a - b)[insets.length >> 1] ?? 0;
+  return usual < -SAME_START ? usual : undefined;
 }
 
 function goOnBelowNumber(longer: readonly PageParagraph[]): boolean {

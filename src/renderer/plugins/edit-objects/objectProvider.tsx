@@ -2,6 +2,7 @@
 import { lazy } from 'react';
 import { openInspector } from '../../app/panels';
 import type { EditProvider, PageGeometry } from '../../host/types';
+import { groupedPlural } from '../../services/pages/pageTexts';
 import { activeTab } from '../../state/store';
 import { whenPressEnds } from '../../viewer/edit-overlay/pressOutcome';
 import { CSS_DPI } from '../../viewer/layout/rows';
@@ -60,8 +61,13 @@ export function objectProvider(controller: ObjectsController): EditProvider {
 
     async onDelete(items, page) {
       dropStale(page);
+      const goesAlone = selection.get().every(isObjectItem);
       const found = await controller.current(items, page);
       await controller.edit({ type: 'delete', ids: found.map(item => item.id) }, page);
+      const names = new Set(found.map(item => item.label.toLowerCase()));
+      // Of a scan, the whole page has gone with its picture.
+      if (goesAlone && found.length > 0)
+        ui.toast(`Deleted ${groupedPlural(found.length, names.size === 1 ? [...names][0]! : 'object')}. Undo with Ctrl+Z.`);
     },
   };
 }

@@ -18,10 +18,14 @@ interface EditBarProps {
 }
 
 export function EditBar({ editing, session, bar: { ref, place, style }, moveGrip }: EditBarProps) {
-  /** Plain keys are no commands of the window here. */
+  /** Plain keys are no commands of the window here, and letters go on into the text. A blank presses the button. */
   function onKeyDown(event: KeyboardEvent): void {
-    if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
+    const isCommand = event.ctrlKey || event.metaKey;
+    if (!isCommand) event.stopPropagation();
     if (event.key === 'Escape') void session.commit();
+    if (isCommand || event.altKey || [...event.key].length > 1 || event.key === ' ' || !session.surface) return;
+    event.preventDefault();
+    session.surface.type([new KeyboardEvent('keydown', event.nativeEvent)]);
   }
   const dock = place?.slot === 'docked' ? toolbarDock() : null;
   const bar = (

@@ -313,7 +313,7 @@ export class TextSurface {
     this.session.history.future.length = 0;
     this.lastInput = text[caret - 1] === ' ' ? undefined : { type, caret };
     const change = changeBetween(this.shown, text, before?.from ?? text.length, caret);
-    this.replace(change, plainText(change.typed, typing?.marks ?? marksAt(this.session.content, change)), range);
+    this.replace(change, plainText(change.typed, typing?.marks ?? marksAt(this.session.content, change, change.typed)), range);
   }
 
   /** In place of the selection. */

@@ -22,14 +22,16 @@ test('what is typed at the end of a line looks like its last letter, not like th
 });
 
 test("an item's text keeps its distance from the number, and a full line has one character at its end", () => {
-  const line = (text: string) => ({
+  const line = (text: string, left: number) => ({
     text,
+    layoutBBox: [left, 0, 300, 12],
     softEnd: true,
     runs: [{ ...run, id: 'a', userSize: 12 }],
     pieces: [{ runId: 'a', text }],
   });
-  const lines = [line('3. One item '), line('of two lines')];
-  const { text, marks } = paragraphContent({ lines, dominantStyle, numberStop: 18 } as unknown as Paragraph, []);
+  const lines = [line('3. One item ', 86), line('of two lines', 50)];
+  const item = { lines, dominantStyle, numberStop: 54, layoutBBox: [50, 0, 300, 24] };
+  const { text, marks } = paragraphContent(item as unknown as Paragraph, []);
   expect(text).toBe('3. One item\u2028of two lines');
   expect(marks.flatMap(({ stop }, at) => (stop ? [[at, stop]] : []))).toEqual([[2, 18]]);
 });

@@ -23,9 +23,10 @@ export function paragraphContent(paragraph: Paragraph, fonts: PageFont[]): Style
 }
 
 /** The space behind an item's number leads to where its text starts. */
-function withNumberStop(line: ParagraphLine, { numberStop }: Paragraph): ParagraphLine {
+function withNumberStop(line: ParagraphLine, { numberStop, layoutBBox }: Paragraph): ParagraphLine {
   if (!numberStop || !line.text.includes(' ')) return line;
-  return { ...line, stops: { [line.text.indexOf(' ')]: numberStop, ...line.stops } };
+  const fromLineStart = numberStop - (line.layoutBBox[0] - layoutBBox[0]);
+  return { ...line, stops: { [line.text.indexOf(' ')]: fromLineStart, ...line.stops } };
 }
 
 function lineContent({ stops = {}, ...line }: ParagraphLine, { dominantStyle }: Paragraph, fonts: PageFont[]): StyledText {

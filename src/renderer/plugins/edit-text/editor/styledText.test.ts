@@ -4,6 +4,7 @@ import {
   changeBetween,
   joined,
   marksAt,
+  NO_MARKS,
   plainText,
   replaced,
   restyled,
@@ -34,6 +35,21 @@ test.each([
   { why: 'joined lines keep their styles', old: 'a\n*b*', text: 'ab', start: 2, caret: 1, now: 'a*b*' },
 ])('$why', ({ old, text, start, caret, now }) => {
   expect(sketch(retyped(read(old), text, start, caret))).toBe(now);
+});
+
+const raised = { rise: 3, size: 6 };
+test.each([
+  { why: 'a sentence', text: 'word1 Then', at: 5, typed: ' It', style: undefined },
+  { why: 'a sentence, at the end of a line', text: 'word1\nThen', at: 5, typed: ' It', style: undefined },
+  { why: 'another figure', text: 'word1', at: 5, typed: '2', style: raised },
+  { why: 'a letter, before all text', text: '1word', at: 1, typed: 'A', style: undefined },
+  { why: 'a figure that takes its place', text: 'word1', at: 4, typed: '2', style: raised },
+])('typed at a raised number, $why', ({ text, at, typed, style }) => {
+  const [before, after] = text.split('1') as [string, string];
+  const marks = [...after].map(letter => (letter === '\n' ? raised : NO_MARKS));
+  const content = joined([plainText(before), plainText('1', raised), { text: after, marks }]);
+  const range = { from: at, to: text[at] === '1' ? at + 1 : at };
+  expect(spansOf(plainText(typed, marksAt(content, range, typed)))).toEqual([{ text: typed, style }]);
 });
 
 test('what is typed after a tab stop is none itself', () => {

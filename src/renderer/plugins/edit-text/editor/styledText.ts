@@ -39,13 +39,28 @@ export function replaced(content: StyledText, { from, to }: TextRange, inserted:
 
 /**
  * What is typed there looks like the first letter that it replaces, else like its neighbour on the line. Behind a blank, that is
- * the next word where that looks like the paragraph as a whole, and the one before, as a formula, doesn't.
+ * the next word where that looks like the paragraph as a whole, and the one before, as a formula, doesn't. Behind a footnote's
+ * number or the like, only another figure is raised as well.
  */
-export function marksAt({ text, marks }: StyledText, { from, to }: TextRange): Marks {
+export function marksAt({ text, marks }: StyledText, { from, to }: TextRange, typed = ''): Marks {
   const startsLine = from === 0 || LINE_END.test(text[from - 1]!);
   const beginsUsualWord = text[from - 1] === ' ' && text[from] !== ' ' && marks[from] === NO_MARKS;
   const takesNext = (from < to || startsLine || beginsUsualWord) && from < text.length && !LINE_END.test(text[from]!);
-  return withoutStop(marks[takesNext ? from : from - 1] ?? NO_MARKS);
+  const at = takesNext ? from : from - 1;
+  // What ends the line looks like the sign as well.
+  const goesOn = (text[from]?.trim() && marks[from]!.rise) || (/^\d/.test(typed) && /\d/.test(text[from - 1] ?? ''));
+  const isBehindSign = from === to && marks[at]?.rise && !goesOn;
+  return withoutStop(marks[isBehindSign ? levelLetterNear({ text, marks }, at) : at] ?? NO_MARKS);
+}
+
+/** The place of the nearest letter that isn't raised; the same place where there is none. */
+function levelLetterNear({ text, marks }: StyledText, at: number): number {
+  const isLevel = (place: number) => Boolean(text[place]?.trim()) && !marks[place]!.rise;
+  for (let distance = 1; distance < text.length; distance++) {
+    if (isLevel(at - distance)) return at - distance;
+    if (isLevel(at + distance)) return at + distance;
+  }
+  return at;
 }
 
 /** A stop belongs to its one space. */
