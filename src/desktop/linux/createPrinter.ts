@@ -122,26 +122,32 @@ function counted(count: number, one: string, many: string): string {
 
 interface Job {
   pages: number[];
+  copies: number;
   /** The printer's usual one when undefined. */
   paper?: string;
 }
 
-/** A job has one paper. */
-function jobsOf({ pages: sizes, fitToPaper }: PrintOrder, { pages, paper, isReversed }: PrintChoice): Job[] {
+/** A job has one paper. Where a document needs several, its copies come out one after the other only as jobs of their own. */
+function jobsOf({ pages: sizes, fitToPaper }: PrintOrder, { pages, copies, paper, isReversed, options }: PrintChoice): Job[] {
   const runs = fitToPaper ? [] : runsOfOnePaper(sizes, pages);
-  if (fitToPaper || (paper && runs.length === 1)) return [{ pages, paper }];
-  const jobs = runs.map(run => ({ pages: run.pages, paper: run.paper ? `Custom.${run.paper.join('x')}` : paper }));
-  return isReversed ? jobs.reverse() : jobs;
+  if (fitToPaper || (paper && runs.length === 1)) return [{ pages, copies, paper }];
+  const sets = options.collate === 'true' && runs.length > 1 ? copies : 1;
+  const jobs = (isReversed ? runs.reverse() : runs).map(run => ({
+    pages: run.pages,
+    copies: copies / sets,
+    paper: run.paper ? `Custom.${run.paper.join('x')}` : paper,
+  }));
+  return Array.from({ length: sets }, () => jobs).flat();
 }
 
 /** The document goes through standard input, so that no copy of it lies in a temporary folder. */
-async function submit(order: PrintOrder, choice: PrintChoice, { pages, paper }: Job): Promise<void> {
+async function submit(order: PrintOrder, choice: PrintChoice, { pages, copies, paper }: Job): Promise<void> {
   const options = {
     ...choice.options,
     'print-scaling': order.fitToPaper ? 'fit' : 'none',
     ...(paper && { media: paper }),
   };
-  const args = ['-d', choice.printer, '-n', String(choice.copies), '-t', asTitle(order.title)];
+  const args = ['-d', choice.printer, '-n', String(copies), '-t', asTitle(order.title)];
   for (const [name, value] of Object.entries(options)) args.push('-o', `${name}=${quoted(value)}`);
   const signal = AbortSignal.timeout(SENDING_LIMIT_MS);
   const { code, complaints } = await runProgram('lp', args, { input: order.write(pages, choice), signal });

@@ -140,6 +140,10 @@ describe('the printer', () => {
     { chosen: {}, jobs: ['Custom.595x842 0,1', 'Custom.842x1191 2', 'Custom.595x842 3'] },
     { chosen: { reverse: 'true' }, jobs: ['Custom.595x842 3', 'Custom.842x1191 2', 'Custom.595x842 0,1'] },
     { chosen: { 'print-pages': 'ranges', 'page-ranges': '0-1' }, jobs: ['A4 0,1'] },
+    {
+      chosen: { collate: 'true', 'n-copies': '2', 'print-pages': 'ranges', 'page-ranges': '1-2' },
+      jobs: ['Custom.595x842 1', 'Custom.842x1191 2', 'Custom.595x842 1', 'Custom.842x1191 2'],
+    },
   ])('at their own size, pages come out on their own papers: $jobs', async ({ chosen, jobs }) => {
     const argumentsOf = install({ lpstat, lp: 'echo "$*" >> "$0.all.arguments"' });
     write.mockClear();
