@@ -26,6 +26,7 @@ const LINES = [
   { phrase: 'Agência Ångström', html: '<p>Age\u0302ncia A\u030angstro\u0308m' },
   { phrase: 'Margaret Thatcher', html: '<p style="font-variant: small-caps">Margaret Thatcher' },
   { phrase: 'efficient office', html: '<p>An efficient office, ﬁrst' },
+  { phrase: 'लक्ष्मी त्रिपाठी', html: '<p>श्रीमती <b>लक्ष्मी त्रिपाठी</b>, रुक्मिणी शर्मा' },
   { phrase: 'first floor', html: '<p>The ﬁrst ﬂoor' },
   { phrase: '12 500 EUR', html: '<p>Total 12&nbsp;500&nbsp;EUR' },
 ];
@@ -36,8 +37,10 @@ describe.each(FONTS)('printed in %s', font => {
   let docId: string;
   beforeAll(async () => {
     engine = await startTestEngine();
-    const face = `@font-face { font-family: Carlito; src: url(${programFolder}/resources/fonts/Carlito-Regular.ttf) }`;
-    const page = `<style>${face} body { font: 16px ${font} }</style>${LINES.map(({ html }) => html).join('\n')}`;
+    const faceOf = (family: string, file: string) =>
+      `@font-face { font-family: ${family}; src: url(${programFolder}/resources/fonts/${file}-Regular.ttf) }`;
+    const faces = `${faceOf('Carlito', 'Carlito')} ${faceOf('Devanagari', 'NotoSansDevanagari')}`;
+    const page = `<style>${faces} body { font: 16px ${font}, Devanagari }</style>${LINES.map(({ html }) => html).join('\n')}`;
     ({ docId } = await engine.open(await printPage(page)));
   });
 
@@ -59,6 +62,7 @@ describe.each(FONTS)('printed in %s', font => {
         'وقع السيد خالد الاحمدي العقد',
         'شكراً جزيلاً ومحمّد حضر',
         'آقای حسین‌زاده چه می‌شود',
+        'श्रीमती लक्ष्मी त्रिपाठी, रुक्मिणी शर्मा',
       ]),
     );
   });
