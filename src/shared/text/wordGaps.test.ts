@@ -79,3 +79,9 @@ test.each([0, 0.5])('in the boxes of a form a narrow letter leaves no blank besi
   const gaps = gapsBefore(letters);
   expect(letters.flatMap(({ text }, at) => (gaps[at] === 'blank' ? [text] : []))).toEqual(['K']);
 });
+
+test('no blank stands within a Hindi word whose letters are all told at the first glyph of their syllable', () => {
+  const placed = (text: string, start: number, end: number): PlacedLetter => ({ text, start, end, baseline: 0, size: 10 });
+  const letters = [placed('त', 0, 3), ...['्', 'र', 'ि'].map(text => placed(text, 3, 3)), placed('प', 9, 14), placed(' ', 14, 17)];
+  expect(gapsBefore([...letters, placed('ह', 17, 22)]).filter(gap => gap !== 'none')).toEqual([]);
+});

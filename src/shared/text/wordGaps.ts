@@ -45,6 +45,8 @@ const FILLS_SQUARE = /^[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{
 const WIDEST_SET_OFF = 0.45;
 /** Indic letters and their kin leave less beside them. */
 const WIDEST_WITH_SIGNS = 0.5;
+/** Where a file states what a syllable reads as, all of its letters may stand on the first of its glyphs. */
+const WIDEST_SYLLABLE = 1.2;
 /** Arabic ones aren't all joined to the next: a final yeh may stand so far from its word. */
 const WIDEST_ARABIC = 0.15;
 /** Office programs set digits off from Korean letters by a fifth or a quarter. */
@@ -99,7 +101,7 @@ const isOfLeader = (letters: readonly PlacedLetter[], at: number) => letters[at 
 const areOfTwoKinds = (script: RegExp, before: string, after: string) => script.test(before) !== script.test(after);
 
 /** Whether room of this width is left by the shapes of Indic letters and their kin, in a line that draws its blanks. */
-export const isBesideSigns = (before: string, after: string, width: number) =>
+const isBesideSigns = (before: string, after: string, width: number) =>
   [before, after].some(text => WITH_SIGNS_AROUND.test(text)) && (width < WIDEST_WITH_SIGNS || isVirama(before));
 
 /** Whether room of this width, as a share of the letters' size, is left between digits and East Asian letters where no blank is. */
@@ -130,10 +132,13 @@ function withoutSpread(words: Gap[][], letters: readonly PlacedLetter[], drawsBl
     if (isBeside(WITHOUT_BLANKS, at)) return width < stretched + widestSpread(before, after);
     if (isSetOff(before, after, width)) return true;
     if (drawsBlanks && isBesideSigns(before, after, width)) return true;
+    if (drawsBlanks && isStated(letters[at - 1]!) && WITH_SIGNS_AROUND.test(after)) return width < WIDEST_SYLLABLE;
     return width < WIDEST_ARABIC && isBeside(ARABIC, at);
   };
   return words.map(gaps => gaps.map(gap => (isSpread(gap) ? { ...gap, width: 0 } : gap)));
 }
+
+const isStated = ({ text, start, end, size }: PlacedLetter) => WITH_SIGNS_AROUND.test(text) && end - start < NO_WIDTH * size;
 
 /** In the boxes of a form each letter stands at the start or in the middle of its own, and beside an "i" there is room for a blank. */
 function pitchKeeper(letters: readonly PlacedLetter[], placeOf: (letter: PlacedLetter) => number): (at: number) => boolean {
