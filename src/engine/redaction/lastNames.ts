@@ -1,7 +1,9 @@
 // People stand in a document under more than one name: who redacts "Olive J. Thornbury" must hear of "Mrs Thornbury".
 import type { LastNameElsewhere } from '../../shared/operations/redact';
+import { annotationsOf, subtypeOf } from '../base/pdfObjects';
 import { SHOWN_TEXT } from '../core/shownText';
 import type { EngineContext } from '../document/context';
+import { ALL_LETTERS, lettersOf } from './allLetters';
 import { namesAnyOf } from './namesAnyOf';
 
 const MOST_WORDS = 4;
@@ -26,9 +28,14 @@ function lastNameIn(phrase: string): string | undefined {
 
 /** Adds the pages that show them. A word that the pages also have in small letters is no name, and left out. */
 export function withPages(context: EngineContext, docId: string, found: LastNameElsewhere[]): LastNameElsewhere[] {
-  let names = found.map(each => ({ each, isOn: namesAnyOf([each.name]) }));
-  for (let index = 0, count = context.get(docId).pdf.countPages(); index < count && names.length; index++) {
+  const { pdf } = context.get(docId);
+  let names = found.map(each => ({ each, isOn: namesAnyOf([each.name]), letters: lettersOf(each.name) }));
+  for (let index = 0, count = pdf.countPages(); index < count && names.length; index++) {
     if (context.skipBlocked(docId, index)) continue;
+    // Applying has read these already, and the text as it is shown takes three times as long to read.
+    const { letters: onPage } = context.reading(docId, index, ALL_LETTERS);
+    const hasOverlays = annotationsOf(pdf.findPage(index)).some(annotation => subtypeOf(annotation) !== 'Link');
+    if (!hasOverlays && !names.some(({ letters }) => onPage.includes(letters))) continue;
     const text = context
       .reading(docId, index, SHOWN_TEXT)
       .lines.map(line => line.text)

@@ -4,6 +4,7 @@ import type { Font, PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import { withLigatures } from '../../../mupdf/texLigatures';
+import type { Span } from '../../../shared/word/pageLayout';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
 import { inkOf, statedSize, visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
@@ -24,6 +25,8 @@ const FAMILIES = ['Times-Roman', 'Helvetica', 'Courier', 'Symbol'];
 const SCALE = 40;
 const REACH = 2;
 const CELLS = 12;
+/** Of 255 levels: less is the edge of a stroke. */
+const FAINTEST = 76;
 /** Signs of other fonts differ by 0.05 to 0.24 from their like. */
 const MOST_DIFFERENT = 0.25;
 const SAME_LETTER = 0.09;
@@ -217,33 +220,40 @@ function shapesIn(family: string, signs: string): { sign: string; shape: Shape }
 }
 
 function difference(a: Shape, b: Shape): number {
-  const ofCells = sum(a.cells.map((ink, index) => Math.abs(ink - b.cells[index]!))) / a.cells.length;
+  let ofCells = 0;
+  for (let cell = 0; cell < a.cells.length; cell++) ofCells += Math.abs(a.cells[cell]! - b.cells[cell]!);
   // A minus is now half as wide as the text is high, now as wide.
-  return ofCells + Math.abs(a.width - b.width) / 2 + Math.abs(a.height - b.height) + Math.abs(a.bottom - b.bottom);
+  return (
+    ofCells / a.cells.length + Math.abs(a.width - b.width) / 2 + Math.abs(a.height - b.height) + Math.abs(a.bottom - b.bottom)
+  );
 }
 
 function shapeOf(font: Font, gid: number, [across, up] = [1, 1]): Shape | undefined {
   const side = 2 * REACH * SCALE;
-  const painted = inkOf(font, gid, [SCALE * across, 0, 0, -SCALE * up, side / 2, side / 2], side);
-  const ink = Array.from(painted, level => level / 255);
-  const rows = Array.from({ length: side }, (_, row) => ink.slice(row * side, (row + 1) * side));
-  const isInked = (values: number[]) => values.some(value => value > 0.3);
-  const [top, foot] = [rows.findIndex(isInked), rows.findLastIndex(isInked) + 1];
-  if (top < 0) return undefined;
-  const isInkedAt = (column: number) => rows.some(row => row[column]! > 0.3);
-  const columns = rows[0]!.map((_, column) => column).filter(isInkedAt);
-  const [left, right] = [columns[0]!, columns.at(-1)! + 1];
+  const ink = inkOf(font, gid, [SCALE * across, 0, 0, -SCALE * up, side / 2, side / 2], side);
+  let [left, top, right, foot] = [side, side, 0, 0];
+  for (let pixel = 0; pixel < ink.length; pixel++) {
+    if (ink[pixel]! <= FAINTEST) continue;
+    const [x, y] = [pixel % side, Math.floor(pixel / side)];
+    if (x < left) left = x;
+    if (x >= right) right = x + 1;
+    if (y < top) top = y;
+    foot = y + 1;
+  }
+  if (!foot) return undefined;
 
-  const cells = Array.from({ length: CELLS * CELLS }, (_, index) => {
-    const [x, y] = [index % CELLS, Math.floor(index / CELLS)];
-    const between = (from: number, to: number, cell: number) => {
-      const start = Math.floor(from + ((to - from) * cell) / CELLS);
-      return [start, Math.max(start + 1, Math.floor(from + ((to - from) * (cell + 1)) / CELLS))] as const;
-    };
-    const [x0, x1] = between(left, right, x);
-    const held = rows.slice(...between(top, foot, y)).flatMap(row => row.slice(x0, x1));
-    return sum(held) / held.length;
-  });
+  const between = (from: number, to: number, cell: number): Span => {
+    const start = Math.floor(from + ((to - from) * cell) / CELLS);
+    return [start, Math.max(start + 1, Math.floor(from + ((to - from) * (cell + 1)) / CELLS))];
+  };
+  const cells: number[] = [];
+  for (let cell = 0; cell < CELLS * CELLS; cell++) {
+    const [x0, x1] = between(left, right, cell % CELLS);
+    const [y0, y1] = between(top, foot, Math.floor(cell / CELLS));
+    let held = 0;
+    for (let y = y0; y < y1; y++) for (let x = x0; x < x1; x++) held += ink[y * side + x]!;
+    cells.push(held / ((x1 - x0) * (y1 - y0)));
+  }
   // A thin bar may fill no row of pixels.
   const fullest = largest(cells);
   return {
