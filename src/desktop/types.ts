@@ -247,7 +247,7 @@ export interface System {
 
 /** Encrypts small secrets under a key that the system's keyring holds. */
 export interface Keyring {
-  /** "basic_text" where no keyring of the system answers. */
+  /** "basic_text" where no keyring of the system answers, "locked" where the user has declined to unlock it. */
   backend(): Promise<string>;
   available(): Promise<boolean>;
   encrypt(text: string): Promise<Uint8Array>;

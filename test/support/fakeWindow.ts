@@ -35,6 +35,7 @@ export const main = {
     list: vi.fn<Bridge['recovery']['list']>(async () => []),
     read: vi.fn<Bridge['recovery']['read']>(async () => new ArrayBuffer(20)),
     write: vi.fn<Bridge['recovery']['write']>(async () => {}),
+    unlock: vi.fn<Bridge['recovery']['unlock']>(async () => {}),
     delete: vi.fn<Bridge['recovery']['delete']>(async () => {}),
     noteUnsaved: vi.fn<Bridge['recovery']['noteUnsaved']>(async () => {}),
   },

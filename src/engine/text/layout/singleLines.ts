@@ -35,14 +35,26 @@ function nearestLeading({ layoutBBox: box, dominantStyle }: PageParagraph, longe
 }
 
 /** Below zero where the text goes on further out than its first lines begin, as in court papers. */
-function outdent({ layoutBBox: [left], dominantStyle: { size } }: PageParagraph, longer: readonly PageParagraph[]) {
-  const insets = longer.flatMap(({ direction, dominantStyle, lines: [first, second] }) => {
-    const { layoutBBox: begins } = first!;
-    const isAlike = direction === 'ltr' && Math.abs(dominantStyle.size - size) <= SAME_SIZE * size;
-    return isAlike && Math.abs(begins[0] - left) <= SAME_START ? [second!.layoutBBox[0] - begins[0]] : [];
-  });
+function outdent({ layoutBBox: [left], dominantStyle: { size }, text }: PageParagraph, longer: readonly PageParagraph[]) {
+  const alike = longer.filter(
+    ({ direction, dominantStyle, lines }) =>
+      direction === 'ltr' &&
+      Math.abs(dominantStyle.size - size) <= SAME_SIZE * size &&
+      Math.abs(lines[0]!.layoutBBox[0] - left) <= SAME_START,
+  );
+  // In contracts, "(a)" may hang where "4." doesn't.
+  const sameKind = alike.filter(other => numberKind(other.text) === numberKind(text));
+  const insets = (sameKind.length > 0 ? sameKind : alike).map(
+    ({ lines: [first, second] }) => second!.layoutBBox[0] - first!.layoutBBox[0],
+  );
   const usual = insets.sort((a, b) => a - b)[insets.length >> 1] ?? 0;
   return usual < -SAME_START ? usual : undefined;
+}
+
+/** "(a)" for "(b) The", and nothing for what is no item. */
+function numberKind(text: string): string {
+  const [number = ''] = text.trim().split(/\s/, 1);
+  return isItemStart(number) ? number.replace(/\p{L}+/gu, 'a').replace(/\d+/g, '1') : '';
 }
 
 function goOnBelowNumber(longer: readonly PageParagraph[]): boolean {
