@@ -30,7 +30,7 @@ export function createPrinter(dialogs: Dialogs): Printer {
       if (choice === undefined) choice = await askForPrinter(dialogs, printers, order);
       if (!choice) return null;
       if (!choice.pages.length) throw new Error('Choose at least one page to print.');
-      await checkServer();
+      await checkServer('-p', choice.printer); // a server that hangs still counts as running, until it is asked something
       for (const job of jobsOf(order, choice)) await submit(order, choice, job);
       return whatBecameOf(choice.printer);
     },
@@ -45,8 +45,8 @@ async function askServer(...options: string[]): Promise<string> {
 }
 
 /** Without it, a printer would seem to be missing. */
-async function checkServer(): Promise<void> {
-  if ((await askServer('-r')).includes('not running')) throw new Error(NOT_RUNNING);
+async function checkServer(...question: string[]): Promise<void> {
+  if ((await askServer('-r', ...question)).includes('not running')) throw new Error(NOT_RUNNING);
 }
 
 /** Their names, the default one's first. */

@@ -161,11 +161,12 @@ describe('the printer', () => {
     expect(await choosing({}).print(order)).toEqual({ text: expect.stringMatching(text), isWaiting: true });
   });
 
-  test('a print server that never answers is given up', async () => {
-    install({ lpstat: 'exec /bin/sleep 100' });
-    const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.abort());
+  test('a print server that never answers is given up, also when it hangs only once the printer is chosen', async () => {
+    install({ lpstat: `case "$*" in *-p*) exec /bin/sleep 100;; esac; ${lpstat}`, lp: 'exec /bin/sleep 100' });
+    const { timeout } = AbortSignal;
+    const limit = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout.call(AbortSignal, 3000));
     onTestFinished(() => limit.mockRestore());
-    await expect(answering().checkSetUp()).rejects.toThrow('The print server does not answer.');
+    await expect(answering(ok('Office')).print(order)).rejects.toThrow('The print server does not answer.');
   });
 
   test.each([
