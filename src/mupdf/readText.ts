@@ -66,8 +66,8 @@ export function readText(
       const drawn = asDrawn().flat();
       blocks = blocks.map(lines => lines.map(line => withTrueWidths(line, drawn)));
     }
-    const whole = seen.filter(({ isWhole }) => isWhole);
-    if (whole.length) blocks = withWholeLines(blocks, sized(asDrawn(everywhere)).flat(), whole, isWanted ?? everywhere);
+    if (seen.some(({ isWhole }) => isWhole))
+      blocks = withWholeLines(blocks, sized(asDrawn(everywhere)).flat(), seen, isWanted ?? everywhere);
   }
   return inReadingOrder(
     joinPieces(withVerticalLines(blocks), line => isInOrder(line) || isRightToLeft(line)).map(lines => lines.map(asRead)),

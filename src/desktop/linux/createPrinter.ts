@@ -30,7 +30,7 @@ export function createPrinter(dialogs: Dialogs): Printer {
       if (choice === undefined) choice = await askForPrinter(dialogs, printers, order);
       if (!choice) return null;
       if (!choice.pages.length) throw new Error('Choose at least one page to print.');
-      await checkServer();
+      await checkServer('-p', choice.printer); // a server that hangs still counts as running, until it is asked something
       for (const job of jobsOf(order, choice)) await submit(order, choice, job);
       return whatBecameOf(choice.printer);
     },
@@ -45,8 +45,8 @@ async function askServer(...options: string[]): Promise<string> {
 }
 
 /** Without it, a printer would seem to be missing. */
-async function checkServer(): Promise<void> {
-  if ((await askServer('-r')).includes('not running')) throw new Error(NOT_RUNNING);
+async function checkServer(...question: string[]): Promise<void> {
+  if ((await askServer('-r', ...question)).includes('not running')) throw new Error(NOT_RUNNING);
 }
 
 /** Their names, the default one's first. */
@@ -122,26 +122,32 @@ function counted(count: number, one: string, many: string): string {
 
 interface Job {
   pages: number[];
+  copies: number;
   /** The printer's usual one when undefined. */
   paper?: string;
 }
 
-/** A job has one paper. */
-function jobsOf({ pages: sizes, fitToPaper }: PrintOrder, { pages, paper, isReversed }: PrintChoice): Job[] {
+/** A job has one paper. Where a document needs several, its copies come out one after the other only as jobs of their own. */
+function jobsOf({ pages: sizes, fitToPaper }: PrintOrder, { pages, copies, paper, isReversed, options }: PrintChoice): Job[] {
   const runs = fitToPaper ? [] : runsOfOnePaper(sizes, pages);
-  if (fitToPaper || (paper && runs.length === 1)) return [{ pages, paper }];
-  const jobs = runs.map(run => ({ pages: run.pages, paper: run.paper ? `Custom.${run.paper.join('x')}` : paper }));
-  return isReversed ? jobs.reverse() : jobs;
+  if (fitToPaper || (paper && runs.length === 1)) return [{ pages, copies, paper }];
+  const sets = options.collate === 'true' && runs.length > 1 ? copies : 1;
+  const jobs = (isReversed ? runs.reverse() : runs).map(run => ({
+    pages: run.pages,
+    copies: copies / sets,
+    paper: run.paper ? `Custom.${run.paper.join('x')}` : paper,
+  }));
+  return Array.from({ length: sets }, () => jobs).flat();
 }
 
 /** The document goes through standard input, so that no copy of it lies in a temporary folder. */
-async function submit(order: PrintOrder, choice: PrintChoice, { pages, paper }: Job): Promise<void> {
+async function submit(order: PrintOrder, choice: PrintChoice, { pages, copies, paper }: Job): Promise<void> {
   const options = {
     ...choice.options,
     'print-scaling': order.fitToPaper ? 'fit' : 'none',
     ...(paper && { media: paper }),
   };
-  const args = ['-d', choice.printer, '-n', String(choice.copies), '-t', asTitle(order.title)];
+  const args = ['-d', choice.printer, '-n', String(copies), '-t', asTitle(order.title)];
   for (const [name, value] of Object.entries(options)) args.push('-o', `${name}=${quoted(value)}`);
   const signal = AbortSignal.timeout(SENDING_LIMIT_MS);
   const { code, complaints } = await runProgram('lp', args, { input: order.write(pages, choice), signal });

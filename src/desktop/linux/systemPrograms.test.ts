@@ -140,6 +140,10 @@ describe('the printer', () => {
     { chosen: {}, jobs: ['Custom.595x842 0,1', 'Custom.842x1191 2', 'Custom.595x842 3'] },
     { chosen: { reverse: 'true' }, jobs: ['Custom.595x842 3', 'Custom.842x1191 2', 'Custom.595x842 0,1'] },
     { chosen: { 'print-pages': 'ranges', 'page-ranges': '0-1' }, jobs: ['A4 0,1'] },
+    {
+      chosen: { collate: 'true', 'n-copies': '2', 'print-pages': 'ranges', 'page-ranges': '1-2' },
+      jobs: ['Custom.595x842 1', 'Custom.842x1191 2', 'Custom.595x842 1', 'Custom.842x1191 2'],
+    },
   ])('at their own size, pages come out on their own papers: $jobs', async ({ chosen, jobs }) => {
     const argumentsOf = install({ lpstat, lp: 'echo "$*" >> "$0.all.arguments"' });
     write.mockClear();
@@ -157,11 +161,12 @@ describe('the printer', () => {
     expect(await choosing({}).print(order)).toEqual({ text: expect.stringMatching(text), isWaiting: true });
   });
 
-  test('a print server that never answers is given up', async () => {
-    install({ lpstat: 'exec /bin/sleep 100' });
-    const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.abort());
+  test('a print server that never answers is given up, also when it hangs only once the printer is chosen', async () => {
+    install({ lpstat: `case "$*" in *-p*) exec /bin/sleep 100;; esac; ${lpstat}`, lp: 'exec /bin/sleep 100' });
+    const { timeout } = AbortSignal;
+    const limit = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout.call(AbortSignal, 3000));
     onTestFinished(() => limit.mockRestore());
-    await expect(answering().checkSetUp()).rejects.toThrow('The print server does not answer.');
+    await expect(answering(ok('Office')).print(order)).rejects.toThrow('The print server does not answer.');
   });
 
   test.each([

@@ -5,7 +5,7 @@ import type { NamedElsewhere, RedactionMark, RedactionResidual } from '../../sha
 import { plural } from '../../shared/plural';
 import { IDENTITY, intersect, transformRect } from '../base/geometry';
 import { BoxFonts } from '../annots/drawing/BoxFonts';
-import { annotationsOf } from '../base/pdfObjects';
+import { annotationsOf, subtypeOf } from '../base/pdfObjects';
 import { linesSeenOn } from '../paragraphs/seenLines';
 import { pageText } from '../core/readPage';
 import { shownLines } from '../core/shownLines';
@@ -131,7 +131,13 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   }
   const allLetters = (index: number) => context.reading(docId, index, ALL_LETTERS);
   const { areas, unread } = findOutOfSight(pdf, marksByPage, words, options, isBlocked, allLetters);
-  const pageIds = counted.filter(page => page.marks > 0 || areas.has(page.index)).map(page => page.id);
+  // Some programs copy pages by reference: both then show the same field, and lose it together.
+  const fieldsOn = (index: number) =>
+    annotationsOf(pdf.findPage(index)).flatMap(entry => (subtypeOf(entry) === 'Widget' ? entry.asIndirect() || [] : []));
+  const markedFields = new Set(marked.flatMap(({ index }) => fieldsOn(index)));
+  const isChanged = ({ index }: { index: number }) =>
+    marksByPage.has(index) || areas.has(index) || fieldsOn(index).some(field => markedFields.has(field));
+  const pageIds = counted.filter(isChanged).map(page => page.id);
   const fonts = await BoxFonts.prepare([options.overlayText ?? '']);
   const change = (changing: PDFDocument) => {
     removeUnseenCopies(changing);

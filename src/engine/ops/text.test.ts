@@ -840,6 +840,19 @@ describe('a correction of text that runs from right to left', () => {
     await page.retype('ب ۲۴ بب');
     expect((await linesOf(page))[0]!.text).toBe('ب ۲۴ بب');
     expect((await textsInSecondReader(await saved(page)))[0]).toContain('۲۴');
+    // "e" draws lam joined to the next. Without it, the letter behind it is the first of its word, and stays otherwise.
+    const shorter = await open(
+      textPage(linesAt(50, 100, 'db dce').replaceAll('F1', 'F2'), {
+        fonts,
+        objects: [stream('5 beginbfchar <61> <0628> <62> <0628> <63> <0628> <64> <0628> <65> <0644> endbfchar')],
+      }),
+    );
+    await shorter.retype('بب بب');
+    expect(
+      lettersOf(shorter)
+        .map(glyph => String.fromCharCode(glyph.code))
+        .join(''),
+    ).toBe('dbdb');
   });
 
   test('leaves the vowel signs of other words to their letters, for whoever copies them', async () => {
