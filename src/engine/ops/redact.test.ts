@@ -381,6 +381,15 @@ describe('applying', () => {
     expect(hits.map(({ pageIndex }) => pageIndex)).toEqual([1]);
   });
 
+  test('a field that two pages show is found on neither once a mark on one has taken it', async () => {
+    const field = '<</Subtype/Widget/FT/Tx/T(Name)/V(Ada Byron)/F 4/DA(/Helv 12 Tf 0 g)/Rect[40 400 240 420]>>';
+    const pages = [0, 1].map(() => ({ entries: '/Annots[8 0 R]' }));
+    const { docId } = await engine.open(pdfOfPages(pages, { objects: [field] }));
+    expect((await engine.call('redact.find', { docId, spec: typed('Byron') })).hits).toHaveLength(2);
+    expect(await redactArea(docId, [40, 420, 240, 445])).toMatchObject({ changedPages: [1, 2], removed: { fields: ['Name'] } });
+    expect((await engine.call('redact.find', { docId, spec: typed('Byron') })).hits).toEqual([]);
+  });
+
   test('a drawn area takes every letter that it touches, however little', async () => {
     const docId = await open(inLines('ABOVE', '', 'HIDDEN', '', 'BELOW'));
     const { bbox } = (await engine.call('core.text', { docId, pageId: 1 })).lines.find(({ text }) => text === 'HIDDEN')!;

@@ -14,7 +14,18 @@ const ADDRESSES = /\S*[@/.][^\s@/.]\S*/g;
 
 /** The last words of what may be people's names; the first, where a comma follows it. */
 export function lastNamesIn(phrases: string[]): string[] {
-  return [...new Set(phrases.flatMap(phrase => lastNameIn(phrase) ?? []))];
+  const names = phrases.flatMap(phrase => lastNameIn(phrase) ?? []);
+  // A paper's heading may have the same name in capitals alone.
+  const plainLast = names.toSorted((a, b) => Number(isShouted(b)) - Number(isShouted(a)));
+  return [...new Map(plainLast.map(name => [name.toLowerCase(), name])).values()];
+}
+
+const isShouted = (name: string) => name === name.toUpperCase();
+
+/** Titles and file names glue initials to it: "MBeavers". */
+export function showsLastName(name: string): (text: string) => boolean {
+  const isIn = namesAnyOf([name]);
+  return text => isIn(text) || isIn(text.replace(/(?<!\p{L})\p{Lu}{1,2}(?=\p{Lu}\p{Ll})/gu, '$& '));
 }
 
 function lastNameIn(phrase: string): string | undefined {
