@@ -509,6 +509,7 @@ test.each([
   ['Meyer\u2011Łucka', 'Meyer-Łucka'],
   ['Donau\u00addampf\u00adweg', 'Donaudampfweg'],
   ['김민수'.normalize('NFD'), '김민수'],
+  ['㈱山田 10⁻³ Ⅳ', '(株)山田 10−³ IV'],
 ])('%s is drawn as %s', async (value, shown) => {
   const field = await openField('/FT/Tx/T(name)/Rect[20 140 180 160]');
   const pieces = await piecesIn(await field.flattenedWith(value));

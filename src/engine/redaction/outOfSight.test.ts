@@ -39,7 +39,7 @@ beforeAll(async () => void (engine = await startTestEngine()));
 // prettier-ignore
 test.each<Spread>([
   { why: 'beyond the edge of the page', pages: [{ content: show('Secret') }, { content: `${show('Secret', -90)} ${show('Visible')}` }], stays: ['Visible'] },
-  { why: 'beyond the edge, also a name of three letters', name: 'Ann', pages: [{ content: show('Ann') }, { content: `${show('Ann', -90)} ${show('Visible')}` }], stays: ['Visible'] },
+  { why: 'beyond the edge, also a name of three letters', name: 'Zoe', pages: [{ content: show('Zoe') }, { content: `${show('Zoe', -90)} ${show('Visible')}` }], stays: ['Visible'] },
   { why: 'under a crop', pages: [{ content: show('Secret') }, { content: `${show('Secret')} ${show('Visible', 110)}`, entries: '/MediaBox[0 0 200 100]/CropBox[100 0 200 100]' }], stays: ['Visible'] },
   { why: 'behind a clip', pages: [{ content: show('Secret') }, { content: `q ${LEFT} ${show('Secret', 110)} ${show('Visible')} Q`, entries: '/MediaBox[0 0 200 100]' }], stays: ['Visible'] },
   { why: 'on the marked page', pages: [{ content: `${show('Secret')} ${show('My Secrets', 110)}` }, { content: show('Visible') }], stays: ['Visible'] },
