@@ -27,6 +27,7 @@ const LINES = [
   { phrase: 'Margaret Thatcher', html: '<p style="font-variant: small-caps">Margaret Thatcher' },
   { phrase: 'efficient office', html: '<p>An efficient office, ﬁrst' },
   { phrase: 'लक्ष्मी त्रिपाठी', html: '<p>श्रीमती <b>लक्ष्मी त्रिपाठी</b>, रुक्मिणी शर्मा' },
+  { phrase: 'मल्लिका अवस्थी', html: '<p style="letter-spacing: 0.3em">श्रीमती मल्लिका अवस्थी' },
   {
     phrase: 'कुलकर्णी 1250 महोदय',
     html: '<table cellspacing="0" cellpadding="3"><tr><td>मल्लिका कुलकर्णी<td>1250<td>महोदय जी</table>',

@@ -6,7 +6,7 @@ import { PAGE_MODEL } from '../document/pageModel';
 import type { Reading } from '../document/readings';
 import { pageLines } from '../paragraphs/pageLines';
 import { hiddenWords, type HiddenWords } from './hiddenWords';
-import { overlaidLines } from './shownLines';
+import { overlaidLines } from './overlaidLines';
 
 const BYTES_OF_CHAR = 200;
 

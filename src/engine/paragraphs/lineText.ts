@@ -21,6 +21,8 @@ export const WORD_GAP = 0.15;
 const [CLIMBING_GAP, CLIMBING_GAP_ALONE] = [0.8, 0.08];
 /** The same beside Indic letters and their kin, and between those of Nastaliq and a number. A table's cells stand no closer. */
 const GAP_BESIDE_SIGNS = 0.25;
+/** Fewer gaps don't tell what is usual. */
+const FEW_GAPS = 3;
 /** In text sizes: a usual space, and by how much a gap must exceed its spaces to be a tab's or a table's. */
 const SPACE = 0.28;
 const TAB_EXCESS = 0.75;
@@ -274,12 +276,14 @@ function withGapsFilled(clusters: readonly Cluster[]): readonly Cluster[] {
 function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster[] {
   const spaced: Cluster[] = [];
   const drawsBlanks = clusters.some(({ text }) => text === ' ');
+  const spread = spreadOf(clusters);
   let last: Cluster | undefined;
   let reach = -Infinity;
   for (const cluster of clusters) {
     if (last && cluster.text) {
       const isApart =
-        isWordGap(cluster.start - reach, last, cluster, drawsBlanks) || (last.run === spaceAfter && cluster.run !== spaceAfter);
+        isWordGap(cluster.start - reach - spread, last, cluster, drawsBlanks) ||
+        (last.run === spaceAfter && cluster.run !== spaceAfter);
       if (isApart && !/\s$/.test(last.text) && !/^\s/.test(cluster.text)) spaced.push({ ...last, text: ' ', glyphs: [] });
     }
     spaced.push(cluster);
@@ -288,6 +292,21 @@ function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster
     if (cluster.text) last = cluster;
   }
   return spaced;
+}
+
+/**
+ * How far the letters of Indic scripts and their kin stand apart where they are spaced out, as Thai often is to fill a line. Programs
+ * draw each by itself, so that no run tells.
+ */
+function spreadOf(clusters: readonly Cluster[]): number {
+  if (!clusters.some(({ text }) => WITH_SIGNS_AROUND.test(text))) return 0;
+  const gaps: number[] = [];
+  let reach = NaN;
+  for (const { text, start, end } of clusters) {
+    if (text.trim() && !followsLetter(text) && !isNaN(reach)) gaps.push(start - reach);
+    reach = text.trim() ? Math.max(isNaN(reach) ? end : reach, end) : NaN;
+  }
+  return gaps.length < FEW_GAPS ? 0 : Math.max(0, gaps.sort((a, b) => a - b)[gaps.length >> 2]!);
 }
 
 function isWordGap(gap: number, before: Cluster, after: Cluster, drawsBlanks: boolean): boolean {

@@ -294,6 +294,10 @@ test('no copy is taken while a save runs, and again after a cancelled one', asyn
   await saving;
   await tick();
   expect(copies()).toEqual(['a.pdf at 0']);
+  // The one that was there may have gone.
+  await save(docId);
+  await tick();
+  expect(copies()).toEqual(['a.pdf at 0', 'a.pdf at 0']);
 });
 
 test.each([
