@@ -2,13 +2,13 @@ import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi, type MockInstance } from 'vitest';
 import { temporaryFolder } from '../../test/support/temporaryFolder';
-import { createKeyring } from './keyring';
+import { createKeyring, KeyringLocked } from './keyring';
 
 function systemKeyring({ answers = true } = {}) {
   const keys: string[] = [];
   return {
     keys,
-    read: vi.fn(async () => (answers ? (keys.at(-1) ?? null) : Promise.reject(new Error('The keyring is locked.')))),
+    read: vi.fn(async () => (answers ? (keys.at(-1) ?? null) : Promise.reject(new Error('There is no keyring.')))),
     write: async (key: string) => void keys.push(key),
   };
 }
@@ -57,6 +57,11 @@ test('without a keyring, Linux uses a private key file and warns, until a keyrin
   const ofOtherUser = createKeyring(temporaryFolder(), 'linux', locked);
   await ofOtherUser.encrypt('anything');
   await expect(ofOtherUser.decrypt(encrypted)).rejects.toThrow('unable to authenticate');
+});
+
+test('a keyring that the user declined to unlock is told from none', async () => {
+  const read = () => Promise.reject(new KeyringLocked());
+  expect(await createKeyring(userData, 'linux', { ...systemKeyring(), read }).backend()).toBe('locked');
 });
 
 test('a keyring that answers but keeps nothing counts as none', async () => {

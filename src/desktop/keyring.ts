@@ -4,11 +4,14 @@ import { randomBytes } from 'node:crypto';
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { KEY_BYTES, seal, unseal } from './cipher';
+import { messageOf } from '../shared/errorCodes';
 import type { Keyring } from './types';
+
+export class KeyringLocked extends Error {}
 
 /** A place for the key, as Base64 text. */
 export interface KeyHolder {
-  /** Null when it holds no key yet; fails when it does not answer. */
+  /** Null when it holds no key yet; fails when it does not answer, and with `KeyringLocked` when the user has declined. */
   read(): Promise<string | null>;
   write(key: string): Promise<void>;
 }
@@ -27,7 +30,11 @@ export function createKeyring(userData: string, platform: string = process.platf
 
   return {
     available,
-    backend: async () => ((await systemAnswers()) ? 'system' : 'basic_text'),
+    backend: () =>
+      systemKey().then(
+        () => 'system',
+        error => (error instanceof KeyringLocked ? 'locked' : 'basic_text'),
+      ),
 
     async encrypt(text) {
       if (!(await available())) throw new Error('The keyring of this system does not answer.');
@@ -62,7 +69,18 @@ function systemKeyring(): KeyHolder {
     // Left to itself, the package falls back on the kernel's keyring, which forgets the key at the next boot.
     return new AsyncEntry('Pellix PDF', 'Storage key', { linux: { store: 'secret-service' } });
   }
-  return { read: async () => (await entry()).getPassword(), write: async key => (await entry()).setPassword(key) };
+  return {
+    async read() {
+      try {
+        return await (await entry()).getPassword();
+      } catch (cause) {
+        if (/prompt was dismissed|is locked/i.test(messageOf(cause)))
+          throw new KeyringLocked('The keyring is locked.', { cause });
+        throw cause;
+      }
+    },
+    write: async key => (await entry()).setPassword(key),
+  };
 }
 
 function keyFile(path: string): KeyHolder {

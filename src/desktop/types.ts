@@ -1,4 +1,5 @@
 // The desktop runtime as the main process sees it. Nothing above this interface knows that Chromium is behind it.
+import type { PrintOutcome } from '../shared/requests';
 
 /** Removes a listener. */
 export type Dispose = () => void;
@@ -246,7 +247,7 @@ export interface System {
 
 /** Encrypts small secrets under a key that the system's keyring holds. */
 export interface Keyring {
-  /** "basic_text" where no keyring of the system answers. */
+  /** "basic_text" where no keyring of the system answers, "locked" where the user has declined to unlock it. */
   backend(): Promise<string>;
   available(): Promise<boolean>;
   encrypt(text: string): Promise<Uint8Array>;
@@ -273,11 +274,19 @@ export interface SpellChecker {
   on<E extends keyof SpellCheckerEvents>(event: E, listener: SpellCheckerEvents[E]): Dispose;
 }
 
+/** What is known only once the user has chosen. */
+export interface SheetLook {
+  /** 1 leaves each page as large as it is. */
+  scale: number;
+  /** Upright pages that are fitted to the paper lie across it. */
+  landscape: boolean;
+}
 export interface PrintOrder {
   title: string;
-  /** The parts of one PDF file, with a page for each sheet. */
-  pdf: Uint8Array[];
-  pageCount: number;
+  /** Width and height of each page in points. */
+  pages: [width: number, height: number][];
+  /** Answers one PDF file of the pages at these places, in parts. */
+  write(pages: number[], look: SheetLook): Uint8Array[];
   copies: number;
   /** Scales each page to the printer's paper; otherwise pages keep their size. */
   fitToPaper: boolean;
@@ -287,6 +296,6 @@ export interface PrintOrder {
 export interface Printer {
   /** Fails with a sentence when nothing could be printed. */
   checkSetUp(): Promise<void>;
-  /** Asks for printer and copies, then hands the PDF over. False when the user cancelled. */
-  print(order: PrintOrder): Promise<boolean>;
+  /** Asks for the printer and its options, then hands the pages over. Null when the user cancelled. */
+  print(order: PrintOrder): Promise<PrintOutcome | null>;
 }

@@ -113,6 +113,7 @@ function registerRecovery(handle: Handle, { recovery, unsaved }: Stores, saver: 
   handle('recovery-write', snapshot =>
     collectAfter(recovery.writeRecovery({ ...snapshot, bytes: new Uint8Array(snapshot.bytes) })),
   );
+  handle('recovery-unlock', () => recovery.unlock());
   handle('recovery-read', async id => wholeBuffer(await recovery.readRecovery(id)));
   handle('recovery-delete', id => recovery.deleteRecovery(id));
   handle('recovery-unsaved', documents => unsaved.note(documents));

@@ -1,5 +1,5 @@
 // Draws pages into RGBA pixels.
-import type { Device, DisplayList, Matrix, Page, PDFAnnotation, Rect } from 'mupdf';
+import type { Device, DisplayList, Matrix, Page, PDFAnnotation, PDFWidget, Rect } from 'mupdf';
 import { destroyAfter, destroyOnFailure } from './destroyAfter';
 import { mupdf } from './library';
 
@@ -28,6 +28,7 @@ type DrawOptions = Overlays & { bounds?: Rect; content?: Page };
 
 /** An annotation's flag. */
 const PRINTS = 4;
+const HIDDEN_ON_SCREEN = 32;
 /** An A0 sheet at 300 pixels an inch still fits. At four bytes each, much more would exhaust the heap. */
 const MOST_PIXELS = 150e6;
 /** As in MuPDF's own drawing, an edge that reaches this little into a pixel does not claim it. */
@@ -74,7 +75,7 @@ function runPage(
   if (printed && page instanceof mupdf.PDFPage) {
     const comments = annots ? page.getAnnotations().filter(isForPaper) : [];
     // Nobody wants to miss what was filled in, whatever its field says.
-    const fields = forms ? page.getWidgets().filter(field => field.getFieldType() !== 'button' || isForPaper(field)) : [];
+    const fields = forms ? page.getWidgets().filter(field => isForPaper(field) || isFilledIn(field)) : [];
     for (const overlay of [...comments, ...fields]) overlay.run(device, matrix);
     return;
   }
@@ -83,6 +84,8 @@ function runPage(
 }
 
 const isForPaper = (annotation: PDFAnnotation) => (annotation.getFlags() & PRINTS) !== 0;
+
+const isFilledIn = (field: PDFWidget) => field.getFieldType() !== 'button' && !(field.getFlags() & HIDDEN_ON_SCREEN);
 
 function paint<Result>([left, top, right, bottom]: Rect, run: (device: Device) => void, take: Take<Result>): Result {
   const area: Rect = [Math.floor(left), Math.floor(top), Math.ceil(right), Math.ceil(bottom)];

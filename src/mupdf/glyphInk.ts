@@ -13,7 +13,7 @@ export interface DrawnGlyph {
   origin: Point<'shown'>;
   /** What the library takes it for; signs over a letter may begin where it does. */
   codePoint: number;
-  /** The corners around its ink, in their order. Missing for blanks. */
+  /** The corners around its ink, in their order; none where nobody asked for them. Missing for blanks. */
   ink?: Point<'shown'>[];
 }
 
@@ -27,8 +27,10 @@ const SIDE = 32;
 /** A glyph that fills less of its box is looked at again from closer by. */
 const WELL_FILLED = 0.6;
 const MOST_LOOKS = 4;
+/** One for all: a page has thousands of glyphs. */
+const ELSEWHERE: Point<'shown'>[] = [];
 
-/** All glyphs of the page's content. The ink is looked at closely only where `isNear` says so of a box around it. */
+/** All glyphs of the page's content. Where their ink lies is told only if `isNear` says so of a box around it. */
 export function drawnGlyphs(page: Page, isNear: (box: Rect<'shown'>) => boolean): DrawnGlyph[] {
   const found: DrawnGlyph[] = [];
   const ruler = new GlyphRuler();
@@ -41,8 +43,8 @@ export function drawnGlyphs(page: Page, isNear: (box: Rect<'shown'>) => boolean)
         // The further characters of a ligature come without a glyph.
         if (glyph < 0) return;
         const placed = mupdf.Matrix.concat(matrix, toPage);
-        let ink = corners(ruler.statedBox(font, glyph), placed, reach);
-        if (ink && isNear(boundsOf(ink))) ink = corners(ruler.inkedBox(font, glyph), placed, reach);
+        const stated = corners(ruler.statedBox(font, glyph), placed, reach);
+        const ink = stated && (isNear(boundsOf(stated)) ? corners(ruler.inkedBox(font, glyph), placed, reach) : ELSEWHERE);
         found.push({ origin: [placed[4], placed[5]], codePoint, ink, isIgnored });
       },
     });

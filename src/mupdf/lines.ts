@@ -53,8 +53,11 @@ function charPointers(line: number): number[] {
 }
 
 function readLine(line: number, fontNames: Map<number, string>): TextLine {
-  const direction: TextLine['direction'] = floatsAt(lib._wasm_stext_line_get_dir(line), 2);
-  const chars = charPointers(line).map(char => withFeetDown(readChar(char, fontNames), direction));
+  const drawnAlong: TextLine['direction'] = floatsAt(lib._wasm_stext_line_get_dir(line), 2);
+  const drawn = charPointers(line).map(char => readChar(char, fontNames));
+  const mirrored = isMirrored(drawn, drawnAlong);
+  const direction: TextLine['direction'] = mirrored ? [0 - drawnAlong[0], 0 - drawnAlong[1]] : drawnAlong;
+  const chars = mirrored ? asWritten(drawn) : drawn.map(char => withFeetDown(char, drawnAlong));
   const text = chars.map(char => char.c).join('');
   if (!isVertical(line) || !chars.length) return { text, bbox: boxOf(line), direction, chars };
   const placed = chars.map(char => onItsGlyph(char, direction));
@@ -70,10 +73,31 @@ function boxOf(line: number): TextLine['bbox'] {
   return floatsAt(lib._wasm_stext_line_get_bbox(line), 4);
 }
 
+/** On recognised scans, programs write Hebrew and Arabic in mirrored letters that nobody sees, each word from its right end. */
+function isMirrored(chars: TextChar[], direction: TextLine['direction']): boolean {
+  return chars.some(({ bidi }) => bidi % 2) && chars.every(char => char.isInvisible && isTurnedOver(char, direction));
+}
+
+/** MuPDF takes each stretch from right to left for one that was drawn from the left, and turns its letters round. */
+function asWritten(chars: TextChar[]): TextChar[] {
+  const stretches: TextChar[][] = [];
+  for (const char of chars) {
+    const [x0, y0, x1, y1, x2, y2, x3, y3] = char.quad;
+    const upright: TextChar = { ...char, quad: [x1, y1, x0, y0, x3, y3, x2, y2] };
+    const stretch = stretches.at(-1);
+    if (char.bidi % 2 && stretch && stretch[0]!.bidi % 2) stretch.unshift(upright);
+    else stretches.push([upright]);
+  }
+  return stretches.flat();
+}
+
+const isTurnedOver = ({ quad }: TextChar, [dx, dy]: TextLine['direction']) =>
+  (quad[5] - quad[1]) * dx - (quad[4] - quad[0]) * dy < 0;
+
 /** Fonts that draw their letters may do so from the top down. MuPDF then takes their feet for their tops. */
-function withFeetDown(char: TextChar, [dx, dy]: TextLine['direction']): TextChar {
+function withFeetDown(char: TextChar, direction: TextLine['direction']): TextChar {
   const { quad } = char;
-  if ((quad[5] - quad[1]) * dx - (quad[4] - quad[0]) * dy >= 0) return char;
+  if (!isTurnedOver(char, direction)) return char;
   return { ...char, quad: [quad[4], quad[5], quad[6], quad[7], quad[0], quad[1], quad[2], quad[3]] };
 }
 

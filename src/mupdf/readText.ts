@@ -25,8 +25,8 @@ import { WITH_SIGNS_AROUND } from '../shared/text/indic';
 /** MuPDF's own blanks, by the size that a font states, are left out. */
 export const TEXT_OPTIONS = 'preserve-whitespace,inhibit-spaces';
 
-/** Nobody sees them, and in reading order nothing needs them. */
-const DIRECTION_MARK = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/;
+/** Marks of the direction, and places for a line's end. Nobody sees them, and in reading order nothing needs them. */
+const UNSEEN_MARK = /[\u061c\u200b\u200e\u200f\u202a-\u202e\u2066-\u2069]/;
 
 /** A share of the letters' size. */
 const SAME_PLACE = 0.01;
@@ -66,8 +66,8 @@ export function readText(
       const drawn = asDrawn().flat();
       blocks = blocks.map(lines => lines.map(line => withTrueWidths(line, drawn)));
     }
-    const whole = seen.filter(({ isWhole }) => isWhole);
-    if (whole.length) blocks = withWholeLines(blocks, sized(asDrawn(everywhere)).flat(), whole, isWanted ?? everywhere);
+    if (seen.some(({ isWhole }) => isWhole))
+      blocks = withWholeLines(blocks, sized(asDrawn(everywhere)).flat(), seen, isWanted ?? everywhere);
   }
   return inReadingOrder(
     joinPieces(withVerticalLines(blocks), line => isInOrder(line) || isRightToLeft(line)).map(lines => lines.map(asRead)),
@@ -89,7 +89,7 @@ const isInOrder = ({ isWhole }: TextLine) => isWhole === true;
 const isRightToLeft = ({ text }: TextLine) => RIGHT_TO_LEFT.test(text);
 
 /** Without seen blanks: a sign of another font may fill a gap when its row is joined. */
-const asRead = (line: TextLine) => joinAccents(withLettersOfLigatures(withoutHiddenBlanks(withoutDirectionMarks(line))));
+const asRead = (line: TextLine) => joinAccents(withLettersOfLigatures(withoutHiddenBlanks(withoutUnseenMarks(line))));
 
 /** Elsewhere in a line, a sign of a symbol font may be a letter. */
 function withShownBullet(line: TextLine): TextLine {
@@ -100,8 +100,8 @@ function withShownBullet(line: TextLine): TextLine {
   return { ...line, text: chars.map(({ c }) => c).join(''), chars };
 }
 
-function withoutDirectionMarks(line: TextLine): TextLine {
-  return DIRECTION_MARK.test(line.text) ? onlyChars(line, ({ c }) => !DIRECTION_MARK.test(c)) : line;
+function withoutUnseenMarks(line: TextLine): TextLine {
+  return UNSEEN_MARK.test(line.text) ? onlyChars(line, ({ c }) => !UNSEEN_MARK.test(c)) : line;
 }
 
 /** Some programs draw a soft hyphen as a blank, and go back to its start for the rest of the word. */

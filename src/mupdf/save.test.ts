@@ -103,7 +103,8 @@ test('a save that runs out of memory on its way says so, and the next one is who
   expect(open(save(pdf)).countPages()).toBe(3);
 });
 
-test('a stream whose length times 200 overflows 32 bits is saved whole', () => {
+// It takes the time of 100 MB, on a busy machine a minute.
+test('a stream whose length times 200 overflows 32 bits is saved whole', { timeout: 240_000 }, () => {
   const length = Math.ceil((5 * 2 ** 32) / 200);
   // Named as a picture, so that saving does not compress it.
   const saved = open(save(withExtra(stream('x'.repeat(length), '/Filter/DCTDecode'))));

@@ -18,7 +18,7 @@ const SAME_ID = { 'regenerate-id': false };
 const SPACED_OUT = { pretty: true, objstms: false };
 /** With these a form's maker has allowed Adobe's free reader to save it. */
 const USAGE_RIGHTS = ['UR3', 'UR'];
-const PDF_A_1 = /pdfaid:part\s*(?:>|=\s*["'])\s*1\b/;
+const PDF_A_PART = /pdfaid:part\s*(?:>|=\s*["'])\s*(\d)/;
 
 /**
  * The bytes of a full new file: compressed, with object streams and without encryption unless `options` say otherwise.
@@ -47,7 +47,13 @@ export function save(
 /** As `save`, without the copy: for a document that was made to be saved, and is of no use afterwards. */
 export function saveThrowAway(doc: PDFDocument, options: WriteOptions = {}): Uint8Array<ArrayBuffer> {
   const { hasEmptyName } = tidy(doc);
-  const allOptions = { compress: true, objstms: !claimsPdfA1(doc), ...SAME_ID, ...options, ...(hasEmptyName && SPACED_OUT) };
+  const allOptions = {
+    compress: true,
+    objstms: claimedPdfA(doc) !== 1, // which forbids them
+    ...SAME_ID,
+    ...options,
+    ...(hasEmptyName && SPACED_OUT),
+  };
   // As an object: in an option text a comma would end a password.
   return writePdf(doc, allOptions);
 }
@@ -111,11 +117,11 @@ function plainValueBehind(reference: number): number | undefined {
   return isPlain ? value : undefined;
 }
 
-/** That standard forbids object streams. */
-function claimsPdfA1(doc: PDFDocument): boolean {
+/** The part of the archive standard that the document says it keeps to; 0 for none. */
+export function claimedPdfA(doc: PDFDocument): number {
   const metadata = doc.getTrailer().get('Root', 'Metadata');
   const text = metadata.isStream() ? attempt(() => destroyAfter(metadata.readStream(), data => data.asString())) : undefined;
-  return PDF_A_1.test(text ?? '');
+  return Number(PDF_A_PART.exec(text ?? '')?.[1] ?? 0);
 }
 
 /** Gives each stream as many decode parameters as filters, without which MuPDF cannot compress it. Answers how many it mended. */

@@ -35,8 +35,8 @@ interface PlacedLine {
 }
 
 /**
- * `drawn` holds all letters of the page without regard to what the file says of them. A line takes the place of MuPDF's own letters
- * there. Without such, it comes last if it `isWanted`.
+ * `drawn` holds all letters of the page without regard to what the file says of them, and `seen` all of its lines. One that is whole
+ * takes the place of MuPDF's own letters there. Without such, it comes last if it `isWanted`.
  */
 export function withWholeLines(
   blocks: TextLine[][],
@@ -45,13 +45,26 @@ export function withWholeLines(
   isWanted: (bbox: TextLine['bbox']) => boolean,
 ): TextLine[][] {
   const find = finderOf(drawn);
-  const placed = seen.flatMap(({ letters }) => placedLine(letters, find) ?? []);
+  const placed = seen.filter(({ isWhole }) => isWhole).flatMap(({ letters }) => placedLine(letters, find) ?? []);
   if (!placed.length) return blocks;
-  const lineAt = lineFinder(placed);
+  const others = placesOf(
+    seen.filter(({ isWhole }) => !isWhole).flatMap(({ letters }) => letters),
+    find,
+  );
+  const findLine = lineFinder(placed);
+  const lineAt: typeof findLine = (char, direction) => (others.has(String(char.origin)) ? undefined : findLine(char, direction));
   const listed = new Set<PlacedLine>();
   const replaced = blocks.map(lines => lines.flatMap(line => partsOf(line, lineAt, listed)));
-  const others = placed.filter(one => !listed.has(one) && isWanted(one.line.bbox)).map(({ line }) => line);
-  return others.length ? [...replaced, others] : replaced;
+  const further = placed.filter(one => !listed.has(one) && isWanted(one.line.bbox)).map(({ line }) => line);
+  return further.length ? [...replaced, further] : replaced;
+}
+
+/** Where MuPDF has the letters of other lines. What is stamped or filled in over a line in these scripts is no part of it. */
+function placesOf(letters: SeenLetter[], find: ReturnType<typeof finderOf>): Set<string> {
+  const found = letters.flatMap(({ text, glyphs }) =>
+    glyphs.flatMap(({ origin }) => find(origin, SAME_PLACE, ({ char }) => text.includes(char.c)) ?? []),
+  );
+  return new Set(found.map(({ char }) => String(char.origin)));
 }
 
 /** Nothing for a line that doesn't show. */

@@ -16,8 +16,10 @@ export function pageNumbersText(numbers: number[]): string {
 }
 
 /** What both searches say of scans, and of other pages whose words are pictures, shapes or letters of an unknown kind. */
-export function picturePagesText(count: number): string {
-  return `Words on ${pageCountText(count)} are pictures, and may be misread or missed`;
+export function picturePagesText(count: number, recognised: number): string {
+  const pages = pageCountText(count);
+  if (recognised === 0) return `Words on ${pages} can’t be read as text, and may be missed`;
+  return `${recognised === count ? 'Recognised words' : 'Words'} on ${pages} may be misread or missed`;
 }
 
 /** What saving, exporting and printing say, of which none removes anything. */

@@ -35,6 +35,7 @@ export const main = {
     list: vi.fn<Bridge['recovery']['list']>(async () => []),
     read: vi.fn<Bridge['recovery']['read']>(async () => new ArrayBuffer(20)),
     write: vi.fn<Bridge['recovery']['write']>(async () => {}),
+    unlock: vi.fn<Bridge['recovery']['unlock']>(async () => {}),
     delete: vi.fn<Bridge['recovery']['delete']>(async () => {}),
     noteUnsaved: vi.fn<Bridge['recovery']['noteUnsaved']>(async () => {}),
   },
@@ -44,7 +45,7 @@ export const main = {
   printStream: {
     begin: vi.fn<Bridge['printStream']['begin']>(async () => 'job'),
     addPage: vi.fn<Bridge['printStream']['addPage']>(),
-    finish: vi.fn<Bridge['printStream']['finish']>(async () => {}),
+    finish: vi.fn<Bridge['printStream']['finish']>(async () => ({ text: 'Sent to Office.', isWaiting: false })),
     cancel: vi.fn<Bridge['printStream']['cancel']>(async () => {}),
   },
   smoke: { save: vi.fn<Bridge['smoke']['save']>(), complete: vi.fn<Bridge['smoke']['complete']>() },

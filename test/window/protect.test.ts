@@ -171,6 +171,9 @@ test('both passwords are added, and removed again after one question for the sec
   const file = putFile(temporaryFolder(), 'lease.pdf', numberedPages(1));
   const { page, system } = await startForTest({ args: [file] });
   await drawnPage(page, 1).waitFor();
+  await runCommand(page, 'Mark area for redaction');
+  await dragOver(page, 1, [0.1, 0.05, 0.3, 0.15]);
+  await page.getByText('Area marked for redaction.').waitFor();
   await runCommand(page, 'Add password');
   await page.keyboard.type('hz at once');
   await expect.poll(() => page.getByPlaceholder('Password', { exact: true }).inputValue()).toBe('hz at once');
@@ -183,7 +186,7 @@ test('both passwords are added, and removed again after one question for the sec
   };
   for (const [placeholder, text] of Object.entries(typed)) await page.getByPlaceholder(placeholder, { exact: true }).fill(text);
   await page.keyboard.press('Enter');
-  await page.getByText('Password added. lease.pdf is now encrypted.').waitFor();
+  await page.getByText('Password added. lease.pdf is now encrypted. 1 redaction mark is not applied yet').waitFor();
   await expect(textsOf(file)).rejects.toThrow(/password/i);
   expect([await textsOf(file, OPEN), await textsOf(file, OWNER)]).toEqual([['Page 1'], ['Page 1']]);
 

@@ -195,6 +195,7 @@ describe('every channel', () => {
     'recent-view-of': id,
     'recent-remove': id,
     'recovery-write': { id: 'doc', name: 'a.pdf', originalHandle: id, bytes, revision: 1, encrypted: false },
+    'recovery-unlock': undefined,
     'recovery-read': 'doc',
     'recovery-delete': 'doc',
     'recovery-unsaved': [{ id: 'doc', name: 'a.pdf', revision: 1, sourceId: 'earlier' }],

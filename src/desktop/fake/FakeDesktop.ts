@@ -1,5 +1,6 @@
 // The whole desktop runtime without a browser. A test plays the page, the user and the system, and reads what the program did.
 import { join } from 'node:path';
+import type { PrintOutcome } from '../../shared/requests';
 import { Lifetime } from '../Lifetime';
 import type {
   Application,
@@ -29,7 +30,7 @@ export class FakeDesktop implements Desktop {
     instance: 'first' as Instance,
     languages: ['en-US'],
     loadPage: async (): Promise<void> => {},
-    print: async (_order: PrintOrder): Promise<boolean> => true,
+    print: async (_order: PrintOrder): Promise<PrintOutcome | null> => ({ text: 'Sent to Office.', isWaiting: false }),
   };
   /** What the program has done. */
   readonly seen = {

@@ -1,5 +1,5 @@
-// Shows one of zenity's dialogs over the application's window.
-import { runProgram } from './runProgram';
+// Shows zenity's dialogs, and those of other programs, over the application's window.
+import { runProgram, type Outcome, type Program } from './runProgram';
 import { utf8Locale } from './utf8Locale';
 import { findWindow } from './windowList';
 
@@ -23,24 +23,32 @@ export class Zenity {
 
   /** Values must stand in one argument with their option, so that none can become an option itself. */
   async ask(args: string[], signal?: AbortSignal): Promise<ZenityAnswer> {
+    // Without a window to belong to, the dialog stands on its own.
+    const modal = (windowId?: number) => (windowId ? ['--modal', `--attach=${windowId}`] : []);
+    const outcome = await this.show('zenity', windowId => [...args, ...modal(windowId)], signal);
+    if (!outcome) return { accepted: false, text: '' };
+    const { code, output, complaints } = outcome;
+    // Without a display it ends as if the user had cancelled.
+    if (code === null || code > 1 || /open display/.test(complaints))
+      throw new Error(`The dialog could not be shown. ${complaints}`.trim());
+    return { accepted: code === 0, text: output.replace(/\n$/, '') };
+  }
+
+  /** Any program's dialog. Answers nothing when it was taken back. */
+  async show(
+    program: Program,
+    argumentsFor: (windowId: number | undefined) => string[],
+    signal?: AbortSignal,
+  ): Promise<Outcome | undefined> {
     const parent = this.parent();
     const dialog = new AbortController();
     this.open.add(dialog);
     parent?.setCovered(true);
     try {
-      // Without a window to belong to, the dialog stands on its own.
       const windowId = parent && (await findWindow(parent.processId));
-      const modal = windowId ? ['--modal', `--attach=${windowId}`] : [];
       const takenBack = signal ? AbortSignal.any([signal, dialog.signal]) : dialog.signal;
-      const { code, output, complaints } = await runProgram('zenity', [...args, ...modal], {
-        env: await utf8Locale(),
-        signal: takenBack,
-      });
-      if (takenBack.aborted) return { accepted: false, text: '' };
-      // Without a display it ends as if the user had cancelled.
-      if (code === null || code > 1 || /open display/.test(complaints))
-        throw new Error(`The dialog could not be shown. ${complaints}`.trim());
-      return { accepted: code === 0, text: output.replace(/\n$/, '') };
+      const outcome = await runProgram(program, argumentsFor(windowId), { env: await utf8Locale(), signal: takenBack });
+      return takenBack.aborted ? undefined : outcome;
     } finally {
       this.open.delete(dialog);
       if (!this.open.size) parent?.setCovered(false);

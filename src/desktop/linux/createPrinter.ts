@@ -1,5 +1,8 @@
-// Prints through CUPS, after a question for the printer and the copies.
+// Prints through CUPS, after the desktop's print dialog, or where that is missing after a question for the printer and the copies.
+import type { PrintOutcome } from '../../shared/requests';
 import type { Printer, PrintOrder } from '../types';
+import { runsOfOnePaper } from './papers';
+import { choiceIn, dialogArguments, type PrintChoice } from './printDialog';
 import { runProgram } from './runProgram';
 import type { Zenity } from './Zenity';
 
@@ -7,56 +10,79 @@ const CHANGE_COPIES = 'Copies…';
 const MOST_COPIES = 999;
 /** lpstat waits for ever where a server takes the call and then says nothing. Looking for printers in the network takes seconds. */
 const SERVER_LIMIT_MS = 30_000;
+/** For a job of hundreds of megabytes that goes to a server far away. */
+const SENDING_LIMIT_MS = 15 * 60_000;
+/** In bytes. A longer one becomes "Untitled" in the queue. */
+const LONGEST_TITLE = 255;
 
-interface Choice {
-  printer: string;
-  copies: number;
-}
+const NO_ANSWER = 'The print server does not answer. Nothing can be printed until it does.';
+const NOT_RUNNING =
+  "The system's print service is not running, or its server cannot be reached. Nothing can be printed until it is.";
 
-export function createPrinter(zenity: Pick<Zenity, 'ask'>): Printer {
+type Dialogs = Pick<Zenity, 'ask' | 'show'>;
+
+export function createPrinter(dialogs: Dialogs): Printer {
   return {
     checkSetUp: async () => void (await listPrinters()),
     async print(order) {
-      const choice = await askForPrinter(zenity, await listPrinters(), order);
-      if (choice) await submit(order, choice);
-      return choice !== undefined;
+      const printers = await listPrinters();
+      let choice = await askInFull(dialogs, printers[0]!, order);
+      if (choice === undefined) choice = await askForPrinter(dialogs, printers, order);
+      if (!choice) return null;
+      if (!choice.pages.length) throw new Error('Choose at least one page to print.');
+      await checkServer('-p', choice.printer); // a server that hangs still counts as running, until it is asked something
+      for (const job of jobsOf(order, choice)) await submit(order, choice, job);
+      return whatBecameOf(choice.printer);
     },
   };
 }
 
+async function askServer(...options: string[]): Promise<string> {
+  const signal = AbortSignal.timeout(SERVER_LIMIT_MS);
+  const { output } = await runProgram('lpstat', options, { env: { LC_ALL: 'C' }, signal });
+  if (signal.aborted) throw new Error(NO_ANSWER);
+  return output;
+}
+
+/** Without it, a printer would seem to be missing. */
+async function checkServer(...question: string[]): Promise<void> {
+  if ((await askServer('-r', ...question)).includes('not running')) throw new Error(NOT_RUNNING);
+}
+
 /** Their names, the default one's first. */
 async function listPrinters(): Promise<string[]> {
-  const signal = AbortSignal.timeout(SERVER_LIMIT_MS);
-  async function ask(option: string): Promise<string> {
-    const { output } = await runProgram('lpstat', [option], { env: { LC_ALL: 'C' }, signal });
-    if (signal.aborted) throw new Error('The print server does not answer. Nothing can be printed until it does.');
-    return output;
-  }
-  const [all, usual] = await Promise.all([ask('-e'), ask('-d')]);
+  const [all, usual] = await Promise.all([askServer('-e'), askServer('-d')]);
   const names = all.split('\n').filter(name => name && !name.startsWith('-'));
   const defaultName = /destination: (\S+)/.exec(usual)?.[1];
   if (!names.length) {
-    const state = await ask('-r');
-    throw new Error(
-      state.includes('not running')
-        ? "The system's print service is not running, or its server cannot be reached. Nothing can be printed until it is."
-        : 'No printer is set up. Add one in the system settings and try again.',
-    );
+    await checkServer();
+    throw new Error('No printer is set up. Add one in the system settings and try again.');
   }
   return [...names.filter(name => name === defaultName), ...names.filter(name => name !== defaultName)];
 }
 
+/** Undefined where the dialog can't be shown: not every desktop brings what it needs. */
+async function askInFull(dialogs: Dialogs, printer: string, order: PrintOrder): Promise<PrintChoice | null | undefined> {
+  const { title, pages, copies, fitToPaper, signal } = order;
+  const [width, height] = pages[0]!;
+  const paper = fitToPaper ? undefined : runsOfOnePaper(pages, [0])[0]!.paper;
+  const question = { title, printer, copies, pageCount: pages.length, paper, landscape: width > height };
+  const showing = dialogs.show('/usr/bin/python3', windowId => dialogArguments(question, windowId), signal);
+  const outcome = await showing.catch(() => ({ code: null, output: '' }));
+  return outcome ? choiceIn(outcome, pages.length) : null;
+}
+
 /** A field with the names behind it: of a list of rows zenity can't choose one beforehand, so that Enter would do nothing. */
 async function askForPrinter(
-  zenity: Pick<Zenity, 'ask'>,
+  dialogs: Dialogs,
   [first, ...others]: string[],
-  { pageCount, signal, ...order }: PrintOrder,
-): Promise<Choice | undefined> {
+  { pages, signal, ...order }: PrintOrder,
+): Promise<PrintChoice | null> {
   let { copies } = order;
   let complaint = '';
   for (;;) {
-    const question = `Print ${counted(copies, 'copy', 'copies')} of ${counted(pageCount, 'page', 'pages')} on:`;
-    const { accepted, text } = await zenity.ask(
+    const question = `Print ${counted(copies, 'copy', 'copies')} of ${counted(pages.length, 'page', 'pages')} on:`;
+    const { accepted, text } = await dialogs.ask(
       [
         '--entry',
         '--title=Print',
@@ -69,18 +95,21 @@ async function askForPrinter(
       ],
       signal,
     );
-    if (accepted && [first, ...others].includes(text)) return { printer: text, copies };
+    if (accepted && [first, ...others].includes(text)) {
+      const look = { scale: 1, landscape: false, isReversed: false };
+      return { printer: text, copies, pages: [...pages.keys()], ...look, options: { collate: 'true' } };
+    }
     complaint = accepted ? 'There is no printer of that name. Choose one from the list.\n\n' : '';
-    if (!accepted && text !== CHANGE_COPIES) return undefined;
-    if (!accepted) copies = await askForCopies(zenity, copies, signal);
+    if (!accepted && text !== CHANGE_COPIES) return null;
+    if (!accepted) copies = await askForCopies(dialogs, copies, signal);
   }
 }
 
 /** Asks until the answer is a number that can be printed. Cancelling keeps the former one. */
-async function askForCopies(zenity: Pick<Zenity, 'ask'>, copies: number, signal: AbortSignal): Promise<number> {
+async function askForCopies(dialogs: Dialogs, copies: number, signal: AbortSignal): Promise<number> {
   for (;;) {
     const question = ['--entry', '--title=Print', `--text=Copies (1 to ${MOST_COPIES}):`, `--entry-text=${copies}`];
-    const { accepted, text } = await zenity.ask(question, signal);
+    const { accepted, text } = await dialogs.ask(question, signal);
     if (!accepted) return copies;
     const typed = Number(text);
     if (Number.isInteger(typed) && typed >= 1 && typed <= MOST_COPIES) return typed;
@@ -91,10 +120,55 @@ function counted(count: number, one: string, many: string): string {
   return `${count} ${count === 1 ? one : many}`;
 }
 
+interface Job {
+  pages: number[];
+  copies: number;
+  /** The printer's usual one when undefined. */
+  paper?: string;
+}
+
+/** A job has one paper. Where a document needs several, its copies come out one after the other only as jobs of their own. */
+function jobsOf({ pages: sizes, fitToPaper }: PrintOrder, { pages, copies, paper, isReversed, options }: PrintChoice): Job[] {
+  const runs = fitToPaper ? [] : runsOfOnePaper(sizes, pages);
+  if (fitToPaper || (paper && runs.length === 1)) return [{ pages, copies, paper }];
+  const sets = options.collate === 'true' && runs.length > 1 ? copies : 1;
+  const jobs = (isReversed ? runs.reverse() : runs).map(run => ({
+    pages: run.pages,
+    copies: copies / sets,
+    paper: run.paper ? `Custom.${run.paper.join('x')}` : paper,
+  }));
+  return Array.from({ length: sets }, () => jobs).flat();
+}
+
 /** The document goes through standard input, so that no copy of it lies in a temporary folder. */
-async function submit({ title, pdf, fitToPaper }: PrintOrder, { printer, copies }: Choice): Promise<void> {
-  const options = [`print-scaling=${fitToPaper ? 'fit' : 'none'}`, 'collate=true'];
-  const args = ['-d', printer, '-n', String(copies), '-t', title, ...options.flatMap(option => ['-o', option])];
-  const { code, complaints } = await runProgram('lp', args, { input: pdf });
+async function submit(order: PrintOrder, choice: PrintChoice, { pages, copies, paper }: Job): Promise<void> {
+  const options = {
+    ...choice.options,
+    'print-scaling': order.fitToPaper ? 'fit' : 'none',
+    ...(paper && { media: paper }),
+  };
+  const args = ['-d', choice.printer, '-n', String(copies), '-t', asTitle(order.title)];
+  for (const [name, value] of Object.entries(options)) args.push('-o', `${name}=${quoted(value)}`);
+  const signal = AbortSignal.timeout(SENDING_LIMIT_MS);
+  const { code, complaints } = await runProgram('lp', args, { input: order.write(pages, choice), signal });
+  if (signal.aborted) throw new Error(NO_ANSWER);
   if (code !== 0) throw new Error(complaints.replace(/^lp: (Error - )?/, '') || 'The printer did not take the job.');
+}
+
+function asTitle(name: string): string {
+  let title = name.replace(/\p{Cc}+/gu, ' ');
+  while (Buffer.byteLength(title) > LONGEST_TITLE) title = [...title].slice(0, -1).join('');
+  return title;
+}
+
+/** A space would begin another option. */
+const quoted = (value: string) => (/^[\w.,:-]*$/.test(value) ? value : `"${value.replace(/["\\]/g, '\\$&')}"`);
+
+/** A stopped printer takes jobs, too. Who isn't told prints again, and gets all copies later. */
+async function whatBecameOf(printer: string): Promise<PrintOutcome> {
+  const state = await askServer('-p', printer).catch(() => '');
+  const [, reason] = /^printer \S+ disabled since .*\n\s*(.*)/.exec(state) ?? [];
+  if (reason === undefined) return { text: `Sent to ${printer}.`, isWaiting: false };
+  const why = /^(paused)?$/i.test(reason) ? '' : `: ${reason.replace(/\.$/, '')}`;
+  return { text: `${printer} is stopped${why}. Your document waits there until the printer goes on.`, isWaiting: true };
 }

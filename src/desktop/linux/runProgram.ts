@@ -20,6 +20,8 @@ interface RunOptions {
 
 /** The Debian package of each program that we call. */
 const PACKAGES = {
+  // The system's, since another one on the PATH may lack GTK.
+  '/usr/bin/python3': 'python3-gi',
   gdbus: 'libglib2.0-bin',
   locale: 'libc-bin',
   lp: 'cups-client',
@@ -30,7 +32,9 @@ const PACKAGES = {
   zenity: 'zenity',
 };
 
-export async function runProgram(program: keyof typeof PACKAGES, args: string[], options: RunOptions = {}): Promise<Outcome> {
+export type Program = keyof typeof PACKAGES;
+
+export async function runProgram(program: Program, args: string[], options: RunOptions = {}): Promise<Outcome> {
   const { input = [], env, signal } = options;
   const child = spawn(program, args, { env: { ...process.env, ...env } });
   await started(child, program);
@@ -45,7 +49,7 @@ export async function runProgram(program: keyof typeof PACKAGES, args: string[],
 }
 
 /** For a program that may go on for as long as the user likes, and outlive us. Answers its exit code, if that comes soon. */
-export async function startProgram(program: keyof typeof PACKAGES, args: string[]): Promise<number | undefined> {
+export async function startProgram(program: Program, args: string[]): Promise<number | undefined> {
   const child = spawn(program, args, { stdio: 'ignore', detached: true });
   await started(child, program);
   try {
@@ -57,7 +61,7 @@ export async function startProgram(program: keyof typeof PACKAGES, args: string[
   }
 }
 
-async function started(child: NodeJS.EventEmitter, program: keyof typeof PACKAGES): Promise<void> {
+async function started(child: NodeJS.EventEmitter, program: Program): Promise<void> {
   try {
     await once(child, 'spawn');
   } catch (cause) {

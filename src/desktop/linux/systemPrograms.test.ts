@@ -60,15 +60,24 @@ describe('dialogs', () => {
 
 describe('the printer', () => {
   const lpstat = 'if [ "$1" = -e ]; then echo Attic; echo Office; else echo "system default destination: Office"; fi';
+  const A3: [number, number] = [1191, 842];
+  const A4: [number, number] = [595, 842];
+  const write = vi.fn((_pages: number[]): Uint8Array[] => []);
   const order: PrintOrder = {
     title: 'Job',
-    pdf: [],
-    pageCount: 1,
+    pages: [A4],
+    write,
     copies: 2,
     fitToPaper: false,
     signal: new AbortController().signal,
   };
-  const answering = (...answers: ZenityAnswer[]) => createPrinter({ ask: async () => answers.shift()! });
+  /** Without the desktop's own dialog. */
+  const answering = (...answers: ZenityAnswer[]) =>
+    createPrinter({ ask: async () => answers.shift()!, show: async () => ({ code: 1, output: '', complaints: 'No GTK.' }) });
+  const choosing = (chosen: Record<string, string | undefined>) => {
+    const output = JSON.stringify({ printer: 'Office', 'n-copies': '3', paper: 'A3', collate: 'false', ...chosen });
+    return createPrinter({ ask: vi.fn(), show: async () => ({ code: 0, output, complaints: '' }) });
+  };
   const ok = (text: string) => ({ accepted: true, text });
   const copiesButton = { accepted: false, text: 'Copies…' };
 
@@ -82,7 +91,7 @@ describe('the printer', () => {
     },
   ])('$why: lp $sent', async ({ answers, sent }) => {
     const argumentsOf = install({ lpstat, lp: '' });
-    expect(await answering(...answers).print(order)).toBe(true);
+    expect(await answering(...answers).print(order)).toEqual({ text: `Sent to ${sent.split(' ')[1]}.`, isWaiting: false });
     expect(argumentsOf('lp').slice(0, 4).join(' ')).toBe(sent);
   });
 
@@ -96,30 +105,94 @@ describe('the printer', () => {
   ])('$why', async ({ script, values }) => {
     install({ lpstat: script });
     const ask = vi.fn(async (_options: string[]) => ({ accepted: false, text: '' }));
-    await createPrinter({ ask }).print(order);
+    await createPrinter({ ask, show: () => Promise.reject(new Error('There is no Python.')) }).print(order);
     expect(ask.mock.lastCall![0].slice(-2)).toEqual(values);
   });
 
-  test('a print server that never answers is given up', async () => {
-    install({ lpstat: 'exec /bin/sleep 100' });
-    const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.abort());
-    onTestFinished(() => limit.mockRestore());
-    await expect(createPrinter({ ask: vi.fn() }).checkSetUp()).rejects.toThrow('The print server does not answer.');
+  test.each([
+    {
+      why: 'a plan on both sides of A3',
+      chosen: { 'cups-Duplex': 'DuplexNoTumble', 'cups-job-billing': 'Flat "7"' },
+      options: ['collate=false', 'Duplex=DuplexNoTumble', 'job-billing="Flat \\"7\\""', 'media=A3', 'print-scaling=none'],
+      pages: [0, 1, 2, 3, 4],
+    },
+    {
+      why: 'some pages, from behind',
+      chosen: { 'print-pages': 'ranges', 'page-ranges': '0-1,4', reverse: 'true' },
+      options: ['collate=false', 'media=A3', 'outputorder=reverse', 'print-scaling=none'],
+      pages: [0, 1, 4],
+    },
+    {
+      why: 'every second side, with two pages on each',
+      chosen: { 'page-set': 'even', 'number-up': '2', 'cups-number-up': '2' },
+      options: ['collate=false', 'media=A3', 'number-up=2', 'print-scaling=none'],
+      pages: [2, 3],
+    },
+  ])("chosen in the desktop's dialog: $why", async ({ chosen, options, pages }) => {
+    const argumentsOf = install({ lpstat, lp: '' });
+    await choosing(chosen).print({ ...order, title: 'Plan\n1', pages: Array(5).fill(A3) });
+    const [head, ...sent] = argumentsOf('lp').join('|').split('|-o|');
+    expect([head, sent.map(option => option.replace(/\|$/, '')).sort()]).toEqual(['-d|Office|-n|3|-t|Plan 1', options.sort()]);
+    expect(write.mock.lastCall![0]).toEqual(pages);
   });
 
-  test('cancelling prints nothing', async () => {
+  test.each([
+    { chosen: {}, jobs: ['Custom.595x842 0,1', 'Custom.842x1191 2', 'Custom.595x842 3'] },
+    { chosen: { reverse: 'true' }, jobs: ['Custom.595x842 3', 'Custom.842x1191 2', 'Custom.595x842 0,1'] },
+    { chosen: { 'print-pages': 'ranges', 'page-ranges': '0-1' }, jobs: ['A4 0,1'] },
+    {
+      chosen: { collate: 'true', 'n-copies': '2', 'print-pages': 'ranges', 'page-ranges': '1-2' },
+      jobs: ['Custom.595x842 1', 'Custom.842x1191 2', 'Custom.595x842 1', 'Custom.842x1191 2'],
+    },
+  ])('at their own size, pages come out on their own papers: $jobs', async ({ chosen, jobs }) => {
+    const argumentsOf = install({ lpstat, lp: 'echo "$*" >> "$0.all.arguments"' });
+    write.mockClear();
+    const scanned: [number, number] = [590, 850];
+    await choosing({ ...chosen, paper: 'A4' }).print({ ...order, pages: [A4, scanned, A3, A4] });
+    const papers = argumentsOf('lp.all')[0]!.match(/(?<=media=)\S+/g)!;
+    expect(papers.map((paper, index) => `${paper} ${write.mock.calls[index]![0].join()}`)).toEqual(jobs);
+  });
+
+  test.each([
+    { state: 'disabled since Mon Dec 28 -\\n\\tPaper jam.', text: /^Office is stopped: Paper jam\. Your document waits there/ },
+    { state: 'disabled since Mon Dec 28 -\\n\\tPaused', text: /^Office is stopped\. Your document waits there/ },
+  ])('a stopped printer is told of: $state', async ({ state, text }) => {
+    install({ lpstat: `if [ "$1" = -p ]; then printf 'printer %s ${state}\\n' "$2"; else ${lpstat}; fi`, lp: '' });
+    expect(await choosing({}).print(order)).toEqual({ text: expect.stringMatching(text), isWaiting: true });
+  });
+
+  test('a print server that never answers is given up, also when it hangs only once the printer is chosen', async () => {
+    install({ lpstat: `case "$*" in *-p*) exec /bin/sleep 100;; esac; ${lpstat}`, lp: 'exec /bin/sleep 100' });
+    const { timeout } = AbortSignal;
+    const limit = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout.call(AbortSignal, 3000));
+    onTestFinished(() => limit.mockRestore());
+    await expect(answering(ok('Office')).print(order)).rejects.toThrow('The print server does not answer.');
+  });
+
+  test.each([
+    { why: 'cancelling', printer: answering({ accepted: false, text: '' }) },
+    {
+      why: "cancelling the desktop's dialog",
+      printer: createPrinter({ ask: vi.fn(), show: async () => ({ code: 0, output: '', complaints: '' }) }),
+    },
+    { why: 'closing the window', printer: createPrinter({ ask: vi.fn(), show: async () => undefined }) },
+  ])('$why prints nothing', async ({ printer }) => {
     install({ lpstat });
-    expect(await answering({ accepted: false, text: '' }).print(order)).toBe(false);
+    expect(await printer.print(order)).toBe(null);
   });
 
   test.each<{ scripts: Record<string, string>; message: string | RegExp }>([
     { scripts: {}, message: 'Install the package "cups-client"' },
     { scripts: { lpstat: '' }, message: 'No printer is set up.' },
     { scripts: { lpstat: '[ "$1" = -r ] && echo "scheduler is not running"' }, message: 'print service is not running' },
+    {
+      scripts: { lpstat: `if [ "$1" = -r ]; then echo "scheduler is not running"; else ${lpstat}; fi` },
+      message: 'print service is not running',
+    },
     { scripts: { lpstat, lp: 'echo "lp: Error - Not accepting jobs." >&2; exit 1' }, message: /^Not accepting jobs\.$/ },
   ])('fails with $message', async ({ scripts, message }) => {
     install(scripts);
-    await expect(answering(ok('Office')).print({ ...order, pdf: [new Uint8Array(1e6)] })).rejects.toThrow(message);
+    await expect(answering(ok('Office')).print({ ...order, write: () => [new Uint8Array(1e6)] })).rejects.toThrow(message);
   });
 });
 

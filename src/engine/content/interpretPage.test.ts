@@ -7,7 +7,6 @@ import { captureDiagnostics } from '../../mupdf/diagnostics';
 import { mupdf } from '../../mupdf/library';
 import { startMuPDFInNode } from '../../mupdf/node';
 import { latinBytes, latinText } from '../base/latinText';
-import { measureCodes } from '../fonts/encodeText';
 import { fingerprint } from './fingerprint';
 import { interpretPage } from './interpretPage';
 import { getPageDetails } from './pageDetails';
@@ -372,14 +371,14 @@ describe('in an open document', () => {
     expect(() => engine.context.reading(docId, 1, PAGE_MODEL)).toThrow(`PAGE_TOO_COMPLEX:${pages[1]!.id}`);
   });
 
-  test('an undo forgets the fonts, which it may have changed', async () => {
+  test('after an undo the fonts, which it may have changed, are read anew', async () => {
     const engine = await startTestEngine();
     const { docId } = await engine.open(pdfOfPages([{ text: 'a' }]));
     await engine.call('example.rotate', { docId, pageId: 1 });
-    const [font] = engine.context.reading(docId, 0, PAGE_MODEL).fonts.values();
-    const measure = () => measureCodes(engine.context.get(docId).pdf, font!, [97], 1000);
-    expect(measure()).toBeCloseTo(556);
+    const fontOfPage = () => [...engine.context.reading(docId, 0, PAGE_MODEL).fonts.values()][0]!;
+    const font = fontOfPage();
+    expect(fontOfPage()).toBe(font);
     await engine.call('core.undo', { docId });
-    expect(measure).toThrow('was not resolved');
+    expect(fontOfPage()).not.toBe(font);
   });
 });

@@ -27,6 +27,11 @@ const LINES = [
   { phrase: 'Margaret Thatcher', html: '<p style="font-variant: small-caps">Margaret Thatcher' },
   { phrase: 'efficient office', html: '<p>An efficient office, ﬁrst' },
   { phrase: 'लक्ष्मी त्रिपाठी', html: '<p>श्रीमती <b>लक्ष्मी त्रिपाठी</b>, रुक्मिणी शर्मा' },
+  { phrase: 'मल्लिका अवस्थी', html: '<p style="letter-spacing: 0.3em">श्रीमती मल्लिका अवस्थी' },
+  {
+    phrase: 'कुलकर्णी 1250 महोदय',
+    html: '<table cellspacing="0" cellpadding="3"><tr><td>मल्लिका कुलकर्णी<td>1250<td>महोदय जी</table>',
+  },
   { phrase: 'first floor', html: '<p>The ﬁrst ﬂoor' },
   { phrase: '12 500 EUR', html: '<p>Total 12&nbsp;500&nbsp;EUR' },
 ];
@@ -66,6 +71,18 @@ describe.each(FONTS)('printed in %s', font => {
       ]),
     );
   });
+});
+
+test('text in Devanagari, a name stamped over it and a watermark are all found', async () => {
+  const engine = await startTestEngine();
+  const face = `@font-face { font-family: Devanagari; src: url(${programFolder}/resources/fonts/NotoSansDevanagari-Regular.ttf) }`;
+  const over = (place: string, text: string) => `<span style="position: absolute; ${place}">${text}</span>`;
+  const page = `<style>${face} p { font: 16px DejaVu Sans, Devanagari; position: relative; margin: 50px }</style>
+    <p>किराया हर महीने की पहली तारीख को ${over('left: 60px; top: 1px', 'Olive Thornbury')}
+    <p>यह पत्र मल्लिका कुलकर्णी के नाम है ${over('left: 0; top: -35px; font-size: 70px', 'DRAFT')}`;
+  const { docId } = await engine.open(await printPage(page));
+  const phrases = ['किराया हर महीने की पहली तारीख को', 'Olive Thornbury', 'यह पत्र मल्लिका कुलकर्णी के नाम है', 'DRAFT'];
+  for (const query of phrases) expect([query, (await engine.call('core.search', { docId, query })).length]).toEqual([query, 1]);
 });
 
 test.each([

@@ -145,7 +145,15 @@ describe('searching', () => {
     const scan = await engine.open(await scannedPages(1));
     const { id, reply } = engine.send('core.search', { docId: scan.docId, query: 'byron' });
     await reply;
-    expect(progressOf(id)).toContainEqual({ type: 'searchPicture', pageId: 1, pageIndex: 0 });
+    expect(progressOf(id)).toContainEqual({ type: 'searchPicture', pageId: 1, pageIndex: 0, hidden: 'unread' });
+
+    const content = 'q 595 0 0 842 0 0 cm /X Do Q BT 3 Tr /F1 12 Tf 40 600 Td (Byron was here) Tj ET';
+    const picture = stream('\0', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
+    const pages = [{ content, resources: `/XObject<</X ${pageObject(1)} 0 R>>` }];
+    const recognised = await engine.open(pdfOfPages(pages, { objects: [picture] }));
+    const second = engine.send('core.search', { docId: recognised.docId, query: 'byron' });
+    expect(await second.reply).toMatchObject({ result: [{ pageId: 1 }] });
+    expect(progressOf(second.id)).toContainEqual({ type: 'searchPicture', pageId: 1, pageIndex: 0, hidden: 'recognised' });
   });
 
   test('both searches tell the pages on which they may have missed something', async () => {
@@ -183,7 +191,7 @@ describe('searching', () => {
       'searchPicture 8',
     ]);
     const found = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'byron' } });
-    expect(found).toEqual({ hits: [], truncated: false, pictures: 4, broken: 2, outside: 1 });
+    expect(found).toEqual({ hits: [], truncated: false, pictures: 4, recognised: 0, broken: 2, outside: 1 });
   });
 
   test('both searches find a word behind its large first letter', async () => {

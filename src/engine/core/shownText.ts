@@ -5,8 +5,8 @@ import type { TextLine } from '../../shared/operations/core';
 import { PAGE_MODEL } from '../document/pageModel';
 import type { Reading } from '../document/readings';
 import { pageLines } from '../paragraphs/pageLines';
-import { mayHideWords } from './mayHideWords';
-import { overlaidLines } from './shownLines';
+import { hiddenWords, type HiddenWords } from './hiddenWords';
+import { overlaidLines } from './overlaidLines';
 
 const BYTES_OF_CHAR = 200;
 
@@ -18,7 +18,8 @@ interface ContentText {
 
 /** All the text that a page shows, and what may be missing there. */
 export interface ShownText extends ContentText {
-  hidesWords: boolean;
+  /** Words that the lines lack, or have only as a program has recognised them. */
+  hidden?: HiddenWords;
   /** How many of the lines, the last ones, are of fields and comments. */
   overlaid: number;
 }
@@ -48,7 +49,7 @@ export const SHOWN_TEXT: Reading<ShownText> = {
       destroyAfter(pdf.loadPage(index), page => {
         const overlaid = overlaidLines(page);
         const lines = [...content.lines, ...overlaid];
-        return { lines, overlaid: overlaid.length, hidesWords: mayHideWords(page, lines) };
+        return { lines, overlaid: overlaid.length, hidden: hiddenWords(page, lines) };
       }),
     );
     return { ...result, breaksOff: breaksOff || content.breaksOff };

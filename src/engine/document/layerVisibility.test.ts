@@ -37,10 +37,10 @@ test('what is meant for paper only, or for the screen only, shows there; and a s
   const file = pdfOfPages(
     [
       {
-        size: [60, 10],
+        size: [80, 10],
         content: kinds.map(({ name }, index) => `/OC /${name} BDC ${square(10 * index)} EMC`).join(' '),
         resources: `/Properties<</paper ${first} 0 R/screen ${first + 1} 0 R>>`,
-        entries: `/Annots[${[3, 4, 5, 6].map(object => `${first + object} 0 R`).join(' ')}]`,
+        entries: `/Annots[${[3, 4, 5, 6, 7, 8].map(object => `${first + object} 0 R`).join(' ')}]`,
       },
     ],
     {
@@ -52,16 +52,19 @@ test('what is meant for paper only, or for the screen only, shows there; and a s
         overlay(30, '/Subtype/Stamp'),
         overlay(40, '/Subtype/Widget/FT/Btn/Ff 65536/T(Print)'),
         overlay(50, '/Subtype/Widget/FT/Tx/T(Name)'),
+        overlay(60, '/Subtype/Stamp/F 36'),
+        overlay(70, '/Subtype/Widget/FT/Tx/T(Secret)/F 32'),
       ],
     },
   );
   const { docId } = await engine.open(file);
   async function drawn(printed: boolean) {
     const { pixels } = await engine.call('core.render', { docId, pageId: 1, scale: 1, printed });
-    return ['paper', 'screen', 'stamp', 'hint', 'button', 'field'].filter((_, at) => pixels![4 * (5 * 60 + 10 * at + 5)]! < 128);
+    const names = ['paper', 'screen', 'stamp', 'hint', 'button', 'field', 'paper stamp', 'hidden field'];
+    return names.filter((_, at) => pixels![4 * (5 * 80 + 10 * at + 5)]! < 128);
   }
   expect(await drawn(false)).toEqual(['screen', 'stamp', 'hint', 'button', 'field']);
-  expect(await drawn(true)).toEqual(['paper', 'stamp', 'field']);
+  expect(await drawn(true)).toEqual(['paper', 'stamp', 'field', 'paper stamp']);
   expect((await engine.call('security.sanitizeScan', { docId, options: { hiddenLayers: true } })).hiddenLayers).toBe(1);
 
   const layers = await engine.call('layers.list', { docId });

@@ -2,7 +2,7 @@ import type { PDFDocument } from 'mupdf';
 import { describe, expect, test, vi } from 'vitest';
 import { CHANGES } from '../../../test/corpus/mixed/changes';
 import { fullDocument } from '../../../test/support/fixtures/fullDocument';
-import { numberedPages } from '../../../test/support/fixtures/pdfFile';
+import { numberedPages, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { sumForm } from '../../../test/support/fixtures/sumForm';
 import { tangledPdf } from '../../../test/support/fixtures/tangledPdf';
 import { startTestEngine } from '../../../test/support/testEngine';
@@ -113,6 +113,23 @@ test('pages are read once for all searches, and only those that a change or its 
   expect(await pagesRead()).toEqual([1]);
   await engine.call('pages.move', { docId, pageIds: [3], before: 0 });
   expect(await pagesRead()).toEqual([0]);
+});
+
+test('a value in letters that no font of ours has leaves other fields to readers, which may show them otherwise', async () => {
+  const field = (name: string) =>
+    `<</Subtype/Widget/FT/Tx/T(${name})/V(New)/DA(/Helv 9 Tf 0 g)/F 4/Rect[9 9 99 29]/AP<</N 10 0 R>>>>`;
+  const file = pdfOfPages([{ entries: '/Annots[8 0 R]' }, { entries: '/Annots[9 0 R]' }], {
+    catalog: '/AcroForm<</Fields[8 0 R 9 0 R]>>',
+    objects: [
+      field('A'),
+      field('B'),
+      stream('BT /F1 9 Tf (Old) Tj ET', '/Subtype/Form/BBox[0 0 90 20]/Resources<</Font<</F1 3 0 R>>>>'),
+    ],
+  });
+  const { docId } = await engine.open(file);
+  await readAll(docId);
+  await engine.call('forms.setValue', { docId, pageId: 1, id: 8, value: 'สวัสดี', calculate: false });
+  expect(staleReadings(docId)).toEqual([]);
 });
 
 describe('what is kept when there is much of it', () => {

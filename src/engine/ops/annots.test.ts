@@ -110,6 +110,17 @@ test('on a page with a unit of its own, sizes are points as they are seen', asyn
   expect(differences(await pixelsWith('', [400, 400]), await pixelsWith('/UserUnit 2', [200, 200]))).toBe(0);
 });
 
+test('a text box in an archive file brings its font along', async () => {
+  const xmp = '<rdf:Description xmlns:pdfaid="http://www.aiim.org/pdfa/ns/id/" pdfaid:part="3"/>';
+  const document = await open(pdfOfPages([{}], { catalog: '/Metadata 6 0 R', objects: [stream(xmp)] }));
+  const box = document.object(await document.create({ ...specs.textBox, contents: 'Paid' }));
+  const fonts: string[] = [];
+  box.get('AP', 'N', 'Resources', 'Font').forEach(font => {
+    fonts.push(font.get('DescendantFonts', 0, 'FontDescriptor', 'FontFile2').isStream() ? 'embedded' : 'only named');
+  });
+  expect(fonts).toEqual(['embedded']);
+});
+
 test.each([specs.callout, { ...specs.textBox, borderWidth: 4 }, { ...specs.ellipse, borderWidth: 4 }])(
   'a $type keeps its rectangle and its callout line, or has none, however often it is drawn anew',
   async spec => {

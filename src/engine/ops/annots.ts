@@ -2,6 +2,7 @@
 import type { PDFObject, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
+import { claimedPdfA } from '../../mupdf/save';
 import type { OpResult } from '../../shared/documents';
 import { NOTHING_TO_FLATTEN } from '../../shared/errorCodes';
 import type { AnnotationType } from '../../shared/operations/annots';
@@ -46,7 +47,7 @@ async function changePage(
   const { pdf } = context.get(docId);
   const held = ids.map(id => textOf(get(pdf.newIndirect(id), 'Contents')));
   const drawn = [...texts, ...held].filter(text => text !== undefined);
-  return destroyAfter(await BoxFonts.prepare(drawn), fonts =>
+  return destroyAfter(await BoxFonts.prepare(drawn, claimedPdfA(pdf) > 0), fonts =>
     context.mutateOverlays(docId, label, [pageId], () => withPage(pdf, index, page => change(page, fonts))),
   );
 }

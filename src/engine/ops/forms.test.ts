@@ -377,6 +377,25 @@ test('of choices with one export value and of buttons with one state, only the c
   expect(pdf.newIndirect(8).get('AP', 'N').readStream().asString()).toContain('(Medium)');
 });
 
+test('the name of a group stands for the fields below it, and for no other that begins alike', async () => {
+  const [first, ...others] = [0, 1, 2, 3].map(at => pageObject(1) + at);
+  const fields = `[${[first, ...others].map(number => `${number} 0 R`).join(' ')}]`;
+  const { docId, pages } = await engine.open(
+    pdfOfPages([{ entries: `/Annots${fields}` }], {
+      catalog: `/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields${fields}>>`,
+      objects: [
+        '/T(tax.a)',
+        '/T(tax.b)/V(2)',
+        '/T(taxFree)/V(100)',
+        '/T(sum)/AA<</C<</S/JavaScript/JS(AFSimple_Calculate("SUM", "tax");)>>>>',
+      ].map((entries, row) => `<</Subtype/Widget/FT/Tx/F 4/Rect[50 ${700 - 30 * row} 250 ${720 - 30 * row}]${entries}>>`),
+    }),
+  );
+  await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: first!, value: '1', calculate: true });
+  const { widgets } = await engine.call('forms.list', { docId });
+  expect(widgets.map(({ value }) => value)).toEqual(['1', '2', '100', '3']);
+});
+
 test('a total that a script hides shows while there is something in it, and other hidden fields stay hidden', async () => {
   const first = pageObject(1);
   const script = (js: string) => `<</S/JavaScript/JS(${js})>>`;
@@ -490,6 +509,7 @@ test.each([
   ['Meyer\u2011Łucka', 'Meyer-Łucka'],
   ['Donau\u00addampf\u00adweg', 'Donaudampfweg'],
   ['김민수'.normalize('NFD'), '김민수'],
+  ['㈱山田 10⁻³ Ⅳ', '(株)山田 10−³ IV'],
 ])('%s is drawn as %s', async (value, shown) => {
   const field = await openField('/FT/Tx/T(name)/Rect[20 140 180 160]');
   const pieces = await piecesIn(await field.flattenedWith(value));

@@ -49,7 +49,8 @@ const setValue: HandlerOf<'forms.setValue'> = async (context, request) => {
   const entered = [String(request.value ?? '')];
   return destroyAfter(await BoxFonts.prepare([...entered, ...textsIn(redrawn)]), fonts => {
     let written: Field[] = [];
-    const result = context.mutateOverlays(docId, 'Fill form field', pageIdsOf([...redrawn, ...totals], pages), () => {
+    // All of them: a value with letters that no font of ours has may leave the drawing of every field to readers.
+    const result = context.mutateOverlays(docId, 'Fill form field', pageIdsOf(fields, pages), () => {
       listShownFields(pdf, fields);
       setFieldValue(pdf, fonts, field, field.widgets.find(isMeant)!.dictionary, request);
       written = runCalculations(pdf, fonts, totals, fields);
@@ -60,8 +61,9 @@ const setValue: HandlerOf<'forms.setValue'> = async (context, request) => {
 };
 
 const reset: HandlerOf<'forms.reset'> = async (context, { docId }) => {
-  const fields = fieldsOf(context.get(docId).pdf).filter(isResettable);
-  const changed = fields.length ? pageIdsOf(fields, context.pages(docId)) : 'all';
+  const all = fieldsOf(context.get(docId).pdf);
+  const fields = all.filter(isResettable);
+  const changed = fields.length ? pageIdsOf(all, context.pages(docId)) : 'all';
   return destroyAfter(await BoxFonts.prepare(textsIn(fields)), fonts =>
     context.mutateOverlays(docId, 'Reset form', changed, pdf => {
       for (const field of fields) resetField(pdf, fonts, field);

@@ -319,12 +319,12 @@ describe('applying', () => {
     expect(holdsText(unpackedText(bytes), '/Subtype/Redact')).toBe(false);
   });
 
-  test.each(['Удалено', 'Usunięto', 'Διαγράφηκε', 'Redacted – GDPR ✓', 'נמחק', '已删除'])(
+  test.each(['Удалено', 'Usunięto', 'Διαγράφηκε', 'Redacted – GDPR ✓', 'נמחק', '已删除', '삭제됨'.normalize('NFD')])(
     'a black box can say %s',
     async overlayText => {
       const docId = await open({ size: [200, 100], text: 'Ann' });
       await redactArea(docId, [20, 30, 180, 70], { blackBoxes: true, overlayText });
-      expect(await textsInSecondReader(await save(docId))).toEqual([overlayText]);
+      expect(await textsInSecondReader(await save(docId))).toEqual([overlayText.normalize()]);
     },
   );
 
@@ -355,6 +355,39 @@ describe('applying', () => {
     const bytes = await save(docId);
     expect(await textsInSecondReader(bytes)).toEqual([expect.stringMatching(/^Lives in Bern\s*Doe v\. Roe$/)]);
     expect(holdsText(unpackedText(bytes), 'Zoe')).toBe(false);
+  });
+
+  test.each([
+    { why: 'a redaction', remove: (docId: string) => redactArea(docId, [30, 130, 300, 160]) },
+    {
+      why: 'a permanent crop',
+      remove: (docId: string) => {
+        const margins = { left: 0, right: 0, top: 300, bottom: 0 };
+        return engine.call('pages.crop', { docId, pageIds: [1], margins, removeContent: true });
+      },
+    },
+    {
+      why: 'the eraser',
+      remove: (docId: string) => engine.call('erase.area', { docId, pageId: 1, rect: [30, 130, 300, 160], scope: 'page' }),
+    },
+  ])('a header that all pages share as a watermark over the whole page goes only from the one with $why', async ({ remove }) => {
+    const watermark = '<</Subtype/Watermark/F 4/Rect[0 0 595 842]/AP<</N 8 0 R>>>>';
+    const look = stream(inLines('Doe v. Roe').content, '/Subtype/Form/BBox[0 0 595 842]/Resources<</Font<</F1 3 0 R>>>>');
+    const pages = [{ entries: '/Annots[9 0 R]' }, { entries: '/Annots[10 0 R]' }];
+    const { docId } = await engine.open(pdfOfPages(pages, { objects: [look, watermark, watermark] }));
+    await remove(docId);
+    const reopened = await engine.open(await save(docId));
+    const { hits } = await engine.call('redact.find', { docId: reopened.docId, spec: typed('Doe v. Roe') });
+    expect(hits.map(({ pageIndex }) => pageIndex)).toEqual([1]);
+  });
+
+  test('a field that two pages show is found on neither once a mark on one has taken it', async () => {
+    const field = '<</Subtype/Widget/FT/Tx/T(Name)/V(Ada Byron)/F 4/DA(/Helv 12 Tf 0 g)/Rect[40 400 240 420]>>';
+    const pages = [0, 1].map(() => ({ entries: '/Annots[8 0 R]' }));
+    const { docId } = await engine.open(pdfOfPages(pages, { objects: [field] }));
+    expect((await engine.call('redact.find', { docId, spec: typed('Byron') })).hits).toHaveLength(2);
+    expect(await redactArea(docId, [40, 420, 240, 445])).toMatchObject({ changedPages: [1, 2], removed: { fields: ['Name'] } });
+    expect((await engine.call('redact.find', { docId, spec: typed('Byron') })).hits).toEqual([]);
   });
 
   test('a drawn area takes every letter that it touches, however little', async () => {

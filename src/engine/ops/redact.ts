@@ -5,16 +5,16 @@ import type { NamedElsewhere, RedactionMark, RedactionResidual } from '../../sha
 import { plural } from '../../shared/plural';
 import { IDENTITY, intersect, transformRect } from '../base/geometry';
 import { BoxFonts } from '../annots/drawing/BoxFonts';
-import { annotationsOf } from '../base/pdfObjects';
-import { linesSeenOn } from '../paragraphs/seenLines';
+import { annotationsOf, subtypeOf } from '../base/pdfObjects';
 import { pageText } from '../core/readPage';
-import { shownLines } from '../core/shownLines';
+import { overlaidLines } from '../core/overlaidLines';
+import { CONTENT_TEXT } from '../core/shownText';
 import type { EngineContext } from '../document/context';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { dropPlaceNames } from '../pages/references/dropPlaceNames';
 import { ALL_LETTERS } from '../redaction/allLetters';
 import { applyPage } from '../redaction/applyPage';
-import { isLargeEnough, patchesOf } from '../redaction/areas';
+import { isLargeEnough } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
 import { clearElsewhere } from '../redaction/clearElsewhere';
@@ -25,7 +25,7 @@ import { withLeftovers } from '../redaction/page/Leftovers';
 import { removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
 import { reportPage } from '../redaction/reportPage';
-import { isNearTo, quadsOfRange } from '../redaction/textLines';
+import { quadsOfRange } from '../redaction/textLines';
 
 function onPage(pdf: PDFDocument, index: number, work: (page: PDFPage) => void): void {
   destroyAfter(pdf.loadPage(index), work);
@@ -78,7 +78,7 @@ function listMarks(context: EngineContext, docId: string): (Omit<RedactionMark, 
   return context.pages(docId).flatMap(({ id: pageId, index: pageIndex }) => {
     const found = marksOnPage(pdf, pageIndex);
     const lines = found.length
-      ? destroyAfter(pdf.loadPage(pageIndex), page => shownLines(page, linesSeenOn(pdf, pageIndex), isNearTo(patchesOf(found))))
+      ? [...context.reading(docId, pageIndex, CONTENT_TEXT).lines, ...destroyAfter(pdf.loadPage(pageIndex), overlaidLines)]
       : [];
     return found.map(mark => {
       return { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, texts: coveredTexts(lines, mark) };
@@ -131,7 +131,13 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   }
   const allLetters = (index: number) => context.reading(docId, index, ALL_LETTERS);
   const { areas, unread } = findOutOfSight(pdf, marksByPage, words, options, isBlocked, allLetters);
-  const pageIds = counted.filter(page => page.marks > 0 || areas.has(page.index)).map(page => page.id);
+  // Some programs copy pages by reference: both then show the same field, and lose it together.
+  const fieldsOn = (index: number) =>
+    annotationsOf(pdf.findPage(index)).flatMap(entry => (subtypeOf(entry) === 'Widget' ? entry.asIndirect() || [] : []));
+  const markedFields = new Set(marked.flatMap(({ index }) => fieldsOn(index)));
+  const isChanged = ({ index }: { index: number }) =>
+    marksByPage.has(index) || areas.has(index) || fieldsOn(index).some(field => markedFields.has(field));
+  const pageIds = counted.filter(isChanged).map(page => page.id);
   const fonts = await BoxFonts.prepare([options.overlayText ?? '']);
   const change = (changing: PDFDocument) => {
     removeUnseenCopies(changing);

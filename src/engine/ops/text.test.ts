@@ -289,11 +289,29 @@ describe('a correction', () => {
     expect(lines[1]!.layoutBBox[0]).toBeGreaterThan(lines[0]!.layoutBBox[0] + 5);
   });
 
-  test('in an item of one line goes on at the margin where longer ones do', async () => {
-    const longer = linesAt(80, 150, '2. The tenant was served with it on the third') + linesAt(50, 162, 'day of March.');
-    const page = await open(textPage(linesAt(80, 100, '1. She has paid.') + longer));
-    await page.retype(`1. She has paid${' and of many more'.repeat(9)}.`);
-    expect((await linesOf(page)).map(({ layoutBBox }) => Math.round(layoutBBox[0])).slice(0, 2)).toEqual([80, 50]);
+  test('that has run into the next paragraph keeps its font when it is corrected again, also where a ligature says how it reads', async () => {
+    const ligature = '/Span<</ActualText(ff)>>BDC (x) Tj EMC';
+    const first = `BT /F1 10 Tf 50 700 Td (The plainti) Tj ${ligature} (s were served with all of it.) Tj ET `;
+    const page = await open(textPage(first + linesAt(50, 124, 'The landlord was told of that by his counsel.')));
+    const text = `The plaintiffs were served with all of it${' and of much more'.repeat(20)}.`;
+    expect(await page.retype(text)).toMatchObject({ tier: 1, overlap: true });
+    expect(await page.retype(text.replace('served', 'served twice'))).toMatchObject({ tier: 1 });
+  });
+
+  test('in an item of one line goes on as longer ones of its kind do, or else at the margin where others do', async () => {
+    const indented = (down: number, number: string) =>
+      linesAt(80, down, `${number}. The tenant was served with it on the third`) + linesAt(50, down + 12, 'day of March.');
+    const hanging = linesAt(80, 300, '\\(a\\)') + linesAt(110, 300, 'The landlord was told of all that on', 'the same day.');
+    const text = (number: string) => `${number} She has paid${' and of many more'.repeat(9)}.`;
+    const item = linesAt(80, 100, '\\(b\\)') + linesAt(110, 100, 'She has paid.');
+    for (const [first, typed, left] of [
+      [linesAt(80, 100, '1. She has paid.'), text('1.'), 50],
+      [item, text('(b)'), 110],
+    ] as const) {
+      const page = await open(textPage(first + indented(200, '2') + indented(250, '3') + hanging));
+      await page.retype(typed);
+      expect((await linesOf(page)).map(({ layoutBBox }) => Math.round(layoutBBox[0])).slice(0, 2)).toEqual([80, left]);
+    }
   });
 
   test("in an item's tightened first line leaves the text where the later lines begin", async () => {
@@ -494,6 +512,16 @@ describe('a correction in a paragraph of several lines', () => {
       'and so on and on until the very last',
       'end',
     ]);
+  });
+
+  test('keeps a block flush whose first line begins with a tab, which is drawn as a blank', async () => {
+    const first = 'One two three four five six';
+    const gap = (-100 * (130 - widthOf(first))) / 5;
+    const indented = linesAt(50, 100, ` )-2722(${first.replaceAll(' ', ` )${gap}(`)}`);
+    const page = await open(textPage(indented + stretched(0, ['', BLOCK[1]!, BLOCK[2]!, 'end of it all'])));
+    const [before, lines] = [await edgesOf(page), (await linesOf(page)).map(({ text }) => text)];
+    await page.retype(soft(lines).replace('three', 'three and so'));
+    expect((await edgesOf(page)).slice(0, 3)).toEqual(before.slice(0, 3));
   });
 
   test('keeps a block flush whose lines end a little apart, as word processors leave them', async () => {
@@ -812,6 +840,19 @@ describe('a correction of text that runs from right to left', () => {
     await page.retype('ب ۲۴ بب');
     expect((await linesOf(page))[0]!.text).toBe('ب ۲۴ بب');
     expect((await textsInSecondReader(await saved(page)))[0]).toContain('۲۴');
+    // "e" draws lam joined to the next. Without it, the letter behind it is the first of its word, and stays otherwise.
+    const shorter = await open(
+      textPage(linesAt(50, 100, 'db dce').replaceAll('F1', 'F2'), {
+        fonts,
+        objects: [stream('5 beginbfchar <61> <0628> <62> <0628> <63> <0628> <64> <0628> <65> <0644> endbfchar')],
+      }),
+    );
+    await shorter.retype('بب بب');
+    expect(
+      lettersOf(shorter)
+        .map(glyph => String.fromCharCode(glyph.code))
+        .join(''),
+    ).toBe('dbdb');
   });
 
   test('leaves the vowel signs of other words to their letters, for whoever copies them', async () => {

@@ -60,7 +60,7 @@ const remove: HandlerOf<'text.delete'> = (context, { docId, pageId, paragraphIds
 
 const registerFonts: HandlerOf<'text.registerFonts'> = async (_, { fonts }) => {
   const registered = registerSystemFonts(fonts);
-  await loadFontCutter();
+  await loadFontCutter().catch(() => {}); // without it, saving writes some of them whole
   return { registered };
 };
 

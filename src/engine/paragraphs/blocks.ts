@@ -70,12 +70,11 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
     firstOf(startsNear(line.box[0], 1), other => other !== line && isInColumnReach(other, line)) !== undefined;
   const beginsNote = footnotes(lines);
   const linesNear = indexBy(lines, line => line.baseline);
-  /** Pleading paper numbers its lines in the margin, and not level with the text. */
+  /** Pleading paper numbers its lines in the margin, and not level with the text. What is level with it begins an item or a row. */
   const isLineNumber = (below: Line, { box: [left], mainRun: { userSize } }: Line) =>
     below.box[2] <= left &&
     !/\p{L}/u.test(below.text) &&
-    (!below.text.trim() ||
-      !firstOf(linesNear(below.baseline, 0.3 * userSize), other => other.box[0] >= below.box[2] && /\p{L}/u.test(other.text)));
+    !firstOf(linesNear(below.baseline, 0.3 * userSize), other => other.box[0] >= below.box[2] && /\p{L}/u.test(other.text));
   const lineBelow = (line: Line) => {
     const { userSize } = line.mainRun;
     return firstOf(

@@ -220,6 +220,7 @@ test.each([
   ['with an inch between number and text', at(86, 100, '4.') + at(146, 100, 'The tenant was served with it on') + at(50, 112, 'the third day of March and') + at(50, 124, 'has paid.'), ['4. The tenant was served with it on the third day of March and has paid.']],
   ['also where the next line begins with a name or a figure ends the first', at(86, 100, '\\(a\\) It was brought to the care of') + at(50, 112, 'Judge Smith, who read it.') + at(86, 124, '\\(b\\) He wrote it down on March 3') + at(50, 136, 'and sent it on.'), ['(a) It was brought to the care of Judge Smith, who read it.', '(b) He wrote it down on March 3 and sent it on.']],
   ['with a clause\u2019s number', at(86, 100, '12.1') + at(146, 100, 'The tenant keeps all of this in') + at(50, 112, 'good order.'), ['12.1 The tenant keeps all of this in good order.']],
+  ['with a clause\u2019s number that ends nearer to a place where others begin', at(86, 100, '4.') + at(120, 100, 'It ends on the last day of May.') + at(86, 112, '3.1') + at(120, 112, 'The tenant keeps all of this in') + at(50, 124, 'good order.') + at(86, 136, '3.2') + at(120, 136, 'The tenant pays on the first of') + at(50, 148, 'each month.'), ['4. It ends on the last day of May.', '3.1 The tenant keeps all of this in good order.', '3.2 The tenant pays on the first of each month.']],
   ['but not the rows of a budget, which have such numbers', at(50, 100, '12.1') + at(110, 100, 'Heating and light') + at(50, 112, '12.2') + at(110, 112, 'Telephone'), ['12.1', 'Heating and light', '12.2', 'Telephone']],
   ['nor a number behind a formula, and the next column', at(50, 88, 'As it says in all of the books,') + at(70, 100, 'a = b') + at(218, 100, '\\(16\\)') + at(270, 100, 'this column goes on'), ['As it says in all of the books,', 'a = b', '(16)', 'this column goes on']],
   ['nor the heading above a text', at(86, 100, '1. Facts') + at(50, 112, 'The tenant was served with it on') + at(50, 124, 'the third day.'), ['1. Facts', 'The tenant was served with it on the third day.']],
@@ -227,6 +228,18 @@ test.each([
   ['where the year of a judgment begins the next line', at(86, 100, 'He appealed to Jones, 543 U.S. 220') + at(50, 112, '\\(2005\\), and we affirmed it.'), ['He appealed to Jones, 543 U.S. 220 (2005), and we affirmed it.']],
 ])('a numbered paragraph is one, %s', (_, content, texts) => {
   expect(paragraphsOf(content).map(({ text }) => text)).toEqual(texts);
+});
+
+test.each([
+  { what: 'a number between the lines, as on pleading paper, parts no sentences', sign: '8', drop: 18, parts: 1 },
+  { what: 'a number level with them, as in a form, does', sign: '8', drop: 24, parts: 2 },
+  { what: 'so does a blank there', sign: ' ', drop: 24, parts: 2 },
+])('in the margin, $what', ({ sign, drop, parts }) => {
+  const sentences = ['They met on the third day of March.', 'She left the house on the day after that and never came back.'];
+  const lines = [sentences[0]!, 'She left the house on the day after that', 'and never came back.'];
+  const content = lines.map((line, row) => at(90, 100 + 12 * row, line)).join('') + at(50, 100 + drop, sign);
+  const found = paragraphsOf(content).flatMap(({ text }) => (/\p{L}/u.test(text) ? [text] : []));
+  expect(found).toEqual(parts === 1 ? [sentences.join(' ')] : sentences);
 });
 
 test('blanks of an empty frame that stand in a line are no part of it, however far before it', () => {

@@ -6,7 +6,7 @@ import { WITH_SIGNS_AROUND } from '../../shared/text/indic';
 import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
 import { accented, isAccent } from '../../mupdf/accents';
 import { IDEOGRAPH } from '../../shared/text/softEnds';
-import { isBesideSigns, isSetOff } from '../../shared/text/wordGaps';
+import { isSetOff } from '../../shared/text/wordGaps';
 import type { Glyph, TextRun } from '../content/model';
 import { RIGHT_TO_LEFT } from '../base/scripts';
 import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
@@ -19,6 +19,10 @@ const CLEAR_MAJORITY = 2;
 export const WORD_GAP = 0.15;
 /** The same for Nastaliq, whose letters leave room beside them, and for its lines that draw no spaces. */
 const [CLIMBING_GAP, CLIMBING_GAP_ALONE] = [0.8, 0.08];
+/** The same beside Indic letters and their kin, and between those of Nastaliq and a number. A table's cells stand no closer. */
+const GAP_BESIDE_SIGNS = 0.25;
+/** Fewer gaps don't tell what is usual. */
+const FEW_GAPS = 3;
 /** In text sizes: a usual space, and by how much a gap must exceed its spaces to be a tab's or a table's. */
 const SPACE = 0.28;
 const TAB_EXCESS = 0.75;
@@ -30,6 +34,7 @@ const SAME_EDGE = 0.05;
 const followsLetter = (text: string) => /^[\u200c\u200d]+$/.test(text) || (WITH_SIGNS_AROUND.test(text) && /^\p{M}/u.test(text));
 const isJoiner = ({ text }: Cluster) => /^[\u200c\u200d]$/.test(text);
 const isMark = ({ text }: Cluster) => /^\p{M}+$/u.test(text);
+const isNumber = ({ text }: Cluster) => /\p{N}/u.test(text);
 /** A comma takes none, though the sign of the letter before it may be drawn over it. */
 const TAKES_SIGNS = /[^\s\p{P}]/u;
 /** With its marks. Some fonts draw it over its lam as a glyph of its own. */
@@ -271,12 +276,14 @@ function withGapsFilled(clusters: readonly Cluster[]): readonly Cluster[] {
 function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster[] {
   const spaced: Cluster[] = [];
   const drawsBlanks = clusters.some(({ text }) => text === ' ');
+  const spread = spreadOf(clusters);
   let last: Cluster | undefined;
   let reach = -Infinity;
   for (const cluster of clusters) {
     if (last && cluster.text) {
       const isApart =
-        isWordGap(cluster.start - reach, last, cluster, drawsBlanks) || (last.run === spaceAfter && cluster.run !== spaceAfter);
+        isWordGap(cluster.start - reach - spread, last, cluster, drawsBlanks) ||
+        (last.run === spaceAfter && cluster.run !== spaceAfter);
       if (isApart && !/\s$/.test(last.text) && !/^\s/.test(cluster.text)) spaced.push({ ...last, text: ' ', glyphs: [] });
     }
     spaced.push(cluster);
@@ -287,15 +294,34 @@ function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster
   return spaced;
 }
 
+/**
+ * How far the letters of Indic scripts and their kin stand apart where they are spaced out, as Thai often is to fill a line. Programs
+ * draw each by itself, so that no run tells.
+ */
+function spreadOf(clusters: readonly Cluster[]): number {
+  if (!clusters.some(({ text }) => WITH_SIGNS_AROUND.test(text))) return 0;
+  const gaps: number[] = [];
+  let reach = NaN;
+  for (const { text, start, end } of clusters) {
+    if (text.trim() && !followsLetter(text) && !isNaN(reach)) gaps.push(start - reach);
+    reach = text.trim() ? Math.max(isNaN(reach) ? end : reach, end) : NaN;
+  }
+  return gaps.length < FEW_GAPS ? 0 : Math.max(0, gaps.sort((a, b) => a - b)[gaps.length >> 2]!);
+}
+
 function isWordGap(gap: number, before: Cluster, after: Cluster, drawsBlanks: boolean): boolean {
   if (followsLetter(after.text)) return false;
-  if (before.run.climbs && after.run.climbs) return gap > (drawsBlanks ? CLIMBING_GAP : CLIMBING_GAP_ALONE) * after.run.userSize;
+  if (before.run.climbs && after.run.climbs) {
+    const least = isNumber(before) === isNumber(after) ? CLIMBING_GAP : GAP_BESIDE_SIGNS;
+    return gap > (drawsBlanks ? least : CLIMBING_GAP_ALONE) * after.run.userSize;
+  }
   // A Type 3 font's size says little, so the narrower of the two glyphs is a second measure.
   const narrower = Math.min(before.end - before.start, after.end - after.start);
   const size = Math.max(before.run.userSize, after.run.userSize, before.run.actualTextSpan ? 0 : narrower);
   const [end, start] = [before.text.slice(-1), after.text[0]!];
-  if (gap <= WORD_GAP * size || (IDEOGRAPH.test(end) && IDEOGRAPH.test(start))) return false;
-  return !isSetOff(end, start, gap / size) && !(drawsBlanks && isBesideSigns(end, start, gap / size));
+  const hasSigns = drawsBlanks && (WITH_SIGNS_AROUND.test(end) || WITH_SIGNS_AROUND.test(start));
+  if (gap <= (hasSigns ? GAP_BESIDE_SIGNS : WORD_GAP) * size || (IDEOGRAPH.test(end) && IDEOGRAPH.test(start))) return false;
+  return !isSetOff(end, start, gap / size);
 }
 
 /**

@@ -194,11 +194,10 @@ function groupsOf(row: Row, bullet: readonly PlacedRun[], { isParted, isNumberOf
     const last = groups.at(-1)?.at(-1);
     const gap = run.left - reach;
     const isWide = !!last && gap > COLUMN_GAP * Math.min(run.size, last.size);
-    const isNumbered = isWide && isNumberOf(groups.at(-1)!, row.slice(index));
+    const isApart = isWide || (!!last && gap > 0 && !isNumber(groups.at(-1)!) && isParted(last, run));
     const beginsLine =
       !last ||
-      (isWide && !isNumbered) ||
-      (gap > 0 && !isNumbered && !isNumber(groups.at(-1)!) && isParted(last, run)) ||
+      (isApart && !isNumberOf(groups.at(-1)!, row.slice(index))) ||
       (gap > WIDEST_SPACE * run.size && /\d\s*$/.test(last.text) && endsInDots(textOf(groups.at(-1)!))) ||
       (barrier !== undefined && run.left >= barrier - 0.5) ||
       bullet.includes(run) !== bullet.includes(last);

@@ -24,6 +24,8 @@ export const MARK_SIZE = 0.85;
 const DEEPEST_OVERLAP = 0.4;
 /** In text sizes, above the baseline. Only the limits of a sum stand higher. */
 const HIGHEST_MARK = 0.7;
+/** In text sizes: how far the next letter may be, with a blank between. */
+const WITHIN_LINE = 0.5;
 
 /** The runs must be sorted by baseline, then by left edge. */
 export function baselineRowsOf(runs: readonly PlacedRun[]): Row[] {
@@ -98,6 +100,18 @@ function followsLarger(mark: PlacedRun, row: Row): boolean {
   );
 }
 
+/** Programs draw each letter of some scripts by itself. Near a watermark it would look like an exponent of that. */
+function isOfWord(mark: PlacedRun, row: Row): boolean {
+  const reach = WITHIN_LINE * mark.size;
+  return row.some(
+    ({ run, text, size, left, right }) =>
+      run !== mark.run &&
+      (run.climbs || (WITH_SIGNS_AROUND.test(text) && /\p{L}/u.test(text))) &&
+      mark.size > MARK_SIZE * size &&
+      Math.max(left, mark.left) - Math.min(right, mark.right) < reach,
+  );
+}
+
 function bestTarget(
   mark: PlacedRun,
   ownRow: Row,
@@ -112,7 +126,7 @@ function bestTarget(
     .filter(target => target.row !== ownRow && (mayBeLimit || !isLimit(target)) && isMarkOf(mark, target, moved))
     .sort((a, b) => score(a) - score(b));
   // Asked last: few runs are marks, and a row of vowelled Arabic has a run for each letter.
-  return best && !followsLarger(mark, ownRow) ? best : undefined;
+  return best && !followsLarger(mark, ownRow) && !isOfWord(mark, ownRow) ? best : undefined;
 }
 
 function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: ReadonlySet<PlacedRun>): boolean {

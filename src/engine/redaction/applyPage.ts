@@ -1,11 +1,10 @@
 // Turns the marks of one page into a removal.
 import type { PDFDocument } from 'mupdf';
 import type { RedactionOptions, RedactionResidual } from '../../shared/operations/redact';
-import { isInvisible } from '../annots/annotations';
 import type { BoxFonts } from '../annots/drawing/BoxFonts';
-import { bakeIntoPage } from '../annots/bake';
-import { annotationsOf, subtypeOf } from '../base/pdfObjects';
+import { annotationsOf } from '../base/pdfObjects';
 import { drawOverlayText } from './drawOverlayText';
+import { makeWatermarksContent } from './makeWatermarksContent';
 import { isMark, marksOnPage } from './marks';
 import type { Leftovers } from './page/Leftovers';
 import { redactPage, type PageOutcome } from './page/redactPage';
@@ -33,12 +32,4 @@ export function applyPage(
   const residuals = residualText(pdf, index, areas, !options.removeAnnotations);
   drawOverlayText(pdf, index, areas, options.overlayText ?? '', { isWhite: options.blackBoxes, fonts });
   return { removedAnnotations, removed, residuals };
-}
-
-/** Headers that lie over the whole page as one annotation. As content, they lose only what is under the marks. */
-function makeWatermarksContent(pdf: PDFDocument, index: number, leftovers: Leftovers): void {
-  const page = pdf.findPage(index);
-  const watermarks = annotationsOf(page).filter(entry => subtypeOf(entry) === 'Watermark' && !isInvisible(entry));
-  bakeIntoPage(pdf, index, watermarks);
-  removeAnnotations(pdf, page, watermarks, leftovers);
 }

@@ -25,7 +25,7 @@ import { hasType, serializeValue } from '../content/syntax/operands';
 import { parseContent, serializeContent } from '../content/syntax/parseContent';
 import { decodePDFText } from '../fonts/pdfText';
 import { findTexts } from './findTexts';
-import { lastNamesIn } from './lastNames';
+import { lastNamesIn, showsLastName } from './lastNames';
 import { namesAnyOf } from './namesAnyOf';
 import { replaceOperation } from './page/ContentRewrite';
 import { templatePages } from './removeUnseenCopies';
@@ -52,7 +52,7 @@ export function clearElsewhere(pdf: PDFDocument, covered: string[], changed: Rea
   for (const article of elements(get(catalog, 'Threads'))) deleteEntries(get(article, 'I'), (_, value) => names(textOf(value)));
 
   const left = new Tally();
-  const lastNames = lastNamesIn(covered).map(name => ({ name, isIn: namesAnyOf([name]), left: new Tally() }));
+  const lastNames = lastNamesIn(covered).map(name => ({ name, isIn: showsLastName(name), left: new Tally() }));
   const isWanted = (text: string) => hints(text) || lastNames.some(({ isIn }) => isIn(text));
   for (const { holder, key, text: written } of findTexts(pdf, found => isWanted(unescaped(found)))) {
     if (NO_NEWS.includes(key) || key.startsWith(TEXT_BOX_PREFIX)) continue;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { lastNamesIn } from './lastNames';
+import { lastNamesIn, showsLastName } from './lastNames';
 
 test.each([
   ['Olive J. Thornbury', 'Thornbury'],
@@ -12,3 +12,14 @@ test.each([
   ['Thornbury', undefined],
   ['Every Word Of This Has Capitals', undefined],
 ])('%s: %s', (phrase, name) => expect(lastNamesIn([phrase])).toEqual(name ? [name] : []));
+
+test('a name that a heading has in capitals is told once', () => {
+  expect(lastNamesIn(['OLIVE THORNBURY', 'Olive Thornbury', 'IDA REED'])).toEqual(['Thornbury', 'REED']);
+});
+
+test.each([
+  ['MBeavers [APPL] 2017.07.26', true],
+  ['In re BEAVERS', true],
+  ['Beaversville', false],
+  ['Mary Beaver', false],
+])('%s shows Beavers: %s', (text, shows) => expect(showsLastName('Beavers')(text)).toBe(shows));

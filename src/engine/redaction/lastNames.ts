@@ -1,7 +1,9 @@
 // People stand in a document under more than one name: who redacts "Olive J. Thornbury" must hear of "Mrs Thornbury".
 import type { LastNameElsewhere } from '../../shared/operations/redact';
+import { annotationsOf, subtypeOf } from '../base/pdfObjects';
 import { SHOWN_TEXT } from '../core/shownText';
 import type { EngineContext } from '../document/context';
+import { ALL_LETTERS, lettersOf } from './allLetters';
 import { namesAnyOf } from './namesAnyOf';
 
 const MOST_WORDS = 4;
@@ -12,7 +14,18 @@ const ADDRESSES = /\S*[@/.][^\s@/.]\S*/g;
 
 /** The last words of what may be people's names; the first, where a comma follows it. */
 export function lastNamesIn(phrases: string[]): string[] {
-  return [...new Set(phrases.flatMap(phrase => lastNameIn(phrase) ?? []))];
+  const names = phrases.flatMap(phrase => lastNameIn(phrase) ?? []);
+  // A paper's heading may have the same name in capitals alone.
+  const plainLast = names.toSorted((a, b) => Number(isShouted(b)) - Number(isShouted(a)));
+  return [...new Map(plainLast.map(name => [name.toLowerCase(), name])).values()];
+}
+
+const isShouted = (name: string) => name === name.toUpperCase();
+
+/** Titles and file names glue initials to it: "MBeavers". */
+export function showsLastName(name: string): (text: string) => boolean {
+  const isIn = namesAnyOf([name]);
+  return text => isIn(text) || isIn(text.replace(/(?<!\p{L})\p{Lu}{1,2}(?=\p{Lu}\p{Ll})/gu, '$& '));
 }
 
 function lastNameIn(phrase: string): string | undefined {
@@ -26,9 +39,14 @@ function lastNameIn(phrase: string): string | undefined {
 
 /** Adds the pages that show them. A word that the pages also have in small letters is no name, and left out. */
 export function withPages(context: EngineContext, docId: string, found: LastNameElsewhere[]): LastNameElsewhere[] {
-  let names = found.map(each => ({ each, isOn: namesAnyOf([each.name]) }));
-  for (let index = 0, count = context.get(docId).pdf.countPages(); index < count && names.length; index++) {
+  const { pdf } = context.get(docId);
+  let names = found.map(each => ({ each, isOn: namesAnyOf([each.name]), letters: lettersOf(each.name) }));
+  for (let index = 0, count = pdf.countPages(); index < count && names.length; index++) {
     if (context.skipBlocked(docId, index)) continue;
+    // Applying has read these already, and the text as it is shown takes three times as long to read.
+    const { letters: onPage } = context.reading(docId, index, ALL_LETTERS);
+    const hasOverlays = annotationsOf(pdf.findPage(index)).some(annotation => subtypeOf(annotation) !== 'Link');
+    if (!hasOverlays && !names.some(({ letters }) => onPage.includes(letters))) continue;
     const text = context
       .reading(docId, index, SHOWN_TEXT)
       .lines.map(line => line.text)

@@ -109,3 +109,23 @@ test.each([
     true,
   ]);
 });
+
+test('a Hebrew word in recognised text, which is written in mirrored letters, is found and goes alone', async () => {
+  const toHebrew = 'begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <41> <46> <05D0> endbfrange';
+  const { docId } = await engine.open(
+    pdfOfObjects([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R>>>>>>',
+      '<</Type/Page/Parent 2 0 R/Contents 5 0 R>>',
+      '<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 6 0 R>>',
+      stream('BT 3 Tr /F1 10 Tf -1 0 0 1 200 100 Tm (ABC ) Tj 24 0 Td (DEF ) Tj ET'),
+      stream(toHebrew),
+    ]),
+  );
+  const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'אבג' } });
+  const [left, , right] = quadBounds(hits[0]!.quads[0]!);
+  expect([left, right].map(Math.round)).toEqual([176, 200]);
+  await engine.call('redact.markHits', { docId, hits });
+  expect((await engine.call('redact.apply', { docId, options: OPTIONS })).residuals).toEqual([]);
+  expect((await engine.pageTexts(docId))[0]).toBe('דהו');
+});

@@ -15,6 +15,7 @@ interface Spread {
   shared?: string;
   /** Marked on the first page, if not the word "Secret". */
   area?: [number, number, number, number];
+  name?: string;
   options?: Partial<RedactionOptions>;
   stays?: string[];
 }
@@ -38,6 +39,7 @@ beforeAll(async () => void (engine = await startTestEngine()));
 // prettier-ignore
 test.each<Spread>([
   { why: 'beyond the edge of the page', pages: [{ content: show('Secret') }, { content: `${show('Secret', -90)} ${show('Visible')}` }], stays: ['Visible'] },
+  { why: 'beyond the edge, also a name of three letters', name: 'Zoe', pages: [{ content: show('Zoe') }, { content: `${show('Zoe', -90)} ${show('Visible')}` }], stays: ['Visible'] },
   { why: 'under a crop', pages: [{ content: show('Secret') }, { content: `${show('Secret')} ${show('Visible', 110)}`, entries: '/MediaBox[0 0 200 100]/CropBox[100 0 200 100]' }], stays: ['Visible'] },
   { why: 'behind a clip', pages: [{ content: show('Secret') }, { content: `q ${LEFT} ${show('Secret', 110)} ${show('Visible')} Q`, entries: '/MediaBox[0 0 200 100]' }], stays: ['Visible'] },
   { why: 'on the marked page', pages: [{ content: `${show('Secret')} ${show('My Secrets', 110)}` }, { content: show('Visible') }], stays: ['Visible'] },
@@ -45,13 +47,13 @@ test.each<Spread>([
   { why: 'in a scan behind a clip', ...ON_SCAN, pages: [{ content: left }, { content: `q 100 0 100 100 re W n ${left} Q`, entries: '/MediaBox[0 0 200 100]' }], stays: ['Visible---'] },
   { why: 'in a scan that was to go whole', ...ON_SCAN, area: [50, 0, 60, 100], options: { images: 'remove' }, pages: [{ content: left }, { content: right }], stays: ['Visible---'] },
   { why: 'in a drawing that both halves share', shared: SPREAD, area: [0, 0, 100, 100], pages: [{ content: '/X Do' }, { content: '1 0 0 1 -100 0 cm /X Do' }], stays: ['Visible'] },
-])('what was redacted is gone $why', async ({ pages, shared = '', area, options, stays = [] }) => {
+])('what was redacted is gone $why', async ({ pages, shared = '', area, name = 'Secret', options, stays = [] }) => {
   const resources = shared && `/XObject<</X ${pageObject(2)} 0 R>>`;
   const sketches = pages.map(page => ({ size: [100, 100] as [number, number], resources, ...page }));
   const { docId } = await engine.open(pdfOfPages(sketches, { objects: [shared || 'null'] }));
   if (area) await engine.call('redact.markAreas', { docId, pageId: 1, rects: [area] });
   else {
-    const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'Secret' } });
+    const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: name } });
     expect(hits).toHaveLength(1);
     await engine.call('redact.markHits', { docId, hits });
   }
@@ -59,7 +61,7 @@ test.each<Spread>([
   const { bytes } = await engine.call('core.save', { docId });
   const unpacked = unpackedText(bytes);
   expect(report).toMatchObject({ residuals: [], unseenCopies: [] });
-  expect([...stays, 'Secret', '23.45'].filter(text => holdsText(unpacked, text))).toEqual(stays);
+  expect([...stays, name, '23.45'].filter(text => holdsText(unpacked, text))).toEqual(stays);
 });
 
 test('a page whose data breaks off is told', async () => {

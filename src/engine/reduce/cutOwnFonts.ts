@@ -24,7 +24,12 @@ import { RESOURCE_KEY } from '../resources/undoSafe';
 /** The codes that are drawn with each font, by its object number. They are glyph ids. */
 type Codes = Map<number, Set<number>>;
 
+/** Where it fails, as on damaged pages, the fonts stay whole: no save may fail for it. */
 export function cutOwnFonts(pdf: PDFDocument): void {
+  attempt(() => cutAll(pdf));
+}
+
+function cutAll(pdf: PDFDocument): void {
   const fonts = [RESOURCE_KEY, STAMP_FONT_KEY].flatMap(key => dictionariesWith(pdf, key)).filter(isWholeFont);
   if (fonts.length === 0) return;
   const codes: Codes = new Map(fonts.map(font => [font.asIndirect(), new Set()]));

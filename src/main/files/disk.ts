@@ -1,5 +1,5 @@
 // Small questions to the file system, for which a missing file is an answer and not a failure.
-import { lstat, mkdir, open, readdir, readFile, readlink, realpath, rm, stat } from 'node:fs/promises';
+import { lstat, mkdir, open, readdir, readFile, readlink, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { driveOf } from './drives/driveOf';
@@ -75,6 +75,22 @@ export async function namesIn(folder: string): Promise<string[]> {
 /** The stores hold the user's documents, so nobody else may look into their folders. */
 export async function makePrivateFolder(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true, mode: 0o700 });
+}
+
+const SET_ASIDE = '.unreadable-';
+
+/** For a file that can't be decrypted: another keyring may still open it, so nothing is written over it. */
+export async function setAside(path: string): Promise<void> {
+  await unlessMissing(rename(path, `${path}${SET_ASIDE}${Date.now()}`));
+}
+
+/** The paths to which `setAside` has moved a file, the oldest first. */
+export async function whatWasSetAside(path: string): Promise<string[]> {
+  const names = await namesIn(dirname(path));
+  return names
+    .filter(name => name.startsWith(`${basename(path)}${SET_ASIDE}`))
+    .sort()
+    .map(name => join(dirname(path), name));
 }
 
 /** Tries every file, then fails if one of them is still there. */

@@ -37,6 +37,8 @@ function setUp() {
   return { desktop, jobs: new PrintJobs(desktop.printer) };
 }
 
+const asChosen = { scale: 1, landscape: false };
+
 /** The size of each sheet, and its colour near the left edge and in the middle. */
 function sheetsOf(pdf: Uint8Array[]) {
   const document = new mupdf.PDFDocument(Buffer.concat(pdf));
@@ -79,8 +81,23 @@ test.each([
   const { desktop, jobs } = setUp();
   await jobs.printPages({ ...options, pages: [redPage(), redPage(300, 100)] });
   const [order] = desktop.seen.printOrders;
-  expect(order).toMatchObject({ fitToPaper, pageCount: 2, copies: 'copies' in options ? options.copies : 1 });
-  expect(sheetsOf(order!.pdf)).toEqual(sheets);
+  expect(order).toMatchObject({ fitToPaper, copies: 'copies' in options ? options.copies : 1 });
+  expect(sheetsOf(order!.write([0, 1], asChosen))).toEqual(sheets);
+});
+
+test('pages are printed as chosen once the printer is known', async () => {
+  const { desktop, jobs } = setUp();
+  await jobs.printPages({ name: 'Lease.pdf', sizing: 'fit', pages: [redPage(), redPage(300, 100)] });
+  const { write, ...order } = desktop.seen.printOrders[0]!;
+  expect(order).toMatchObject({
+    title: 'Lease.pdf',
+    pages: [
+      [200, 400],
+      [300, 100],
+    ],
+  });
+  expect(sheetsOf(write([1], { ...asChosen, scale: 0.5 }))).toEqual(['300x100 ffffff ff0000']);
+  expect(sheetsOf(write([0], { ...asChosen, landscape: true }))).toEqual(['400x200 ffffff ff0000']);
 });
 
 test.each([
@@ -103,7 +120,7 @@ test('a job takes 1 to 500 pages, is printed once, and is then gone', async () =
   for (let page = 0; page < 500; page++) await jobs.addPrintPage(token, redPage());
   await expect(jobs.addPrintPage(token, redPage())).rejects.toThrow('Print job is limited to 500 pages.');
   await Promise.all([jobs.finishPrint(token), jobs.finishPrint(token)]);
-  expect(desktop.seen.printOrders.map(order => order.pageCount)).toEqual([500]);
+  expect(desktop.seen.printOrders.map(order => order.pages.length)).toEqual([500]);
   await expect(jobs.addPrintPage(token, redPage())).rejects.toThrow('Print job is no longer available.');
   jobs.cancelPrint(token);
 });
@@ -112,7 +129,7 @@ test('cancelling a job takes back its question for the printer', async () => {
   const { desktop, jobs } = setUp();
   desktop.script.print = async ({ signal }) => {
     jobs.cancelAll();
-    return !signal.aborted;
+    return signal.aborted ? null : { text: 'Sent.', isWaiting: false };
   };
   await expect(jobs.printPages({ pages: [redPage()] })).rejects.toThrow('Print was cancelled.');
 });

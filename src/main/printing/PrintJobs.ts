@@ -2,22 +2,28 @@
 import { randomUUID } from 'node:crypto';
 import type { Printer } from '../../desktop/types';
 import { MOST_PRINTED_PAGES } from '../../shared/limits';
-import type { Payload } from '../../shared/requests';
+import type { Payload, PrintOutcome } from '../../shared/requests';
 import { beginsWith, PNG_SIGNATURE } from '../files/bytes';
 import { APP_NAME } from '../product';
 import { placeOnSheet } from './placeOnSheet';
-import { readPng } from './readPng';
-import { sheetsToPdf, type Sheet } from './sheetsToPdf';
+import { readPng, type Picture } from './readPng';
+import { sheetsToPdf } from './sheetsToPdf';
 
 type PrintOptions = NonNullable<Payload<'print-begin'>>;
 type PrintPage = Payload<'print-add-page'>['page'];
 
+interface DrawnPage {
+  picture: Picture;
+  /** In points. */
+  size: [width: number, height: number];
+}
+
 interface PrintJob {
   options: PrintOptions;
   /** In the order in which they were added, however long each takes to read. */
-  sheets: Promise<Sheet>[];
+  pages: Promise<DrawnPage>[];
   ended: AbortController;
-  printing?: Promise<void>;
+  printing?: Promise<PrintOutcome>;
 }
 
 export class PrintJobs {
@@ -28,27 +34,27 @@ export class PrintJobs {
   /** Answers the job's token. */
   beginPrint(options: PrintOptions = {}): string {
     const token = randomUUID();
-    this.jobs.set(token, { options, sheets: [], ended: new AbortController() });
+    this.jobs.set(token, { options, pages: [], ended: new AbortController() });
     return token;
   }
 
-  async addPrintPage(token: string, page: PrintPage): Promise<void> {
-    const { options, sheets } = this.job(token);
-    const png = new Uint8Array(page.png);
-    if (sheets.length >= MOST_PRINTED_PAGES) throw new Error(`Print job is limited to ${MOST_PRINTED_PAGES} pages.`);
+  async addPrintPage(token: string, { png: bytes, width, height }: PrintPage): Promise<void> {
+    const { options, pages } = this.job(token);
+    const png = new Uint8Array(bytes);
+    if (pages.length >= MOST_PRINTED_PAGES) throw new Error(`Print job is limited to ${MOST_PRINTED_PAGES} pages.`);
     if (!beginsWith(png, PNG_SIGNATURE)) throw new Error('Print page is not a PNG image.');
-    const placement = placeOnSheet(page.width, page.height, options);
-    const sheet = readPng(png, options.grayscale ?? false).then(
-      picture => ({ picture, placement }),
+    if (![width, height].every(length => Number.isFinite(length) && length > 0)) throw new Error('Invalid PDF page dimensions.');
+    const page = readPng(png, options.grayscale ?? false).then(
+      (picture): DrawnPage => ({ picture, size: [width, height] }),
       (cause: unknown) => Promise.reject(new Error('Print image failed to load.', { cause })),
     );
-    sheets.push(sheet);
-    await sheet;
+    pages.push(page);
+    await page;
   }
 
-  async finishPrint(token: string): Promise<void> {
+  async finishPrint(token: string): Promise<PrintOutcome> {
     const job = this.job(token);
-    if (!job.sheets.length) throw new Error('Choose at least one page to print.');
+    if (!job.pages.length) throw new Error('Choose at least one page to print.');
     job.printing ??= this.print(job).finally(() => this.cancelPrint(token));
     return job.printing;
   }
@@ -62,27 +68,34 @@ export class PrintJobs {
     for (const token of this.jobs.keys()) this.cancelPrint(token);
   }
 
-  async printPages({ pages, ...options }: Payload<'print'>): Promise<void> {
+  async printPages({ pages, ...options }: Payload<'print'>): Promise<PrintOutcome> {
     const token = this.beginPrint(options);
     try {
       for (const page of pages) await this.addPrintPage(token, page);
-      await this.finishPrint(token);
+      return await this.finishPrint(token);
     } finally {
       this.cancelPrint(token);
     }
   }
 
-  private async print({ options, sheets, ended }: PrintJob): Promise<void> {
-    const pages = await Promise.all(sheets);
-    const wasPrinted = await this.printer.print({
-      title: APP_NAME,
-      pdf: sheetsToPdf(pages),
-      pageCount: pages.length,
+  private async print({ options, pages, ended }: PrintJob): Promise<PrintOutcome> {
+    const drawn = await Promise.all(pages);
+    const fitToPaper = options.sizing === 'fit';
+    const outcome = await this.printer.print({
+      title: options.name || APP_NAME,
+      pages: drawn.map(({ size }) => size),
+      write(chosen, { scale, landscape }) {
+        const look = { scale, liesAcross: fitToPaper && (landscape || (options.landscape ?? false)) };
+        return sheetsToPdf(
+          chosen.map(index => ({ picture: drawn[index]!.picture, placement: placeOnSheet(drawn[index]!.size, look) })),
+        );
+      },
       copies: options.copies ?? 1,
-      fitToPaper: options.sizing === 'fit',
+      fitToPaper,
       signal: ended.signal,
     });
-    if (!wasPrinted) throw new Error('Print was cancelled.');
+    if (!outcome) throw new Error('Print was cancelled.');
+    return outcome;
   }
 
   private job(token: string): PrintJob {

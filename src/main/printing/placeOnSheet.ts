@@ -1,7 +1,6 @@
 // How a page's picture lies on its sheet.
-import type { Payload } from '../../shared/requests';
 
-/** In points. The picture lies in the middle of the sheet. */
+/** In points. The picture lies in the middle of the sheet, which cuts off what is larger. */
 export interface Placement {
   sheet: [width: number, height: number];
   picture: [width: number, height: number];
@@ -9,14 +8,12 @@ export interface Placement {
 
 /**
  * A sheet has its page's size; the print system turns it, and for "fit" scales it, to the paper in the printer.
- * Only an upright page that is fitted into a landscape job needs another sheet.
+ * Only an upright page that is fitted into a paper which lies across needs another sheet.
  */
 export function placeOnSheet(
-  width: number,
-  height: number,
-  { sizing, landscape }: Pick<NonNullable<Payload<'print-begin'>>, 'sizing' | 'landscape'>,
+  [width, height]: [width: number, height: number],
+  { scale, liesAcross }: { scale: number; liesAcross: boolean },
 ): Placement {
-  if (![width, height].every(length => Number.isFinite(length) && length > 0)) throw new Error('Invalid PDF page dimensions.');
-  if (sizing !== 'fit' || !landscape || width >= height) return { sheet: [width, height], picture: [width, height] };
-  return { sheet: [height, width], picture: [(width * width) / height, width] };
+  if (!liesAcross || width >= height) return { sheet: [width, height], picture: [width * scale, height * scale] };
+  return { sheet: [height, width], picture: [((width * width) / height) * scale, width * scale] };
 }

@@ -1,14 +1,16 @@
 // The signatures, initials and stamps that the user keeps for later, in one encrypted file.
-import { readFile, rename } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { Queue } from '../../shared/Queues';
 import { requests, type Answer, type SignItem } from '../../shared/requests';
-import { makePrivateFolder, unlessMissing } from '../files/disk';
+import { makePrivateFolder, setAside, unlessMissing, whatWasSetAside } from '../files/disk';
 import { isRecord } from '../files/jsonFile';
 import { saveAtomically } from '../files/writing/saveAtomically';
 
 export interface EncryptionProvider {
   availability(): Promise<{ ok: true } | { ok: false; reason: string }>;
+  /** Why `decrypt` fails, in a sentence for the user. */
+  whyUnreadable(): Promise<string>;
   encrypt(text: string): Promise<Uint8Array>;
   /** `rotate`: the data should be encrypted again. */
   decrypt(bytes: Uint8Array): Promise<{ plain: string; rotate: boolean }>;
@@ -49,11 +51,32 @@ export function createSignStore(path: string, provider: EncryptionProvider) {
     } catch {
       return { reason: 'Saved signatures could not be read.', items: [] };
     }
-    if (!bytes) return { items: [] };
-    const decoded = await decode(bytes).catch(() => null);
-    if (!decoded) return { reason: 'Saved signatures could not be decrypted on this account.', items: [] };
-    if (decoded.rotate) await write(decoded.items).catch(() => {}); // the next load tries again
-    return { items: decoded.items };
+    const stored = bytes ? await decode(bytes).catch(() => null) : { items: [], rotate: false };
+    if (!stored) return { reason: await provider.whyUnreadable(), items: [] };
+    const { items, takenIn } = await withReadableAgain(stored.items);
+    if (stored.rotate || takenIn.length) {
+      await write(items)
+        .then(() => Promise.all(takenIn.map(old => rm(old))))
+        .catch(() => {}); // the next load tries again
+    }
+    return { items };
+  }
+
+  /** Lists that a save had set aside may be readable by now: then the keyring had only been locked. */
+  async function withReadableAgain(items: SignItem[]): Promise<{ items: SignItem[]; takenIn: string[] }> {
+    const takenIn: string[] = [];
+    for (const old of await whatWasSetAside(path)) {
+      const earlier = await readFile(old)
+        .then(decode)
+        .catch(() => null);
+      if (!earlier) continue;
+      const known = new Set(items.map(({ id }) => id));
+      const all = [...earlier.items.filter(({ id }) => !known.has(id)), ...items];
+      if (!itemList.safeParse(all).success) continue; // more than are kept
+      items = all;
+      takenIn.push(old);
+    }
+    return { items, takenIn };
   }
 
   async function load(): Promise<SignStoreLoad> {
@@ -68,7 +91,7 @@ export function createSignStore(path: string, provider: EncryptionProvider) {
     const availability = await provider.availability();
     if (!availability.ok) return { saved: false, reason: availability.reason };
     const checked = itemList.parse(items);
-    if (isUnreadable) await unlessMissing(rename(path, `${path}.unreadable-${Date.now()}`));
+    if (isUnreadable) await setAside(path);
     isUnreadable = false;
     await write(checked);
     return { saved: true };

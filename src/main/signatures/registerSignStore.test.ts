@@ -22,6 +22,7 @@ beforeEach(() => {
   program = startFileRequests(userData);
 });
 
+const LOCKED = 'Your keyring is locked. Your saved signatures are there again when you unlock it at the next start.';
 const load = () => program.ask('sign-store-load');
 const save = (...items: SignItem[]) => program.ask('sign-store-save', items);
 const stored = () => readFileSync(join(userData, 'fill-sign/store.bin'));
@@ -40,6 +41,8 @@ test.each([
   { state: { available: false }, allow: '1', reason: 'This computer cannot encrypt saved signatures.' },
   { state: { backend: 'basic_text' }, allow: 'true', reason: 'Saving signatures needs a protected system keyring.' },
   { state: { backend: 'basic_text' }, allow: '1', reason: undefined },
+  { state: { backend: 'locked' }, allow: '', reason: LOCKED },
+  { state: { backend: 'locked' }, allow: '1', reason: undefined },
 ])('with $state and the variable at $allow', async ({ state, allow, reason }) => {
   Object.assign(program.keyring.state, state);
   vi.stubEnv('PELLIX_ALLOW_BASIC_TEXT_KEYRING', allow);
@@ -63,6 +66,20 @@ test('the file of another account is left alone', async () => {
   const folder = join(userData, 'fill-sign');
   const setAside = readdirSync(folder).filter(name => name.includes('unreadable'));
   expect(setAside.map(name => readFileSync(join(folder, name)))).toEqual([before]);
+});
+
+test('a list that was set aside while the keyring was locked is taken in again', async () => {
+  await save(item('a'));
+  vi.stubEnv('PELLIX_ALLOW_BASIC_TEXT_KEYRING', '1');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { keyring } = program;
+  keyring.state.backend = 'locked';
+  vi.spyOn(keyring, 'decrypt').mockRejectedValueOnce(new Error('The keyring is locked.'));
+  expect(await load()).toEqual({ available: true, reason: LOCKED, items: [] });
+  await save(item('b'));
+  keyring.state.backend = 'system';
+  for (let start = 0; start < 2; start++) expect(await load()).toEqual({ available: true, items: [item('a'), item('b')] });
+  expect(readdirSync(join(userData, 'fill-sign'))).toEqual(['store.bin']);
 });
 
 test('a file that cannot be read is told from a missing one', async () => {

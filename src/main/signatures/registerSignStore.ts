@@ -5,6 +5,8 @@ import { keyringProtection } from '../files/keyringProtection';
 import type { Handle } from '../handle';
 import { createSignStore, type EncryptionProvider } from './createSignStore';
 
+const LOCKED = 'Your keyring is locked. Your saved signatures are there again when you unlock it at the next start.';
+
 export function registerSignStore(
   handle: Handle,
   { userData, platform }: { userData: string; platform: string },
@@ -20,10 +22,12 @@ function keyringProvider(keyring: Keyring, platform: string): EncryptionProvider
     async availability() {
       const protection = await keyringProtection(keyring, platform);
       if (protection === 'none') return { ok: false, reason: 'This computer cannot encrypt saved signatures.' };
-      if (protection === 'weak' && process.env.PELLIX_ALLOW_BASIC_TEXT_KEYRING !== '1') {
-        return { ok: false, reason: 'Saving signatures needs a protected system keyring.' };
-      }
-      return { ok: true };
+      if (protection === 'full' || process.env.PELLIX_ALLOW_BASIC_TEXT_KEYRING === '1') return { ok: true };
+      return { ok: false, reason: protection === 'locked' ? LOCKED : 'Saving signatures needs a protected system keyring.' };
+    },
+    async whyUnreadable() {
+      const isLocked = (await keyringProtection(keyring, platform)) === 'locked';
+      return isLocked ? LOCKED : 'Saved signatures could not be decrypted on this account.';
     },
     encrypt: text => keyring.encrypt(text),
     async decrypt(bytes) {

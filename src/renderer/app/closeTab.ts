@@ -79,7 +79,7 @@ async function mayClose(docId: string): Promise<boolean> {
     for (const discard of discards) discard();
     const tab = tabFor(docId);
     if (!tab?.info.dirty) return true;
-    const choice = await closeChoice(tab.file.name);
+    const choice = await closeChoice(tab);
     if (choice !== 'save') return choice === 'discard';
     if (!(await saveTab(tab))) return false;
   }

@@ -33,8 +33,10 @@ interface FrameState {
   searching: boolean;
   /** How many pages the search had to skip. */
   unsearched: number;
-  /** How many pages a picture fills, in which words can't be found. */
+  /** How many pages show words that can't be found, as in a scan. */
   pictures: number;
+  /** How many of these have words that a program has recognised, not all of them rightly. */
+  recognised: number;
   /** How many could be read only in part. */
   broken: number;
 }
@@ -55,5 +57,6 @@ export const useFrame = create<FrameState>(() => ({
   searching: false,
   unsearched: 0,
   pictures: 0,
+  recognised: 0,
   broken: 0,
 }));

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, onTestFinished, test, vi, type Mock } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import {
   answerQuestion,
   fakeFile,
@@ -44,11 +44,8 @@ test('a file that is opened twice at once gets one tab, and is announced once', 
   expect([openNames(), activeTab()?.file.name, opened.mock.calls.length]).toEqual([['a.pdf', 'b.pdf'], 'a.pdf', 2]);
 });
 
-test.each([
-  { why: 'on a slow drive', step: main.readFile },
-  { why: 'that the engine is long at', step: open },
-])('a file $why holds up no other, and comes behind those that were chosen after it, which is said', async ({ step }) => {
-  const slow = holdNextCall<unknown[], unknown>(step as Mock);
+test('a file on a slow drive holds up no other, and comes behind those that were chosen after it, which is said', async () => {
+  const slow = holdNextCall(main.readFile);
   const opening = openFiles([a, b, c]);
   await vi.waitFor(() => expect(openNames()).toEqual(['b.pdf', 'c.pdf']), 10_000);
   slow.release();
@@ -78,6 +75,16 @@ test.each([
   slow.release();
   await opening;
   expect([activeTab()?.file.name, shownToast()]).toEqual([front, told]);
+});
+
+test('files that the engine is long at keep their order', async () => {
+  const slow = holdNextCall(open);
+  const opening = openFiles([a, b, c]);
+  await slow.reached;
+  await new Promise(resolve => setTimeout(resolve, 2500));
+  slow.release();
+  await opening;
+  expect([openNames(), activeTab()?.file.name]).toEqual([['a.pdf', 'b.pdf', 'c.pdf'], 'c.pdf']);
 });
 
 test('the search for a password is no delay: the files behind it wait for its answer', async () => {

@@ -23,13 +23,16 @@ import { toast, toastInTurn } from '../state/ui';
 import { isUnsaved } from '../state/unsavedWork';
 import { closeTab } from './closeTab';
 import { noteAsked } from './filesAsked';
+import { takeFirstFile } from './firstRequests';
 import { useFrame } from './frameStore';
-import { PLAIN_VIEW, readIntoTab, type Reading } from './readIntoTab';
+import { PLAIN_VIEW, readIntoTab } from './readIntoTab';
 import { switchToTab } from './tabs';
 import { signsOfReading, signsOfWork } from './typing';
 
 /** One opening at a time: two at once could give one file two tabs, or ask for two passwords in one dialog. */
 export const openings = new Queue();
+/** For how long one file's drive may hold up the files behind it, and for how long people wait without turning to something else. */
+const PATIENCE_MS = 2000;
 /** How many files were asked for, and the last of them that came to the front. */
 let requests = 0;
 let latest = { request: 0, docId: '' };
@@ -101,17 +104,18 @@ async function isWhole(handle: FileHandle, shown: DocumentInfo): Promise<boolean
   }
 }
 
-/** A file that takes long lets the others go first, and comes into its tab in another turn. */
+/** A file whose drive is slow lets the others go first, and takes another turn when it has been read. Else the tabs keep their order. */
 async function openInTurn(file: FileDescriptor): Promise<void> {
   const request = ++requests;
   const [workBefore, readingBefore] = [signsOfWork(), signsOfReading()];
-  let reading: Reading | undefined;
-  let isLate = false;
+  let reading: Promise<ArrayBuffer> | undefined;
+  let begun = Infinity;
 
   /** By now the user may be at work in another document: typing would go on in the new one, and Ctrl+S save that. */
   function comesBehind(): boolean {
     const isFrontNewer = latest.request > request && latest.docId === useApp.getState().activeId;
-    const isAtWork = signsOfWork() > workBefore || (isLate && signsOfReading() > readingBefore);
+    const tookLong = performance.now() - begun > PATIENCE_MS;
+    const isAtWork = signsOfWork() > workBefore || (tookLong && signsOfReading() > readingBefore);
     return isFrontTaken() || (activeTab() !== undefined && (isAtWork || isFrontNewer));
   }
 
@@ -125,16 +129,17 @@ async function openInTurn(file: FileDescriptor): Promise<void> {
     else if (useApp.getState().activeId !== docId) toastInTurn(`${file.name} is open in another tab.`);
   }
 
-  /** False when it takes so long that the others should go first. */
   async function open(): Promise<boolean> {
+    begun = Math.min(begun, performance.now());
     const earlier = tabOfFile(file.handle);
     if (earlier) {
       show(earlier, false);
       return true;
     }
-    reading ??= readIntoTab(file);
-    if (!isLate && !(await reading.endsSoon)) return false;
-    const tab = await reading.tab;
+    prepareWorker(); // it starts while the file is read
+    reading ??= takeFirstFile(file.handle) ?? bridge.readFile(file.handle);
+    if (!(await settlesSoon(reading))) return false;
+    const tab = await readIntoTab(file, reading);
     // "Save As" may have given it to another tab meanwhile: of two, each would save over the other's work without a question.
     if (tab && tabOfFile(file.handle)) await engine.call('core.close', { docId: tab.info.docId });
     else if (tab) show(tab, true);
@@ -142,9 +147,13 @@ async function openInTurn(file: FileDescriptor): Promise<void> {
   }
 
   while (!(await openings.run(() => showWhileLong('Opening…', open())))) {
-    isLate = true;
-    await showWhileLong(`Opening ${file.name}…`, reading!.tab).catch(() => {}); // met in the next turn
+    await showWhileLong(`Opening ${file.name}…`, reading!).catch(() => {}); // met in the next turn
   }
+}
+
+function settlesSoon(work: Promise<unknown>): Promise<boolean> {
+  const isDone = () => true;
+  return Promise.race([work.then(isDone, isDone), new Promise<boolean>(resolve => setTimeout(resolve, PATIENCE_MS, false))]);
 }
 
 /** Files arrive unasked. An open dialog is about the document in front: with another there, it would be misread or start anew. */

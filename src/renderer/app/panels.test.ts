@@ -47,12 +47,14 @@ test('one that is opened from within the side panel leaves it open, until someon
 });
 
 test.each([
-  { why: 'that came by itself goes with its mode', before: false },
-  { why: 'that was open before stays', before: true },
-])('an inspector $why', ({ before }) => {
+  { why: 'that came by itself goes with its mode', before: false, reopened: false, stays: false },
+  { why: 'that was open before stays', before: true, reopened: false, stays: true },
+  { why: 'that came by itself, and was closed and opened again, stays', before: false, reopened: true, stays: true },
+])('an inspector $why', ({ before, reopened, stays }) => {
   inWindowOf(1400);
   useApp.setState({ mode: 'Comment', inspector: before });
   openInspector();
+  if (reopened) for (const inspector of [false, true]) useApp.setState({ inspector });
   useApp.setState({ mode: 'Organize' });
-  expect(useApp.getState().inspector).toBe(before);
+  expect(useApp.getState().inspector).toBe(stays);
 });

@@ -61,6 +61,8 @@ export function followPanels(): Dispose {
   window.addEventListener('click', onClick, { capture: true, signal });
   const stop = useApp.subscribe((now, before) => {
     if (now.inspector && !before.inspector) follow(document.activeElement?.closest('.sidebar') != null);
+    // Who opens it again wants to keep it.
+    if (!now.inspector) openedIn = undefined;
     if (now.mode === before.mode || !openedIn || openedIn === now.mode) return;
     openedIn = undefined;
     useApp.setState({ inspector: false });

@@ -1,5 +1,6 @@
 // The questions that the window itself asks. Each answers null when it is cancelled.
 import type { EncryptionDecision } from '../../shared/documents';
+import type { DocumentTab } from '../state/types';
 import { request, useUI } from '../state/ui';
 
 export interface PrintChoice {
@@ -23,8 +24,9 @@ export async function confirmUnexpected(question: string): Promise<boolean> {
   return (await request('confirm', question, UNEXPECTED)) === 'yes';
 }
 
-export async function closeChoice(name: string): Promise<'save' | 'discard' | null> {
-  return (await request('close', `Save changes to ${name}?`)) as 'save' | 'discard' | null;
+/** The document's id goes along as the `initial` text: there may be more to know about it before it is saved and gone. */
+export async function closeChoice({ info, file }: DocumentTab): Promise<'save' | 'discard' | null> {
+  return (await request('close', `Save changes to ${file.name}?`, info.docId)) as 'save' | 'discard' | null;
 }
 
 export async function encryptionChoice(kind?: typeof RESTORED | typeof RESTRICTED): Promise<EncryptionDecision['mode'] | null> {

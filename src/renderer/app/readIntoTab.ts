@@ -1,68 +1,22 @@
-// Reads a file into the engine, with its password, up to the tab that it will have.
+// Hands a file to the engine, with its password, and makes the tab that it will have.
 import type { DocumentInfo } from '../../shared/documents';
 import { hasCode, PASSWORD_INCORRECT, PASSWORD_REQUIRED } from '../../shared/errorCodes';
 import type { FileDescriptor, FileHandle, ViewState } from '../../shared/files';
 import { bridge } from '../bridge';
-import { prepareWorker } from '../engine-client/windowWorkers';
 import { engine } from '../state/engine';
 import { tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
-import { takeFirstFile } from './firstRequests';
 import { askPassword } from './questions';
 import { withDefaultZoom } from './zoom';
 
 export const PLAIN_VIEW: ViewState = { page: 0, zoom: 1, rotation: 0, layout: 'continuous' };
 
-/** For how long one file may hold up those behind it: on a slow drive, or with content that the engine is long at. */
-const PATIENCE_MS = 2000;
-
-export interface Reading {
-  /** Null when the user gives up on the password. */
-  tab: Promise<DocumentTab | null>;
-  /** False once it has taken too long. The time in which a password is asked for doesn't count. */
-  endsSoon: Promise<boolean>;
-}
-
-/** Those that take too long. Who asks for such a file again waits for the same one. */
-const late = new Map<FileHandle, Reading>();
-
-export function readIntoTab(file: FileDescriptor): Reading {
-  return late.get(file.handle) ?? begin(file);
-}
-
-function begin(file: FileDescriptor): Reading {
-  let end!: (isSoon: boolean) => void;
-  const endsSoon = new Promise<boolean>(resolve => (end = resolve));
-  const giveUp = () => {
-    late.set(file.handle, reading);
-    end(false);
-  };
-  let timer = setTimeout(giveUp, PATIENCE_MS);
-  async function ask(afterWrongOne: boolean): Promise<string | null> {
-    clearTimeout(timer);
-    const answer = await askPassword(file.name, afterWrongOne);
-    if (!late.has(file.handle)) timer = setTimeout(giveUp, PATIENCE_MS);
-    return answer;
-  }
-  function settle(): void {
-    clearTimeout(timer);
-    late.delete(file.handle);
-    end(true);
-  }
-  const reading: Reading = { tab: read(file, ask), endsSoon };
-  reading.tab.then(settle, settle);
-  return reading;
-}
-
-type AskPassword = (afterWrongOne: boolean) => Promise<string | null>;
-
-async function read(file: FileDescriptor, ask: AskPassword): Promise<DocumentTab | null> {
-  prepareWorker(); // it starts while the file is read
-  const bytes = takeFirstFile(file.handle) ?? bridge.readFile(file.handle);
+/** Null when the user gives up on the password. */
+export async function readIntoTab(file: FileDescriptor, bytes: Promise<ArrayBuffer>): Promise<DocumentTab | null> {
   // Asked for now, so that the answer comes while the engine works. Its failure is met below.
   const remembered = bridge.recent.viewOf(file.handle);
   remembered.catch(() => {});
-  const info = await openWithPassword(file, bytes, ask);
+  const info = await openWithPassword(file, bytes);
   if (!info) return null;
   try {
     const view = await remembered;
@@ -75,11 +29,7 @@ async function read(file: FileDescriptor, ask: AskPassword): Promise<DocumentTab
 }
 
 /** Null when the user gives up. */
-async function openWithPassword(
-  file: FileDescriptor,
-  reading: Promise<ArrayBuffer>,
-  ask: AskPassword,
-): Promise<DocumentInfo | null> {
+async function openWithPassword(file: FileDescriptor, reading: Promise<ArrayBuffer>): Promise<DocumentInfo | null> {
   const opened = { docId: '' };
   const source = sourceOf(file.handle, opened);
   let password: string | undefined;
@@ -93,7 +43,7 @@ async function openWithPassword(
     } catch (error) {
       if (![PASSWORD_REQUIRED, PASSWORD_INCORRECT].some(code => hasCode(error, code))) throw error;
     }
-    const answer = await ask(Boolean(password));
+    const answer = await askPassword(file.name, Boolean(password));
     if (answer === null) return null;
     password = answer;
   }

@@ -1,9 +1,10 @@
 // The usual command of a tool: it has a button in its mode, and works on the document in front.
-import type { CommandSpec, PluginContext } from './types';
+import type { CommandSpec, PluginContext, ToolbarItem } from './types';
 
 export interface DocumentCommand extends Omit<CommandSpec, 'enabled' | 'run'> {
   /** Of its button, where the title is too long. */
   label?: string;
+  isFirst?: ToolbarItem['isFirst'];
   run(docId: string): unknown;
 }
 
@@ -12,7 +13,7 @@ export function addDocumentCommand(
   mode: string,
   command: DocumentCommand,
 ): void {
-  const { label = command.title, run, ...spec } = command;
+  const { label = command.title, isFirst, run, ...spec } = command;
   commands.register({ ...spec, enabled: () => documents.active() !== null, run: () => run(documents.active()!.docId) });
-  toolbar.addItem(mode, { id: spec.id, command: spec.id, label });
+  toolbar.addItem(mode, { id: spec.id, command: spec.id, label, isFirst });
 }

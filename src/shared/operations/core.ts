@@ -91,8 +91,8 @@ export interface SearchHit {
 export type SearchProgress =
   | { type: 'searchHit'; hit: SearchHit }
   | { type: 'searchSkipped'; pageId: number; pageIndex: number }
-  /** A picture covers most of the page, and the words in it can't be found. */
-  | { type: 'searchPicture'; pageId: number; pageIndex: number }
+  /** The page shows words that can't be found, as in a scan, or only as a program has recognised them there. */
+  | { type: 'searchPicture'; pageId: number; pageIndex: number; hidden: 'unread' | 'recognised' }
   /** The page's data breaks off, and what lies behind the break can't be found. */
   | { type: 'searchBroken'; pageId: number; pageIndex: number }
   | { type: 'searchProgress'; page: number; pages: number };

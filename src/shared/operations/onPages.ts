@@ -13,5 +13,7 @@ export interface OnPagesOrAll extends OnDocument {
 export interface PageOpResult extends OpResult {
   /** The ids of the pages that the change has made, when it has made any. */
   inserted?: number[];
+  /** The names of the attached files that belonged only to pages that are gone, and so have gone with them. */
+  removedFiles?: string[];
   elapsedMs: number;
 }

@@ -29,6 +29,8 @@ export interface RedactionFindResult {
   truncated: boolean;
   /** How many pages show words that can't be found: as a picture, as shapes, or in letters that their font doesn't tell. */
   pictures: number;
+  /** How many of these have words that a program has recognised, not all of them rightly. */
+  recognised: number;
   /** How many have data that breaks off. */
   broken: number;
   /** How many hold text beyond their edges, which is not searched. */

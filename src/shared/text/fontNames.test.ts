@@ -12,6 +12,7 @@ test.each([
   ['ABCDEF+Calibri-Light', 'Calibri-Light', false, false, 'Carlito'],
   ['MicrosoftSansSerif', 'MicrosoftSansSerif', false, false, 'Liberation Sans'],
   ['NimbusRomNo9L-Regu', 'NimbusRomNo9L', false, false, 'Liberation Serif'],
+  ['NimbusRoman', 'Nimbus Roman', false, false, 'Liberation Serif'],
   ['', 'Carlito', false, false, 'Carlito'],
 ])('"%s" is the family %s', (name, family, bold, italic, fallback) => {
   expect(normaliseFontName(name)).toEqual({ family, bold, italic });

@@ -42,8 +42,9 @@ const STYLE_WORD = /[- ]?(bolditalic|boldoblique|semibold|demibold|bold|regular|
 const SHORT_STYLE = /-(Regu|Medi|Ital|Obli|(Regu|Medi|Bold|Semibold)(Ital|Obli)|(Bold|Semibold)?It)$/;
 const ALIASES = new Map([
   ['timesnewroman', 'Times New Roman'],
-  // Its "Roman" was read as a style word.
+  // Their "Roman" was read as a style word.
   ['timesnew', 'Times New Roman'],
+  ['nimbus', 'Nimbus Roman'],
   ['arial', 'Arial'],
   ['couriernew', 'Courier New'],
   ['liberationsans', 'Liberation Sans'],

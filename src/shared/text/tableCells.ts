@@ -82,11 +82,12 @@ const AFTER_FIGURE = /^[%)]+$/;
 const ENDS_CLAUSE = /\p{L}["'”’)]*[.,:;!?]["'”’)]*$/u;
 const MARKER = /^([^\p{L}\p{N}]+|\(?([\p{L}\p{N}]{1,4}[.)])+\p{N}*)$/u;
 
-export function rowPlace({ chars, direction, text }: TextLine): RowPlace | undefined {
+export function rowPlace({ chars, direction, text, isWhole }: TextLine): RowPlace | undefined {
   const first = chars[0];
   if (!first) return undefined;
   const [dx, dy] = direction;
   const along = ([x, y]: Point<'shown'>) => x * dx + y * dy;
+  const across = ([x, y]: Point<'shown'>) => y * dx - x * dy;
   const words: Word[] = [];
   const letters = { left: 0, right: 0 };
   let [offset, isWithin, blanks] = [0, false, 0];
@@ -111,7 +112,12 @@ export function rowPlace({ chars, direction, text }: TextLine): RowPlace | undef
     isWithin = true;
   }
   const extent = words.length ? spanAround(words) : { start: along(first.origin), end: along(first.origin) };
-  return { ...extent, text, direction, baseline: first.origin[1] * dx - first.origin[0] * dy, size: first.size, words, letters };
+  // The letters of Nastaliq climb towards the start of their word.
+  const climbs = isWhole && letters.left > 0;
+  const baseline = climbs
+    ? chars.reduce((lowest, { origin }) => Math.max(lowest, across(origin)), -Infinity)
+    : across(first.origin);
+  return { ...extent, text, direction, baseline, size: first.size, words, letters };
 }
 
 const spanAround = (spans: readonly Span[]): Span => ({

@@ -101,7 +101,7 @@ const isOfLeader = (letters: readonly PlacedLetter[], at: number) => letters[at 
 const areOfTwoKinds = (script: RegExp, before: string, after: string) => script.test(before) !== script.test(after);
 
 /** Whether room of this width is left by the shapes of Indic letters and their kin, in a line that draws its blanks. */
-export const isBesideSigns = (before: string, after: string, width: number) =>
+const isBesideSigns = (before: string, after: string, width: number) =>
   [before, after].some(text => WITH_SIGNS_AROUND.test(text)) && (width < WIDEST_WITH_SIGNS || isVirama(before));
 
 /** Whether room of this width, as a share of the letters' size, is left between digits and East Asian letters where no blank is. */

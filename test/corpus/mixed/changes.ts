@@ -148,6 +148,13 @@ export const CHANGES: Record<string, Plan> = {
     change('pages.stamp', { ...onPages(at), spec: { kind: 'watermark', text: 'Draft', opacity: 0.3, rotation: 45 } }),
   unstamp: ({ docId }) => change('pages.removeStamps', { docId }),
   'mark an area': at => change('redact.markAreas', { ...onPage(at), rects: [boxOn(at)] }),
+  async 'mark a word'({ read, docId, page, pick }) {
+    const words = (await read('core.text', { docId, pageId: page.id })).text.match(/\p{L}{3,}/gu) ?? [];
+    const query = pick(words);
+    const found = query && (await read('redact.find', { docId, spec: { kind: 'literal', query } }));
+    const hits = found ? found.hits.filter(hit => hit.pageId === page.id) : [];
+    return hits.length ? change('redact.markHits', { docId, hits }) : undefined;
+  },
   redact: ({ docId }) => change('redact.apply', { docId, options: REDACTING }),
   erase: at => change('erase.area', { ...onPage(at), rect: boxOn(at), scope: at.pick(['page', 'all'] as const)! }),
   sanitize: ({ docId }) => change('security.sanitize', { docId, options: { metadata: true, hiddenLayers: true, links: true } }),

@@ -5,6 +5,7 @@ import type { FileTrial } from '../frame/FileTrial';
 import type { JudgedFile, Word } from '../frame/JudgedFile';
 import { assertSamePixels, blanked, looksAlike, meanDifference, type Picture } from '../frame/Picture';
 import { saveAndUndo } from '../frame/saveAndUndo';
+import { annotationBoxes } from '../redaction/judgeRedaction';
 import { assertSameLayers, LONGEST_SIDE, pictureBefore } from './samePages';
 
 /** Of each side, what a crop takes off. */
@@ -84,7 +85,9 @@ export async function removeWhiteMargins(trial: FileTrial): Promise<void> {
     const left = await removed.words(index);
     const lost = (await hidden.words(index)).filter(isInside).find(word => !left.some(other => isSameWord(word, other)));
     if (lost) throw new Error(`Page ${index + 1} has lost "${lost.text}" with its margins ${JSON.stringify(marginsByPage[id])}.`);
-    const look = (file: JudgedFile) => file.picture(index, undefined, ['-hide-annotations']);
+    // Headers that lie over the page as a watermark become part of it.
+    const shown = (await annotationBoxes(hidden, index, 'Watermark')).length ? [] : ['-hide-annotations'];
+    const look = (file: JudgedFile) => file.picture(index, undefined, shown);
     const pictures = [await measureOf(look(hidden)), await look(removed)] as const;
     assertSamePixels(
       ...pictures,

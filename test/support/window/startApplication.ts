@@ -52,7 +52,9 @@ export async function startApplication({ args = [], userData: given, env }: Star
   const portFile = join(userData, 'browser/DevToolsActivePort');
   const system = new ScriptedSystem();
   rmSync(portFile, { force: true });
-  const program = spawnProgram(args, { PELLIX_DATA: userData, PELLIX_TEST: 'hidden', PATH: await system.start(), ...env });
+  // On a screen, the desktop's own print dialog would wait for an answer that no test gives.
+  const hidden = { PELLIX_TEST: 'hidden', DISPLAY: '', WAYLAND_DISPLAY: '' };
+  const program = spawnProgram(args, { PELLIX_DATA: userData, PATH: await system.start(), ...hidden, ...env });
   const ended = once(program, 'exit').then(([code]) => code as number | null);
   const stopWithTests = () => program.kill();
   process.on('exit', stopWithTests);

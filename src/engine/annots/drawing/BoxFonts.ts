@@ -30,18 +30,23 @@ export class BoxFonts {
   private constructor(
     private readonly bidi: Bidi,
     private readonly bundled: BundledFont[],
+    private readonly embedsAll: boolean,
   ) {}
 
-  /** For boxes that may come to show these texts. The shaper and the bundled fonts are loaded only when that needs them. */
-  static async prepare(texts: string[]): Promise<BoxFonts> {
-    const needsBundled = texts.some(text => [...text].some(isBeyondStandard));
-    return new BoxFonts(await loadBidi(), needsBundled ? await Promise.all(BUNDLED_FAMILIES.map(loadBundled)) : []);
+  /**
+   * For boxes that may come to show these texts. The shaper and the bundled fonts are loaded only when that needs them. An archive file
+   * may name no font that it doesn't hold: with `embedsAll`, the standard ones aren't used.
+   */
+  static async prepare(texts: string[], embedsAll = false): Promise<BoxFonts> {
+    const needsBundled = texts.some(text => (embedsAll && text) || [...text].some(isBeyondStandard));
+    const bundled = needsBundled ? await Promise.all(BUNDLED_FAMILIES.map(loadBundled)) : [];
+    return new BoxFonts(await loadBidi(), bundled, embedsAll);
   }
 
   /** A name is set in one font, not in Helvetica with a letter of another. `wanted` is a resource name such as "TiRo". */
   forText(text: string, wanted = ''): LineFonts {
     const name = standardFor(wanted)?.font ?? 'Helvetica';
-    const isStandard = ![...text].some(isBeyondStandard);
+    const isStandard = !this.embedsAll && ![...text].some(isBeyondStandard);
     const look = NEEDS_SHAPING.test(text) ? 'shaped' : 'plain';
     const candidates = isStandard ? [] : this.bundled.map(font => font[look]);
     return {

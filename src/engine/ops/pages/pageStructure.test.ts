@@ -304,7 +304,8 @@ describe('new files', () => {
     test('inserted invoices bring theirs, and the first takes its own away', async () => {
       const document = await open(invoices[0]!.bytes);
       await document.call('pages.insertFrom', { at: 1, sources: invoices.slice(1) });
-      expect(await filesIn(await changed(document, 'pages.delete', { pageIds: [1] }))).toHaveLength(2);
+      expect((await document.call('pages.delete', { pageIds: [1] })).removedFiles).toEqual(['invoice.xml']);
+      expect(await filesIn(await document.save())).toHaveLength(2);
       await document.call('core.undo', {});
       expect(await filesIn(await document.save())).toHaveLength(3);
     });

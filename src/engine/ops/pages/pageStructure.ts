@@ -49,7 +49,17 @@ function copyMutation(
 ): PageOpResult & Omit<Copies, 'pages'> {
   let copies!: Copies;
   const result = pageMutation(context, docId, label, changedPages, pdf => (copies = copy(pdf)).pages);
-  return { ...result, renamedFields: copies.renamedFields, droppedLinks: copies.droppedLinks };
+  const { pages: _, ...news } = copies;
+  return { ...result, ...news };
+}
+
+function deleteMutation(context: EngineContext, docId: string, action: string, pageIds: number[]): PageOpResult {
+  const indices = indicesOf(context, docId, pageIds);
+  let removedFiles: string[] = [];
+  const result = pageMutation(context, docId, stepLabel(action, indices.length), pageIds, pdf => {
+    removedFiles = deletePages(pdf, indices);
+  });
+  return { ...result, ...(removedFiles.length > 0 && { removedFiles }) };
 }
 
 const insertBlank: HandlerOf<'pages.insertBlank'> = (context, { docId, at, count = 1, size, rotate }) => {
@@ -102,10 +112,7 @@ const replace: HandlerOf<'pages.replace'> = (context, { docId, pageIds, source }
   });
 };
 
-const remove: HandlerOf<'pages.delete'> = (context, { docId, pageIds }) => {
-  const indices = indicesOf(context, docId, pageIds);
-  return pageMutation(context, docId, stepLabel('Delete', indices.length), pageIds, pdf => deletePages(pdf, indices));
-};
+const remove: HandlerOf<'pages.delete'> = (context, { docId, pageIds }) => deleteMutation(context, docId, 'Delete', pageIds);
 
 const rotate: HandlerOf<'pages.rotate'> = (context, { docId, pageIds, delta }) => {
   const indices = indicesOf(context, docId, pageIds);
@@ -150,8 +157,7 @@ const extract: HandlerOf<'pages.extract'> = (context, { docId, pageIds, baseName
     extractFile(name, source, each ? [indices[position]!] : indices, cut),
   );
   if (!deleteAfter) return { files };
-  const label = stepLabel('Extract and delete', indices.length);
-  return { files, op: pageMutation(context, docId, label, pageIds, pdf => deletePages(pdf, indices)) };
+  return { files, op: deleteMutation(context, docId, 'Extract and delete', pageIds) };
 };
 
 const combine: HandlerOf<'pages.combine'> = (context, { docId, sources, bookmarks = true, labels = false }) => {

@@ -6,6 +6,7 @@ import { IDENTITY, intersect, transformRect, type Rect } from '../../base/geomet
 import { annotationsOf, subtypeOf } from '../../base/pdfObjects';
 import { roundNumber } from '../../content/syntax/numberText';
 import { intersects } from '../../redaction/areas';
+import { makeWatermarksContent } from '../../redaction/makeWatermarksContent';
 import { withLeftovers, type Leftovers } from '../../redaction/page/Leftovers';
 import { redactPage, type PageOptions } from '../../redaction/page/redactPage';
 import { removeAnnotations } from '../../redaction/removeAnnotations';
@@ -83,6 +84,7 @@ function removeOutside(pdf: PDFDocument, index: number, kept: Rect, leftovers: L
     kept,
     destroyAfter(pdf.loadPage(index), loaded => loaded.getTransform()),
   );
+  makeWatermarksContent(pdf, index, leftovers);
   const areas = bandsAround(shown).map(rect => ({ rect, quads: [] }));
   if (redactPage(pdf, index, areas, { ...REMOVAL, kept: shown }, leftovers).isPartlyUnread)
     throw new Error(

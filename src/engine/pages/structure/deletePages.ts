@@ -19,14 +19,16 @@ import { editPages, pageRefs } from './pageTree';
 const numbersOf = (objects: PDFObject[]) => new Set(objects.map(object => object.asIndirect()).filter(Boolean));
 const annotationsOf = (pages: PDFObject[]) => pages.flatMap(page => elements(page.get('Annots')));
 
-export function deletePages(pdf: PDFDocument, indices: number[]): void {
+/** Answers the names of the attached files that have gone with the pages. */
+export function deletePages(pdf: PDFDocument, indices: number[]): string[] {
   const oldCount = pdf.countPages();
-  removePages(pdf, indices);
+  const removedFiles = removePages(pdf, indices);
   shiftLabels(pdf, ranges => afterDelete(ranges, new Set(indices), oldCount));
+  return removedFiles;
 }
 
-/** Leaves the labels to the caller. */
-export function removePages(pdf: PDFDocument, indices: number[]): void {
+/** The same, but leaves the labels to the caller. */
+export function removePages(pdf: PDFDocument, indices: number[]): string[] {
   const pages = pageRefs(pdf);
   const deleted = new Set(indices);
   if (deleted.size >= pages.length) throw new Error('A document must keep at least one page.');
@@ -58,6 +60,7 @@ export function removePages(pdf: PDFDocument, indices: number[]): void {
   for (const page of going) page.delete('Type'); // a reader that repairs a file collects its pages by that
   const undrawn = removeUndrawn(pdf, drawn);
   forgetCaptured(pdf, new Set([...numbersOf(going), ...undrawn]));
+  return files.map(file => file.name);
 }
 
 /** The object numbers of the pictures, forms, fonts and so on, which resources that stay may list as well. */

@@ -24,6 +24,8 @@ export interface Copies {
   pages: PDFObject[];
   renamedFields: RenamedField[];
   droppedLinks: number;
+  /** The names of those that went with the pages that were replaced. */
+  removedFiles?: string[];
 }
 
 interface InsertOptions {
@@ -107,11 +109,12 @@ export function replacePages(pdf: PDFDocument, run: number[], { source, indices 
   const successors = new Map(run.map((index, position) => [oldPages[index]!.asIndirect(), pages[position] ?? pages.at(-1)!]));
   retargetPageReferences(pdf, oldPages, successors);
   insertPages(pdf, start, pages);
-  removePages(
+  const removedFiles = removePages(
     pdf,
     run.map(index => index + pages.length),
   );
   joinDrawing(pdf, [copier], fonts);
   shiftLabels(pdf, ranges => relabelReplace(ranges, start, run.length, pages.length));
-  return { pages, renamedFields: copier.renamedFields, droppedLinks: copier.droppedLinks };
+  const { renamedFields, droppedLinks } = copier;
+  return { pages, renamedFields, droppedLinks, ...(removedFiles.length > 0 && { removedFiles }) };
 }

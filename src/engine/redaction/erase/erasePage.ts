@@ -6,6 +6,7 @@ import { annotationsOf, get, subtypeOf } from '../../base/pdfObjects';
 import { insideRect } from '../../base/quads';
 import { isHiddenOC, type Groups } from '../../content/hiddenGroups';
 import { mappedCorners } from '../areas';
+import { makeWatermarksContent } from '../makeWatermarksContent';
 import type { Leftovers } from '../page/Leftovers';
 import { redactPage, type PageOptions } from '../page/redactPage';
 import { paintOver } from '../paintOver';
@@ -27,6 +28,7 @@ export function erasePage(
   const { pageIndex, box, pictures, before } = plan;
   const read = <Result>(work: (page: PDFPage) => Result) => destroyAfter(pdf.loadPage(pageIndex), work);
   const paper = (bounds: Rect) => pictures.find(picture => sameRect(picture.bounds, bounds))?.colour;
+  makeWatermarksContent(pdf, pageIndex, leftovers);
   const { repainted } = redactPage(
     pdf,
     pageIndex,

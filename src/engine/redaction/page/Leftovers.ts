@@ -1,5 +1,6 @@
 // What removed content leaves elsewhere in the document. Finding that takes a walk through all of it, so pages share one.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import { isInvisible } from '../../annots/annotations';
 import { deleteEntries, deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { annotationsOf, catalogOf, elements, firstVisits, get, identityOf, isPresent, n, subtypeOf } from '../../base/pdfObjects';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
@@ -117,8 +118,17 @@ export class Leftovers {
     const undrawn = removeUndrawn(this.pdf, new Set([...this.replaced.keys(), ...this.unused]));
     if (this.replaced.size + this.sections.size + this.emptySections.size + this.annotations.size > 0)
       this.clearStructure(undrawn);
+    const gone = [...undrawn].filter(number => number && this.replaced.has(number));
+    const shown = gone.length ? this.shownAppearances() : new Set();
     // Whatever else may still lead to them, such as a button's icon or an editor's private data, finds nothing.
-    for (const number of undrawn) if (number && this.replaced.has(number)) emptyDictionary(this.pdf.newIndirect(number));
+    for (const number of gone) if (!shown.has(number)) emptyDictionary(this.pdf.newIndirect(number));
+  }
+
+  /** What was content on one page may be an annotation on others, such as headers that were baked before the redaction. */
+  private shownAppearances(): Set<number> {
+    const pages = Array.from({ length: this.pdf.countPages() }, (_, index) => this.pdf.findPage(index));
+    const shown = pages.flatMap(annotationsOf).filter(annotation => !isInvisible(annotation));
+    return new Set(shown.map(annotation => get(get(annotation, 'AP'), 'N').asIndirect()));
   }
 
   private clearStructure(undrawn: Set<number>): void {

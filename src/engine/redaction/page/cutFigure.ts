@@ -2,9 +2,11 @@
 // figure, and the bends of a line tell a course. Beside the marks nothing changes, since a mark is convex: whatever the outline does
 // under one, a straight line from where it comes in to where it leaves encloses the same there.
 import { attempt } from '../../../mupdf/attempt';
-import { distance, intersect, invert, point, type Matrix, type Point } from '../../base/geometry';
+import { clamp } from '../../../shared/clamp';
+import { bounds, distance, expand, intersect, invert, point, type Matrix, type Point } from '../../base/geometry';
 import { serializeNumber } from '../../content/syntax/operands';
-import { holds, type Patch } from '../areas';
+import { insideRect } from '../../base/quads';
+import { holds, intersects, type Patch } from '../areas';
 
 /** A line of two points, or a curve of four, in the space in which the path is built. */
 export type Stroke = Point[];
@@ -29,8 +31,10 @@ export interface Hiding {
   reach: number;
 }
 
-/** How often a curve is looked at on its way. */
+/** How often a line or curve is looked at on its way, at most. */
 const LOOKS = 24;
+/** In points: no oftener than that. Maps and plots have very many strokes, and short ones. */
+const LOOK_STEP = 0.5;
 const HALVINGS = 16;
 /** In points: a cut lies so far inside the mark. */
 const INSIDE = 0.05;
@@ -41,19 +45,21 @@ const AROUND = Array.from({ length: 8 }, (_, at): Point => [Math.cos((at * Math.
 /** The outline with straight lines under the marks. None of it when nothing shows, and undefined when it needs no cut. */
 export function cutOutline({ strokes, isClosed }: Outline, hiding: Hiding): Part[] | undefined {
   const isUnder = hidingTest(hiding);
-  const looks = (stroke: Stroke) => (stroke.length > 2 ? samplesOf(stroke) : stroke);
-  if (!strokes.some(stroke => looks(stroke).some(at => isUnder(at).length > 0))) return undefined;
+  const looks = strokes.map(stroke => looksOn(stroke, hiding));
+  const isTouched = (stroke: Stroke, at: number) =>
+    looks[at]! > 0 && (stroke.length > 2 ? samplesOf(stroke, looks[at]!) : stroke).some(on => isUnder(on).length > 0);
+  if (!strokes.some(isTouched)) return undefined;
   let along = 0;
-  const parts = strokes.flatMap(stroke => {
-    const own = partsOf(stroke, isUnder, along);
+  const pieces = strokes.flatMap((stroke, at) => {
+    const own = looks[at] ? partsOf(stroke, looks[at], isUnder, along) : [{ stroke, under: [], along }];
     along += lengthOf(stroke);
     return own;
   });
-  straighten(parts, isClosed, isUnder);
-  forgetTurns(parts, isClosed, hiding.toPage, isUnder);
-  straighten(parts, isClosed, isUnder);
-  if (parts.length < 3 && parts.every(({ under }) => under.length > 0)) return [];
-  rejoin(parts);
+  const straight = straightened(pieces, isClosed, isUnder);
+  forgetTurns(straight, isClosed, hiding.toPage, isUnder);
+  const hidden = straightened(straight, isClosed, isUnder);
+  if (hidden.length < 3 && hidden.every(({ under }) => under.length > 0)) return [];
+  const parts = rejoined(hidden);
   const isSame = (a: Stroke, b: Stroke | undefined) => a.length === b?.length && a.flat().join() === b.flat().join();
   return parts.length === strokes.length && parts.every(({ stroke }, at) => isSame(stroke, strokes[at])) ? undefined : parts;
 }
@@ -62,10 +68,11 @@ type UnderTest = (at: Point) => Patch[];
 
 /** The marks that hold a point, with the ink around it. Where two marks meet, the ink may lie under the other. */
 function hidingTest({ patches, toPage, reach }: Hiding): UnderTest {
+  const wellInside = patches.filter(patch => !patch.isFromText).map(({ box }) => expand(box, -reach - INSIDE));
   return at => {
     const [x, y] = point(at, toPage);
     const holding = patches.filter(patch => holds(patch, [x, y]));
-    if (!holding.length) return [];
+    if (!holding.length || wellInside.some(box => insideRect([x, y], box))) return holding;
     const isHidden = ([dx, dy]: Point) => {
       const beside: Point = [x + dx * (reach + INSIDE), y + dy * (reach + INSIDE)];
       return patches.some(patch => holds(patch, beside));
@@ -74,23 +81,30 @@ function hidingTest({ patches, toPage, reach }: Hiding): UnderTest {
   };
 }
 
-function samplesOf(stroke: Stroke): Point[] {
-  return Array.from({ length: LOOKS + 1 }, (_, look) => pointOn(stroke, look / LOOKS));
+/** 0 for one that is far from all marks. */
+function looksOn(stroke: Stroke, { patches, toPage }: Hiding): number {
+  const box = bounds(stroke.map(at => point(at, toPage)));
+  if (!patches.some(patch => intersects(patch.box, expand(box, INSIDE)))) return 0;
+  return clamp(Math.ceil(Math.hypot(box[2] - box[0], box[3] - box[1]) / LOOK_STEP), 1, LOOKS);
+}
+
+function samplesOf(stroke: Stroke, looks: number): Point[] {
+  return Array.from({ length: looks + 1 }, (_, look) => pointOn(stroke, look / looks));
 }
 
 /** Cuts a line or curve wherever it comes under a mark or leaves one. */
-function partsOf(stroke: Stroke, isUnder: UnderTest, along: number): Part[] {
-  const under = samplesOf(stroke).map(isUnder);
+function partsOf(stroke: Stroke, looks: number, isUnder: UnderTest, along: number): Part[] {
+  const under = samplesOf(stroke, looks).map(isUnder);
   const cuts = [0, 1];
-  for (let look = 0; look < LOOKS; look++) {
+  for (let look = 0; look < looks; look++) {
     const [before, after] = [under[look]!, under[look + 1]!];
     const holdsAll = (patches: Patch[]) => (t: number) => {
       const now = isUnder(pointOn(stroke, t));
       return patches.every(patch => now.includes(patch));
     };
     // On the side that lies under the mark.
-    if (before.some(patch => !after.includes(patch))) cuts.push(lastOf(look / LOOKS, (look + 1) / LOOKS, holdsAll(before)));
-    if (after.some(patch => !before.includes(patch))) cuts.push(lastOf((look + 1) / LOOKS, look / LOOKS, holdsAll(after)));
+    if (before.some(patch => !after.includes(patch))) cuts.push(lastOf(look / looks, (look + 1) / looks, holdsAll(before)));
+    if (after.some(patch => !before.includes(patch))) cuts.push(lastOf((look + 1) / looks, look / looks, holdsAll(after)));
   }
   cuts.sort((a, b) => a - b);
   return cuts.slice(1).flatMap((to, at) => {
@@ -115,18 +129,21 @@ function lastOf(from: number, to: number, isTrue: (t: number) => boolean): numbe
 }
 
 /** As long as two neighbours lie under one mark, a single line takes their place. */
-function straighten(parts: Part[], isClosed: boolean, isUnder: UnderTest): void {
-  for (let at = 0; at < parts.length && parts.length > 1; at++) {
-    const part = parts[at]!;
-    const next = parts[at + 1] ?? (isClosed ? parts[0]! : undefined);
-    if (!next?.under.some(patch => part.under.includes(patch))) continue;
-    const [from, to] = [part.stroke[0]!, next.stroke.at(-1)!];
-    const ends = isUnder(to);
-    parts[at] = { ...part, stroke: [from, to], under: isUnder(from).filter(patch => ends.includes(patch)) };
-    parts.splice(parts.indexOf(next), 1);
-    // With its new neighbours it is looked at again.
-    at = Math.max(-1, at - 3);
-  }
+function straightened(parts: Part[], isClosed: boolean, isUnder: UnderTest): Part[] {
+  const done: Part[] = [];
+  const add = (part: Part) => {
+    while (done.at(-1)?.under.some(patch => part.under.includes(patch))) part = joined(done.pop()!, part, isUnder);
+    done.push(part);
+  };
+  parts.forEach(add);
+  while (isClosed && done.length > 1 && done.at(-1)!.under.some(patch => done[0]!.under.includes(patch))) add(done.shift()!);
+  return done;
+}
+
+function joined(part: Part, next: Part, isUnder: UnderTest): Part {
+  const [from, to] = [part.stroke[0]!, next.stroke.at(-1)!];
+  const ends = isUnder(to);
+  return { ...part, stroke: [from, to], under: isUnder(from).filter(patch => ends.includes(patch)) };
 }
 
 /** Where an outline goes on from one mark to the next it goes through the middle of what they share, wherever it went before. */
@@ -149,22 +166,26 @@ function forgetTurns(parts: Part[], isClosed: boolean, toPage: Matrix, isUnder: 
 }
 
 /** What runs straight through a mark tells nothing, and stays in one piece. */
-function rejoin(parts: Part[]): void {
-  for (let at = 1; at < parts.length - 1; at++) {
-    const [before, hidden, behind] = [parts.at(at - 1)!, parts[at]!, parts[at + 1]!];
-    const isBetween =
-      hidden.under.length > 0 && ![before, behind].some(({ under, stroke }) => under.length > 0 || stroke.length > 2);
-    if (!isBetween) continue;
-    const ends = [before.stroke[0]!, behind.stroke[1]!] as [Point, Point];
-    const detour = hidden.stroke.reduce((sum, on) => sum + distance(ends[0], on) + distance(on, ends[1]), 0) / 2;
-    if (detour > distance(...ends) * (1 + STRAIGHT)) continue;
-    parts.splice(at - 1, 3, { ...before, stroke: ends });
-    at--;
+function rejoined(parts: Part[]): Part[] {
+  const done: Part[] = [];
+  for (const part of parts) {
+    done.push(part);
+    const [before, hidden, behind] = done.slice(-3);
+    if (!behind || !runsThrough(before!, hidden!, behind)) continue;
+    done.splice(-3, 3, { ...before!, stroke: [before!.stroke[0]!, behind.stroke[1]!] });
   }
+  return done;
+}
+
+function runsThrough(before: Part, hidden: Part, behind: Part): boolean {
+  if (!hidden.under.length || [before, behind].some(({ under, stroke }) => under.length > 0 || stroke.length > 2)) return false;
+  const ends = [before.stroke[0]!, behind.stroke[1]!] as const;
+  const detour = hidden.stroke.reduce((sum, on) => sum + distance(ends[0], on) + distance(on, ends[1]), 0) / 2;
+  return detour <= distance(...ends) * (1 + STRAIGHT);
 }
 
 function lengthOf(stroke: Stroke): number {
-  const points = stroke.length > 2 ? samplesOf(stroke) : stroke;
+  const points = stroke.length > 2 ? samplesOf(stroke, LOOKS) : stroke;
   return points.reduce((sum, at, index) => (index ? sum + distance(points[index - 1]!, at) : 0), 0);
 }
 

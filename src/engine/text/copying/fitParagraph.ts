@@ -7,7 +7,7 @@ import { lineRoom } from '../../paragraphs/softEnds';
 import type { TextEdit } from '../layout/textEdit';
 import { COLUMN_GAP } from '../../paragraphs/columns';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
-import { paragraphRuns, type PageParagraph } from '../../paragraphs/runs';
+import { paragraphRuns, type PageLine, type PageParagraph } from '../../paragraphs/runs';
 import type { WordDivisions } from './dividedWords';
 import { flowLines, type Flow } from './flowLines';
 import { type Column, type SetLetter, type Strain } from './LineSpacing';
@@ -106,9 +106,13 @@ export function fitParagraph(edited: EditedParagraph, edge = Infinity): FittedPa
       : undefined;
   };
   const frame = frameAsked();
-  const rooms = paragraph.lines.map((line, index) =>
-    Math.min(standsAlone(index) ? Math.max(roomToGrow, isInRow ? 0 : roomOf(line)) : roomOf(line), edge - lines[index]!.left),
-  );
+  // Word draws a tab at the start of a line as a blank, which is no part of what is set anew.
+  const leadingBlanks = ({ layoutBBox: [start, , end] }: PageLine, { left }: OldLine) =>
+    side === 'left' ? Math.max(0, left - turnedEnds([start, end], isTurned)[0]) : 0;
+  const rooms = paragraph.lines.map((line, index) => {
+    const room = standsAlone(index) ? Math.max(roomToGrow, isInRow ? 0 : roomOf(line)) : roomOf(line);
+    return Math.min(room - leadingBlanks(line, lines[index]!), edge - lines[index]!.left);
+  });
   const setting: Column = {
     lines,
     full: [...soft, column.runsOn],

@@ -38,7 +38,7 @@ interface Companions {
 // In text sizes.
 /** How high a rule is at most, and how far above and below the baseline it may lie: a root has one over its fraction. */
 const THICKEST = 0.15;
-const [HIGHEST, LOWEST] = [1.3, 0.25];
+const [HIGHEST, LOWEST] = [1.3, 0.3];
 const HIGHEST_LINK = 2;
 /** How much further than its letters it may reach. A blank behind them may be underlined as well. */
 const [AT_START, AT_END] = [0.2, 0.5];

@@ -1,7 +1,7 @@
 // Plans a correction that leaves a paragraph's letters as the page draws them. Only what is new is written, in the same font.
 import type { PlannedLine } from '../../../shared/operations/text';
 import { growthAnchor } from '../../../shared/text/growth';
-import type { PageModel } from '../../content/model';
+import type { PageModel, TextRun } from '../../content/model';
 import { noticesFor } from '../fonts/notices';
 import { LONGEST_TEXT } from '../layout/layoutParagraph';
 import { softEnds } from '../../paragraphs/softEnds';
@@ -49,13 +49,16 @@ export interface CopyPlan extends DrawnRuns {
 const ONE_WAY: Level = { level: 0, gapLevel: 0 };
 /** In text sizes: as wide as most fonts have it, for a page that draws none. */
 const USUAL_SPACE = 0.25;
+/** Browsers say of each how it reads. */
+const LATIN_LIGATURE = /^\p{Script=Latin}{2,3}$/u;
 
 /** Nothing when the paragraph must be set anew. */
 export async function planCopy({ pdf, model, paragraphs }: PageState, edit: TextEdit): Promise<CopyPlan | undefined> {
   const { paragraph, typed: text, width = 1, leading = 1 } = edit;
   if (!paragraph) return undefined;
-  // Letters that say how they read were shaped as whole words.
-  if (paragraph.boxTag && paragraphRuns(paragraph).some(run => run.actualTextSpan !== undefined)) return undefined;
+  // Letters that say how they read were shaped as whole words, but for the ligatures of a text that was there before.
+  const isShaped = ({ actualText }: TextRun) => actualText !== undefined && !LATIN_LIGATURE.test(actualText);
+  if (paragraph.boxTag && paragraphRuns(paragraph).some(isShaped)) return undefined;
   // Setting it anew says what is wrong with these.
   if (!(width >= 1 && leading >= 1 && leading <= 1024 && text.length <= LONGEST_TEXT)) return undefined;
   const space = readingSpace(layoutBasis(model), paragraph.direction);

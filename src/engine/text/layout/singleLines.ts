@@ -18,7 +18,7 @@ export function withNextLines(paragraphs: readonly PageParagraph[]): PageParagra
     if (lines.length !== 1 || boxTag || turned) return paragraph;
     const leading = nearestLeading(paragraph, longer) ?? paragraph.leading;
     const belowText = itemsGoOnBelowNumber ? undefined : textStart(lines[0]!);
-    const hangingIndent = direction === 'ltr' ? (outdent(paragraph, longer) ?? belowText) : undefined;
+    const hangingIndent = direction === 'ltr' ? (usualInset(paragraph, longer) ?? belowText) : undefined;
     return { ...paragraph, leading, ...(hangingIndent && { hangingIndent }) };
   });
 }
@@ -34,15 +34,27 @@ function nearestLeading({ layoutBBox: box, dominantStyle }: PageParagraph, longe
   return found;
 }
 
-/** Below zero where the text goes on further out than its first lines begin, as in court papers. */
-function outdent({ layoutBBox: [left], dominantStyle: { size } }: PageParagraph, longer: readonly PageParagraph[]) {
-  const insets = longer.flatMap(({ direction, dominantStyle, lines: [first, second] }) => {
-    const { layoutBBox: begins } = first!;
-    const isAlike = direction === 'ltr' && Math.abs(dominantStyle.size - size) <= SAME_SIZE * size;
-    return isAlike && Math.abs(begins[0] - left) <= SAME_START ? [second!.layoutBBox[0] - begins[0]] : [];
-  });
+/** How longer items of the same kind go on: in contracts, "(a)" may hang where "4." doesn't. Below zero, further out than they begin. */
+function usualInset({ layoutBBox: [left], dominantStyle: { size }, text }: PageParagraph, longer: readonly PageParagraph[]) {
+  const alike = longer.filter(
+    ({ direction, dominantStyle, lines }) =>
+      direction === 'ltr' &&
+      Math.abs(dominantStyle.size - size) <= SAME_SIZE * size &&
+      Math.abs(lines[0]!.layoutBBox[0] - left) <= SAME_START,
+  );
+  const kind = numberKind(text);
+  const ofKind = kind ? alike.filter(other => numberKind(other.text) === kind) : [];
+  const insets = (ofKind.length > 0 ? ofKind : alike).map(
+    ({ lines: [first, second] }) => second!.layoutBBox[0] - first!.layoutBBox[0],
+  );
   const usual = insets.sort((a, b) => a - b)[insets.length >> 1] ?? 0;
-  return usual < -SAME_START ? usual : undefined;
+  return ofKind.length > 0 || usual < -SAME_START ? usual : undefined;
+}
+
+/** Nothing for what is no item. */
+function numberKind(text: string): string {
+  const [number = ''] = text.trim().split(/\s/, 1);
+  return isItemStart(number) ? number.replace(/\p{L}+/gu, 'a').replace(/\d+/g, '1') : '';
 }
 
 function goOnBelowNumber(longer: readonly PageParagraph[]): boolean {

@@ -8,7 +8,7 @@ import { expansion, height, holds, isEmpty, overlap } from '../measures/boxes';
 import { toRGB } from './devices';
 import { isSamePicture } from '../measures/blocks';
 import { dottedRules } from './dottedRules';
-import { isDrawnComment, isSeenSignature } from './drawnComments';
+import { isDrawnComment, isSeenSignature, isShown } from './drawnComments';
 import type { Drawing, NextId, Rule } from './primitives';
 import { readImage, UNIT_SQUARE, type DrawnImage, type PlacedImage } from './readImage';
 import { around, emptyDrawing, sortPath, walkPath, type Paint, type Subpath } from './sortPath';
@@ -149,7 +149,7 @@ function isRepeated(picture: WordPicture, later: WordPicture[]): boolean {
 function runWithoutMarks(page: PDFPage, device: Device, matrix: Matrix): void {
   page.runPageContents(device, matrix);
   const others = page.getAnnotations().filter(comment => !MARKS_ON_TEXT.has(comment.getType()) && !isDrawnComment(comment));
-  for (const annotation of others) annotation.run(device, matrix);
   const isDrawnApart = (widget: PDFWidget) => widget.isCheckbox() || widget.isRadioButton() || isSeenSignature(widget);
-  for (const widget of page.getWidgets()) if (!isDrawnApart(widget)) widget.run(device, matrix);
+  const fields = page.getWidgets().filter(widget => !isDrawnApart(widget));
+  for (const overlay of [...others, ...fields].filter(isShown)) overlay.run(device, matrix);
 }

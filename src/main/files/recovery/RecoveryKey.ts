@@ -5,7 +5,7 @@ import { dirname } from 'node:path';
 import { KEY_BYTES } from '../../../desktop/cipher';
 import type { Keyring } from '../../../desktop/types';
 import { Queue } from '../../../shared/Queues';
-import { makePrivateFolder, unlessMissing } from '../disk';
+import { makePrivateFolder, setAside, unlessMissing } from '../disk';
 import { keyringProtection } from '../keyringProtection';
 import { sameBytesAs, saveAtomically } from '../writing/saveAtomically';
 
@@ -20,17 +20,23 @@ export class RecoveryKey {
   ) {}
 
   /** Read anew at every use, and made at the first. */
-  async get(): Promise<Buffer> {
+  async get(use: 'reading' | 'writing'): Promise<Buffer> {
     const protection = await keyringProtection(this.keyring, this.platform);
     if (protection === 'none') throw new Error('Secure recovery is unavailable on this device.');
+    if (protection === 'locked') throw new Error('Your keyring is locked. Unlock it at the next start.');
     if (protection === 'weak') throw new Error('Secure recovery requires a protected Linux keyring.');
-    return this.queue.run(async () => (await this.read()) ?? this.make());
+    return this.queue.run(async () => (await this.read(use)) ?? this.make());
   }
 
-  private async read(): Promise<Buffer | null> {
+  private async read(use: 'reading' | 'writing'): Promise<Buffer | null> {
     try {
       const stored = await unlessMissing(readFile(this.path));
-      return stored && Buffer.from((await this.keyring.decrypt(stored)).text, 'base64');
+      if (!stored) return null;
+      const opened = await this.keyring.decrypt(stored).catch(error => (use === 'writing' ? null : Promise.reject(error)));
+      if (opened) return Buffer.from(opened.text, 'base64');
+      // The keyring was reset. It will never open this key again, and new snapshots need one.
+      await setAside(this.path);
+      return null;
     } catch (error) {
       throw new Error('Recovery encryption key could not be read.', { cause: error });
     }

@@ -159,19 +159,25 @@ describe('encrypted snapshots', () => {
     expect(await store.recoveryEntries()).toMatchObject([{ revision: 1, encrypted: true }]);
   });
 
-  test('cannot be read under another key, and a key that cannot be read is not replaced', async () => {
+  test('cannot be read under another key, which only a new snapshot replaces', async () => {
     await write(1, { encrypted: true });
     const key = readFileSync(join(folder, 'key.bin'));
     const ofOtherAccount = new RecoveryStore(folder, files, new FakeKeyring(), 'linux');
     await expect(ofOtherAccount.readRecovery('doc')).rejects.toThrow('Recovery encryption key could not be read.');
     expect(readFileSync(join(folder, 'key.bin'))).toEqual(key);
-    rmSync(join(folder, 'key.bin'));
-    await expect(read()).rejects.toThrow('unable to authenticate data');
+
+    await ofOtherAccount.writeRecovery({ id: 'new', name: 'b.pdf', bytes: Buffer.from(textOf(1)), encrypted: true });
+    expect((await ofOtherAccount.readRecovery('new')).toString()).toBe(textOf(1));
+    await expect(ofOtherAccount.readRecovery('doc')).rejects.toThrow('unable to authenticate data');
+    await store.tidy();
+    const setAside = readdirSync(folder).filter(name => name.startsWith('key.bin.'));
+    expect(setAside.map(name => readFileSync(join(folder, name)))).toEqual([key]);
   });
 
   test.each([
     { state: { available: false }, message: 'Secure recovery is unavailable on this device.' },
     { state: { backend: 'basic_text' }, message: 'Secure recovery requires a protected Linux keyring.' },
+    { state: { backend: 'locked' }, message: 'Your keyring is locked.' },
     { state: { backend: 'unknown' }, message: 'Secure recovery requires a protected Linux keyring.' },
   ])('are refused with $state, while plain ones are written', async ({ state, message }) => {
     Object.assign(keyring.state, state);

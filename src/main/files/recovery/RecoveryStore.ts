@@ -97,7 +97,7 @@ export class RecoveryStore {
       if (!manifest) throw new Error('Recovery snapshot is unavailable.');
       const latest = await this.latestValid(manifest.snapshots);
       if (!latest) throw new Error('Recovery snapshot failed its checksum check.');
-      return latest.snapshot.encrypted ? unseal(await this.key.get(), latest.stored) : latest.stored;
+      return latest.snapshot.encrypted ? unseal(await this.key.get('reading'), latest.stored) : latest.stored;
     });
   }
 
@@ -130,6 +130,11 @@ export class RecoveryStore {
     const tidying = this.deleteUnlisted();
     this.tidied = tidying.catch(() => {});
     return tidying;
+  }
+
+  /** So that no snapshot waits for the keyring's password, which may be asked for now. */
+  async unlock(): Promise<void> {
+    await this.key.get('writing');
   }
 
   private async queueRecovery<T>(id: string, job: () => Promise<T>): Promise<T> {
@@ -186,7 +191,7 @@ export class RecoveryStore {
     unsent,
   }: OfferedSnapshot): Promise<RecoverySnapshot> {
     if (bytes.length < SHORTEST_PDF_BYTES || !beginsWith(bytes, PDF_SIGNATURE)) throw new Error('Invalid recovery PDF.');
-    const stored = encrypted ? seal(await this.key.get(), bytes) : bytes;
+    const stored = encrypted ? seal(await this.key.get('writing'), bytes) : bytes;
     const fileName = newSnapshotName(id, revision);
     await makePrivateFolder(this.folder);
     const [checksum] = await Promise.all([

@@ -38,7 +38,7 @@ test('more than 500 pages are refused before one is drawn', async () => {
   await expect(print('1-501')).rejects.toThrow('Print job is limited to 500 pages.');
   expect([begin.mock.calls, draw.mock.calls]).toEqual([[], []]);
   await print('1-500');
-  expect(begin).toHaveBeenCalledWith({ copies: 2, sizing: 'actual', grayscale: true });
+  expect(begin).toHaveBeenCalledWith({ name: 'a.pdf', copies: 2, sizing: 'actual', grayscale: true });
   expect(job()).toEqual({ pages: 500, finished: 1, ended: 1, progress: null });
 });
 

@@ -8,7 +8,7 @@ import { blockedPages } from '../../state/notShown';
 import { showWhileLong } from '../../state/longWork';
 import { tabFor } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
-import { toast } from '../../state/ui';
+import { notify, toast, toastInTurn } from '../../state/ui';
 import { useFrame } from '../frameStore';
 import { printChoice } from '../questions';
 import { drawPrintPage } from './drawPrintPage';
@@ -17,16 +17,19 @@ import { pagesToPrint } from './pagesToPrint';
 /** A print server may take long to answer. */
 const WAITING = 'Printing…';
 
-export async function printTab({ info: { docId } }: DocumentTab): Promise<void> {
+export async function printTab({ info: { docId }, file }: DocumentTab): Promise<void> {
   const pages = await queueOf(docId).read(() => tabFor(docId)?.info.pages);
   const choice = pages && (await printChoice(pages.length));
   if (!choice) return;
   const { range, ...options } = choice;
   const chosen = pagesToPrint(docId, pages, range);
 
-  const token = await showWhileLong(WAITING, bridge.printStream.begin(options));
+  const token = await showWhileLong(WAITING, bridge.printStream.begin({ name: file.name, ...options }));
   try {
-    if (await sendPages(token, docId, chosen)) await showWhileLong(WAITING, bridge.printStream.finish(token));
+    if (!(await sendPages(token, docId, chosen))) return;
+    const { text, isWaiting } = await showWhileLong(WAITING, bridge.printStream.finish(token));
+    if (isWaiting) notify(docId, text);
+    else toastInTurn(text);
   } finally {
     // A failure here must not hide why the run has ended.
     await bridge.printStream.cancel(token).catch(console.error);

@@ -63,6 +63,24 @@ test('each revision of an unsaved document is copied once', async () => {
   );
 });
 
+test('while the keyring asks for its password, a protected document can be saved and closed', async () => {
+  const answers = [holdNextCall(main.recovery.unlock), holdNextCall(main.recovery.unlock)];
+  const docId = openTab('a.pdf', { dirty: true, encrypted: true });
+  const closed = openTab('a.pdf', { dirty: true, encrypted: true });
+  void tick();
+  await answers[0]!.reached;
+  void tick();
+  await answers[1]!.reached;
+  await discard(closed);
+  const saving = save(docId);
+  await answerQuestion('Save encrypted document', 'remove');
+  await saving;
+  await edit(docId);
+  answers.forEach(({ release }) => release());
+  await vi.waitFor(() => expect(copies()).toEqual(['a.pdf at 1']));
+  expect(shownToast()).not.toContain('Recovery');
+});
+
 test('the first copy follows the first change, and copies of changes that were undone are deleted', async () => {
   const docId = openTab('a.pdf');
   await edit(docId);
@@ -276,6 +294,10 @@ test('no copy is taken while a save runs, and again after a cancelled one', asyn
   await saving;
   await tick();
   expect(copies()).toEqual(['a.pdf at 0']);
+  // The one that was there may have gone.
+  await save(docId);
+  await tick();
+  expect(copies()).toEqual(['a.pdf at 0', 'a.pdf at 0']);
 });
 
 test.each([

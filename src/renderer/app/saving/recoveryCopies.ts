@@ -238,6 +238,12 @@ async function writeCopy(tab: DocumentTab, copying: Copying, copy: Copy): Promis
   const { docId } = tab.info;
   let content: string | undefined;
   try {
+    if (tab.info.encrypted) {
+      // The keyring may ask for its password, and wait for hours. Nothing is copied yet, so saving and closing needn't wait for it.
+      await bridge.recovery.unlock();
+      if (copying.pauses.size > 0 || !tabFor(docId)) return;
+      copy.isAbandoned = false;
+    }
     const unsent = await unsentOutsideSteps(docId);
     const { info, file } = tabFor(docId) ?? tab;
     content = JSON.stringify([info.revision, unsent]);

@@ -20,6 +20,7 @@ export function FindBar() {
   const searching = useFrame(state => state.searching);
   const unsearched = useFrame(state => state.unsearched);
   const pictures = useFrame(state => state.pictures);
+  const recognised = useFrame(state => state.recognised);
   const broken = useFrame(state => state.broken);
   return (
     <div className="find-bar" role="search" onKeyDown={closeOnEscape}>
@@ -39,8 +40,8 @@ export function FindBar() {
         </span>
       )}
       {pictures > 0 && (
-        <span className="unsearched cut" role="status" title={picturePagesText(pictures)}>
-          {picturePagesText(pictures)}
+        <span className="unsearched cut" role="status" title={picturePagesText(pictures, recognised)}>
+          {picturePagesText(pictures, recognised)}
         </span>
       )}
       <Check label="Case" checked={caseSensitive} onChange={caseSensitive => useApp.setState({ caseSensitive })} />

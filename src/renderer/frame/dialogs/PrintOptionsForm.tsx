@@ -65,7 +65,7 @@ export function PrintOptionsForm({ pageCount, onAnswer }: PrintOptionsFormProps)
         <Select options={SIZINGS} value={sizing} onChange={setSizing} />
       </Field>
       <Check label="Grayscale" checked={grayscale} onChange={setGrayscale} />
-      <Note>In the next step, choose your printer.</Note>
+      <Note>Choose your printer, duplex and other options in the system print dialog.</Note>
       <UnappliedMarksNotice docId={activeTab()!.info.docId} />
     </DialogForm>
   );

@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
-import { render } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { engineAnswers } from '../../../../test/support/fakeEngineClient';
 import { UNEXPECTED } from '../../app/questions';
 import { RequestDialog } from './RequestDialog';
+
+vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
 
 test.each([
   { why: 'agrees to what was just asked for', initial: undefined, pressed: 'Continue' },
@@ -11,4 +14,10 @@ test.each([
   const { unmount } = render(<RequestDialog request={{ kind: 'confirm', title: 'Delete them?', initial, resolve() {} }} />);
   expect(document.activeElement?.textContent).toBe(pressed);
   unmount();
+});
+
+test('who saves on closing is told before of redaction marks that were never applied', async () => {
+  engineAnswers.mockImplementation((method: string) => (method === 'redact.marks' ? [{}, {}] : null));
+  render(<RequestDialog request={{ kind: 'close', title: 'Save changes to a.pdf?', initial: 'a', resolve() {} }} />);
+  expect(await screen.findByText(/^2 redaction marks are not applied yet/)).toBeTruthy();
 });

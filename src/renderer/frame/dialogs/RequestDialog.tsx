@@ -4,6 +4,7 @@ import { RESTORED, RESTRICTED, UNEXPECTED } from '../../app/questions';
 import { Button } from '../../kit/Button';
 import { Dialog } from '../../kit/dialogs/Dialog';
 import { PluginBoundary } from '../../kit/PluginBoundary';
+import { UnappliedMarksNotice } from '../../services/export/UnappliedMarksNotice';
 import type { UiRequest } from '../../state/ui';
 import { PrintOptionsForm } from './PrintOptionsForm';
 
@@ -66,10 +67,14 @@ function Confirm({ initial, resolve }: UiRequest) {
   );
 }
 
-function Close({ resolve }: UiRequest) {
+function Close({ initial: docId, resolve }: UiRequest) {
   return (
     <>
-      <p className="body">Your changes have not been saved.</p>
+      <div className="body">
+        <p>Your changes have not been saved.</p>
+        {/* What the save answers is gone with the window. */}
+        <UnappliedMarksNotice docId={docId!} />
+      </div>
       <footer>
         <Button onClick={() => resolve(null)}>Cancel</Button>
         <Button onClick={() => resolve('discard')}>Don't save</Button>

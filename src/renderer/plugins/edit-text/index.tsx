@@ -36,7 +36,7 @@ export default definePlugin({
         context.ui.toast('Click for an automatic text box, or drag to set its width.');
       },
     });
-    context.toolbar.addItem('Edit', { id: ADD_TEXT, command: ADD_TEXT, label: 'Add text' });
+    context.toolbar.addItem('Edit', { id: ADD_TEXT, command: ADD_TEXT, label: 'Add text', isFirst: true });
 
     context.documents.subscribe('changed', ({ docId }) => {
       editing.readings.clear(docId);

@@ -50,13 +50,13 @@ const COMMANDS: CommandSpec[] = [
   { id: 'pageTools.interleave', title: 'Collate scanned sides', icon: Shuffle, run: interleave },
 ];
 
-const TOOLBAR: [command: string, label: string][] = [
-  ['pageTools.insert', 'Insert'],
+const TOOLBAR: [command: string, label: string, isFirst?: boolean][] = [
+  ['pageTools.insert', 'Insert', true],
   ['pageTools.extract', 'Extract'],
   ['pageTools.split', 'Split'],
   ['organize.rotateLeft', 'Rotate left'],
-  ['organize.rotateRight', 'Rotate right'],
-  ['organize.delete', 'Delete'],
+  ['organize.rotateRight', 'Rotate right', true],
+  ['organize.delete', 'Delete', true],
   ['pageTools.crop', 'Crop'],
   ['pageTools.headerFooter', 'Header & footer'],
   ['pageTools.watermark', 'Watermark'],
@@ -79,7 +79,9 @@ export const MORE: PageMenuEntry[] = [
 
 export function registerTools({ commands, documents, toolbar }: PluginContext): void {
   for (const command of COMMANDS) commands.register({ ...command, enabled: () => documents.active() !== null });
-  for (const [command, label] of TOOLBAR) toolbar.addItem('Organize', { id: `organize-bar.${command}`, command, label });
+  for (const [command, label, isFirst] of TOOLBAR) {
+    toolbar.addItem('Organize', { id: `organize-bar.${command}`, command, label, isFirst });
+  }
 }
 
 /** The palette runs this in every mode, so there may be no button to hang from. */

@@ -33,6 +33,7 @@ function commands(context: PluginContext, areaTool: BoxTool, textMarker: TextMar
       id: 'protect.addPassword',
       title: 'Add password',
       icon: Lock,
+      isFirst: true,
       run: async docId => (await import('./passwords/changeProtection')).addPassword(context, docId),
     },
     {
@@ -60,12 +61,14 @@ function commands(context: PluginContext, areaTool: BoxTool, textMarker: TextMar
       id: 'protect.findRedact',
       title: 'Find and redact',
       icon: ScanSearch,
+      isFirst: true,
       run: async docId => (await import('./redaction/FindForm')).findAndRedact(context, docId),
     },
     {
       id: 'protect.apply',
       title: 'Apply redactions',
       icon: Eraser,
+      isFirst: true,
       run: async docId => (await import('./redaction/ApplyForm')).applyRedactions(context, docId),
     },
     {

@@ -14,6 +14,7 @@ export default definePlugin({
       id: 'tools.reduceSize',
       title: TITLE,
       icon: Shrink,
+      isFirst: true,
       run: async docId => (await import('./ReduceForm')).reduceSize(context, docId),
     });
   },

@@ -14,6 +14,7 @@ export default definePlugin({
       id: 'word.export',
       title: TITLE,
       icon: FileText,
+      isFirst: true,
       run: async docId => (await import('./WordForm')).exportToWord(context, docId),
     });
   },

@@ -3,7 +3,8 @@ import { expect, test, vi } from 'vitest';
 import { engineAnswers } from '../../../../test/support/fakeEngineClient';
 import { openTab, resetWindow } from '../../../../test/support/fakeWindow';
 import { host } from '../../state/host';
-import { activateTab } from '../../state/store';
+import { activateTab, useApp } from '../../state/store';
+import { setFieldValue } from './changes';
 import { connectForms, formsFollower, useForms } from './formsStore';
 import { tellOfTotals } from './totals';
 
@@ -31,5 +32,18 @@ test('the question about totals comes only in front of the form that it is about
   await formsFollower.refresh(true);
   await tellOfTotals(price!);
   expect(confirm).toHaveBeenCalledOnce();
+  disconnect();
+});
+
+test.each([true, false])('totals are worked out as the settings say: %s', async enableJavaScript => {
+  resetWindow();
+  openTab('form.pdf');
+  useApp.setState(({ settings }) => ({ settings: { ...settings, enableJavaScript } }));
+  engineAnswers.mockImplementation(() => ({ widgets: [{ id: 1, pageId: 1, name: 'price' }], calculationInputs: [] }));
+  const disconnect = connectForms(host.ctx);
+  await formsFollower.refresh(true);
+  const call = vi.spyOn(host.ctx.engine, 'call');
+  await setFieldValue(useForms.getState().widgets[0]!, { value: '1' });
+  expect(call).toHaveBeenCalledWith('forms.setValue', expect.objectContaining({ calculate: enableJavaScript }));
   disconnect();
 });

@@ -1,14 +1,15 @@
 // The one road of every page operation that changes a document or makes files of its pages.
 import type { Method, ResultOf } from '../../../shared/engineOperations';
+import type { PageOpResult } from '../../../shared/operations/onPages';
 import { wasCancelled } from '../../engine-client/errors';
 import { isRead } from '../../engine-client/operationClasses';
 import { PRIORITY } from '../../engine-client/priorities';
 import type { CallArgs, CallOptions } from '../../engine-client/types';
 import type { Turn } from '../../state/DocumentQueue';
 import { queueOf } from '../../state/engine';
-import { toast } from '../../state/ui';
+import { notify, toast } from '../../state/ui';
 import { pageContext } from './pageContext';
-import { friendlyError } from './pageTexts';
+import { friendlyError, goneFilesText } from './pageTexts';
 
 let commands = 0;
 
@@ -45,7 +46,11 @@ export async function pageOp<M extends Method>(
   try {
     if (turn) return await turn.join(send);
     const sent = isRead({ method, args: { ...args } }) ? queue.read(send) : queue.changeAll(send);
-    return (await sent) ?? null;
+    const result = (await sent) ?? null;
+    // Within a command the pages are cut, and the clipboard holds their files, too.
+    const { removedFiles } = (result ?? {}) as Partial<PageOpResult>;
+    if (removedFiles) notify(args.docId, goneFilesText(removedFiles));
+    return result;
   } catch (error) {
     if (!wasCancelled(error)) tell(friendlyError(error));
     return null;

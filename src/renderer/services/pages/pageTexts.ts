@@ -19,6 +19,17 @@ export function formatPageRange(indices: number[]): string {
   return runs.map(({ first, last }) => (first === last ? `${first + 1}` : `${first + 1}-${last + 1}`)).join(', ');
 }
 
+const FILES_NAMED = 3;
+
+/** For pages that took with them the last that an attached file belonged to. */
+export function goneFilesText(names: string[]): string {
+  const named = names.slice(0, FILES_NAMED).map(name => `“${name}”`);
+  const more = names.length - named.length;
+  const list = more > 0 ? `${named.join(', ')} and ${more} more` : named.join(', ');
+  const [files, them] = names.length === 1 ? ['attached file', 'it'] : ['attached files', 'them'];
+  return `The ${files} ${list} belonged only to the removed pages and went with them. Undo (Ctrl+Z) brings ${them} back.`;
+}
+
 /** What is wrong with a typed range; null when it gives at least one page. */
 export function rangeError(input: string, pageCount: number, options?: { keepOrder?: boolean }): string | null {
   try {

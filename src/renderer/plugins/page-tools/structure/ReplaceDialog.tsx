@@ -70,7 +70,10 @@ export function ReplaceDialog({ tab, close }: ToolProps) {
         <ErrorText>{refusal}</ErrorText>
         <small>Uses {counted} of the new file from this page on.</small>
       </Field>
-      <Note>Bookmarks and links to the replaced pages are kept and point to the new pages.</Note>
+      <Note>
+        Bookmarks and links to the replaced pages are kept and point to the new pages. Files that are attached only to the
+        replaced pages go with them.
+      </Note>
     </ToolDialog>
   );
 }

@@ -1,5 +1,6 @@
 // Adding and removing a password. Both only leave a decision for the document's save, and start that.
 import type { EncryptionDecision } from '../../../../shared/documents';
+import { unappliedMarksText } from '../../../../shared/plural';
 import type { PluginContext } from '../../../host/types';
 import { openDialog } from '../../../kit/dialogs/openDialog';
 import { errorText } from '../../../kit/errorText';
@@ -47,7 +48,7 @@ async function ensureOwner({ engine, ui }: PluginContext, docId: string): Promis
 
 /** A document whose file was not written with the decision keeps the one that it had, and the user is told so. */
 async function saveWith(
-  { documents, ui }: PluginContext,
+  { documents, engine, ui }: PluginContext,
   docId: string,
   decision: EncryptionDecision,
   doneText: () => string,
@@ -66,5 +67,8 @@ async function saveWith(
     if (!isSaved && before) saveProtection.set(docId, before);
     else if (!isSaved) saveProtection.delete(docId);
   }
-  ui.toast(isSaved ? doneText() : undoneText);
+  if (!isSaved) return ui.toast(undoneText);
+  // This takes the place of what the save has answered, which had told of them.
+  const marks = await engine.call('redact.marks', { docId }).catch(() => []);
+  ui.toast(marks.length ? `${doneText()} ${unappliedMarksText(marks.length)}` : doneText());
 }

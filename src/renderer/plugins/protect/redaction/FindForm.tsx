@@ -130,7 +130,7 @@ interface ResultsProps {
   onExclude(ids: ReadonlySet<string>): void;
 }
 
-function Results({ found: { spec, hits, truncated, pictures, broken, outside }, excluded, onExclude }: ResultsProps) {
+function Results({ found: { spec, hits, truncated, pictures, recognised, broken, outside }, excluded, onExclude }: ResultsProps) {
   function toggle(id: string): void {
     const next = new Set(excluded);
     if (!next.delete(id)) next.add(id);
@@ -156,7 +156,7 @@ function Results({ found: { spec, hits, truncated, pictures, broken, outside }, 
           <EmptyState icon={SearchX}>No results for {nameOf(spec)}.</EmptyState>
         </div>
       )}
-      {pictures > 0 && <Notice>{picturePagesText(pictures)}. Mark an area over them.</Notice>}
+      {pictures > 0 && <Notice>{picturePagesText(pictures, recognised)}. Mark an area over them.</Notice>}
       {broken > 0 && <Notice>{brokenPagesText(broken)}. Other programs may show more of it.</Notice>}
       {outside > 0 && (
         <Notice>

@@ -27,6 +27,8 @@ test.each<[string, boolean, Partial<AnnotationSummary>]>([
   ['a red highlight', false, { type: 'Highlight', color: red }],
   ['a black highlight that is hardly there', false, { type: 'Highlight', color: black, opacity: 0.3 }],
   ['a white rectangle', true, { type: 'Square', interiorColor: white }],
+  ['a text box on white', true, { type: 'FreeText', color: white }],
+  ['a text box without a fill', false, { type: 'FreeText', color: null }],
   ['a frame without a fill', false, { type: 'Square', color: black }],
   ['an ellipse that words shine through', false, { type: 'Circle', interiorColor: yellow, opacity: 0.4 }],
   ['a ticked dot', false, { type: 'Circle', interiorColor: black, fillSign: 'dot' }],

@@ -32,7 +32,9 @@ export function hidesWords({
   fillSign,
 }: Pick<AnnotationSummary, 'type' | 'color' | 'interiorColor' | 'opacity' | 'fillSign'>): boolean {
   const isHighlight = type === 'Highlight';
-  const cover = isHighlight ? color : SHAPES.includes(type) && !fillSign ? interiorColor : null;
+  // A text box's colour is its ground.
+  const fill = type === 'FreeText' ? color : SHAPES.includes(type) ? interiorColor : null;
+  const cover = isHighlight ? color : fillSign ? null : fill;
   if (!cover) return false;
   const paper = painted(WHITE, cover, opacity);
   const words = isHighlight ? BLACK : painted(BLACK, cover, opacity);

@@ -4,7 +4,7 @@ import { changeResult, engineAnswers, fakeTab } from '../../../../../test/suppor
 import { windowActions } from '../../../app/windowActions';
 import { host } from '../../../state/host';
 import { holdEdit } from '../../../state/openEditors';
-import { addTab, useApp } from '../../../state/store';
+import { addTab, tabFor, useApp } from '../../../state/store';
 import { useUI } from '../../../state/ui';
 import { connectAnnotStore } from '../../annotations/store/annotationStore';
 import { createAnnotation } from '../../annotations/store/changes';
@@ -14,7 +14,7 @@ import { selectionOf, selectPages } from '../store';
 import { insertFiles } from './insertFiles';
 import { uniqueDocName } from './openAsNewTab';
 import { cutPages, pastePages } from './pageClipboard';
-import { duplicatePages, insertBlankAt, rotatePages } from './pageCommands';
+import { duplicatePages, insertBlankAt, removePages, rotatePages } from './pageCommands';
 
 vi.mock('../../../engine-client/createEngineClient', () => import('../../../../../test/support/fakeEngineClient'));
 setPageContext(host.ctx);
@@ -83,6 +83,19 @@ test('a cut deletes nothing that it could not copy', async () => {
   await cutPages([1]);
   await pastePages();
   expect([sent(), told()]).toEqual([['pages.extract'], 'Copy or cut pages first.']);
+});
+
+test('an attached file that went with its pages is told of, but for a cut, which brings it along', async () => {
+  const notices = () => useUI.getState().notices.map(({ text }) => text);
+  engineAnswers.mockImplementation(method =>
+    method === 'pages.extract'
+      ? { files: [{ name: 'a - pages.pdf', bytes: new ArrayBuffer(1), pageCount: 1 }] }
+      : { ...changeResult(1, [1, 2]), removedFiles: ['data.xml'] },
+  );
+  await cutPages([3]);
+  expect(notices()).toEqual([]);
+  await removePages(tabFor('a')!, [2]);
+  expect(notices()).toEqual([expect.stringContaining('“data.xml”')]);
 });
 
 test('pages that are selected while a command is at work stay selected', async () => {

@@ -1,6 +1,6 @@
 // Tells the pages that show words which no search finds. A scanner makes them, and so do programs that print by way of PostScript
 // or turn letters into shapes. Some of their words may be recognised, or stamped on them.
-import type { Image, Matrix, Path, PDFPage } from 'mupdf';
+import type { Image, Matrix, Path, PDFPage, Text } from 'mupdf';
 import { mupdf } from '../../mupdf/library';
 import { listen } from '../../mupdf/listen';
 import type { TextLine } from '../../shared/operations/core';
@@ -18,18 +18,22 @@ const BLANKS_AND_LEADERS = /[\s.·_…-]/g;
 /** A name in shapes has dozens; a frame, a rule or a dot has fewer. */
 const CURVES_OF_WORDS = 40;
 
-export function mayHideWords(page: PDFPage, lines: readonly TextLine[]): boolean {
+/** "recognised": a program has read the words in the page's picture, and laid them out of sight on it. Some are wrong as a rule. */
+export type HiddenWords = 'unread' | 'recognised';
+
+export function hiddenWords(page: PDFPage, lines: readonly TextLine[]): HiddenWords | undefined {
   const signs = lines.map(({ text }) => text.replace(BLANKS_AND_LEADERS, '')).join('');
   const others = signs.replace(/[\p{L}\p{M}\p{N}]/gu, '');
   const isHalfRead = lines.some(({ text }) => HALF_TOLD.test(text) || LACKS_LETTER.test(text));
-  if (signs.length - others.length < LEAST_READABLE * signs.length || isHalfRead) return true;
-  return isPictureOrShapes(page, /\p{L}/u.test(signs));
+  if (signs.length - others.length < LEAST_READABLE * signs.length || isHalfRead) return 'unread';
+  return inPictureOrShapes(page, /\p{L}/u.test(signs));
 }
 
-function isPictureOrShapes(page: PDFPage, hasLetters: boolean): boolean {
+function inPictureOrShapes(page: PDFPage, hasLetters: boolean): HiddenWords | undefined {
   const bounds = page.getBounds();
   let covered = 0;
   let curves = 0;
+  let isRecognised = false;
   function add(image: Image, place: Matrix): void {
     covered += area(intersect(transformRect([0, 0, 1, 1], place), bounds));
     image.destroy();
@@ -38,11 +42,21 @@ function isPictureOrShapes(page: PDFPage, hasLetters: boolean): boolean {
     if (curves < CURVES_OF_WORDS) path.walk({ curveTo: () => curves++ });
     path.destroy();
   }
-  const listener = listen({ fillImage: add, fillImageMask: add, ...(!hasLetters && { fillPath: addShape }) });
+  function noteUnseen(text: Text): void {
+    isRecognised = true;
+    text.destroy();
+  }
+  const listener = listen({
+    fillImage: add,
+    fillImageMask: add,
+    ignoreText: noteUnseen,
+    ...(!hasLetters && { fillPath: addShape }),
+  });
   try {
     page.runPageContents(listener.device, mupdf.Matrix.identity);
   } finally {
     listener.finish();
   }
-  return covered >= LEAST_SHARE * area(bounds) || curves >= CURVES_OF_WORDS;
+  if (covered >= LEAST_SHARE * area(bounds)) return isRecognised ? 'recognised' : 'unread';
+  return curves >= CURVES_OF_WORDS ? 'unread' : undefined;
 }

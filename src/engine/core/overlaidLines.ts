@@ -1,8 +1,7 @@
-// All the text that a page shows. A reader sees no difference between its content and what was typed into a field or a comment.
+// The text of a page's fields and comments.
 import type { PDFAnnotation, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
-import type { SeenLine } from '../../mupdf/wholeLines';
 import type { TextLine } from '../../shared/operations/core';
 import { hasBoxes, readBoxes } from './boxedLetters';
 import { insideRect, quadCenter, rectQuad } from '../base/quads';
@@ -10,16 +9,6 @@ import { insideRect, quadCenter, rectQuad } from '../base/quads';
 /** A value that is too long for its field is in the file all the same. */
 const WITH_CLIPPED_TEXT = `${TEXT_OPTIONS},clip=no`;
 
-/** The lines of the content come first; `isWanted` may leave some of them out by their boxes. */
-export function shownLines(
-  page: PDFPage,
-  seenLines: () => SeenLine[],
-  isWanted?: (bbox: TextLine['bbox']) => boolean,
-): TextLine[] {
-  return [...readText(page, TEXT_OPTIONS, isWanted, seenLines), ...overlaidLines(page)];
-}
-
-/** Those of the fields and comments. */
 export function overlaidLines(page: PDFPage): TextLine[] {
   const annotations = [...page.getAnnotations(), ...page.getWidgets()];
   try {
