@@ -15,6 +15,7 @@ const NO_BAR = /^[A-Za-z\d"'()*\ufffd]$/;
 /** A single one beside an Arabic letter, in whichever order they are listed; others than letters within a word, or a stretch. */
 const MAY_BE_STRETCH =
   /(?<=\p{Script=Arabic})([A-Za-z](?![A-Za-z])|[\d"'()*\ufffd]+(?=\p{Script=Arabic}))|(?<![A-Za-z])[A-Za-z](?=\p{Script=Arabic})|\u0640[\d"'()*\ufffd]|[\d"'()*\ufffd]\u0640/u;
+const OF_WORD = /[\p{Script=Arabic}\ufffd]/u;
 /** Of the letters' size. */
 const LOWEST_LETTER = 0.2;
 /** In points. */
@@ -27,7 +28,7 @@ export function namesAsDrawn(texts: string[], extract: (options: string) => Stru
   const draw = (options = '') =>
     destroyAfter(extract(`preserve-whitespace,inhibit-spaces,accurate-bboxes${options}`), lines => extractedLines(lines)).flat();
   const bars = texts.some(text => MAY_BE_STRETCH.test(text))
-    ? draw().flatMap(line => line.chars.filter(char => NO_BAR.test(char.c) && isBar(char, line)))
+    ? draw().flatMap(line => line.chars.filter((char, at) => NO_BAR.test(char.c) && isBar(char, at, line)))
     : [];
   const codes = texts.some(text => text.includes(UNKNOWN)) ? draw(',use-cid-for-unknown-unicode') : [];
   const blanks = codes.flatMap(({ chars }) => chars.filter(char => TAB_OR_LINE_END.test(char.c) && heightOf(char) === 0));
@@ -50,9 +51,11 @@ export function withNames(line: TextLine, readsAs: Reads): TextLine {
 
 const heightOf = ({ quad }: TextChar) => Math.hypot(quad[4] - quad[0], quad[5] - quad[1]);
 
-function isBar(char: TextChar, { direction }: TextLine): boolean {
-  const { quad, size } = char;
+function isBar(char: TextChar, at: number, { chars, direction }: TextLine): boolean {
+  const { c, quad, size } = char;
   const height = heightOf(char);
   const { from, to } = spanOf(quad, direction);
-  return height > 0 && height < LOWEST_LETTER * size && height < to - from;
+  // In Nastaliq a stretch is no wider than high.
+  const isWithinWord = () => c === UNKNOWN && [chars[at - 1], chars[at + 1]].every(other => other && OF_WORD.test(other.c));
+  return height > 0 && height < LOWEST_LETTER * size && (height < to - from || isWithinWord());
 }

@@ -27,6 +27,9 @@ const LETTERS = {
   '*': '\uf0b7',
   '%': 'ी',
   _: '"',
+  // Only its shape tells what it is.
+  '.': '\ufffd',
+  ';': '.',
   '#': 'أُ',
 };
 const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(LETTERS).length} beginbfchar
@@ -68,6 +71,7 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'a ligature behind its first letter', pieces: [[0, 'L{S']], text: 'سللا' },
   { why: 'the same letters as glyphs of their own', pieces: [[0, 'M}{S {}{S']], text: 'سلال سلام' },
   { why: 'a word’s stretch, which the font names as a quotation mark', pieces: [[0, 'M_S']], text: 'سـم' },
+  { why: 'one as short as those of Nastaliq, which the font doesn’t name', pieces: [[0, 'M.S']], text: 'سـم' },
   { why: 'brackets are drawn mirrored', pieces: [[0, '\\(54\\) 321']], text: 'אבג (דה)' },
   { why: 'one bracket of a pair, beside a whole one', pieces: [[0, '\\(54\\) 321'], [0, '54 \\(321', 1]], text: 'אבג (דה)|אבג) דה' },
   { why: 'a telephone number whose hyphens come from another font', pieces: [[13, '1'], [12, ' '], [5, '-'], [8, '-'], [3, '98'], [6, '76'], [9, '89'], [2, ' '], [1, '2'], [0, '3']], text: 'א 98-76-89 בג' },
@@ -78,8 +82,8 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'an accent drawn before its letter', pieces: [[0, 'na'], [2.1, '^'], [2, '!'], [3, 've']], text: 'naîve' },
   { why: 'an accent beside a letter', pieces: [[0, 'a^b']], text: 'aˆb' },
   { why: 'a soft hyphen drawn as a blank', pieces: [[0, 'Zimmer '], [6, 'mann']], text: 'Zimmermann' },
-  { why: 'a line stretched to its column', pieces: [[0, 'down the road'], [0, 'I', 1], [4, 'went', 1], [11, 'on', 1], [0, 'to the west.', 2]], text: 'down the road|I went on|to the west.' },
-  { why: 'a wide blank between sentences', pieces: [[0, 'down the road.'], [0, 'Yes.', 1], [7, 'It was.', 1]], text: 'down the road.|Yes. It was.' },
+  { why: 'a line stretched to its column', pieces: [[0, 'down the road'], [0, 'I', 1], [4, 'went', 1], [11, 'on', 1], [0, 'to the west;', 2]], text: 'down the road|I went on|to the west.' },
+  { why: 'a wide blank between sentences', pieces: [[0, 'down the road;'], [0, 'Yes;', 1], [7, 'It was;', 1]], text: 'down the road.|Yes. It was.' },
   { why: 'a table under its title', pieces: [[0, 'Rent and heat'], [0, 'Rent', 1], [7, 'Heat', 1], [0, 'due', 2], [7, 'paid', 2]], text: 'Rent and heat|Rent|Heat|due|paid' },
   { why: 'Chinese from the top down, with upright digits', pieces: [[0, '$'], [0, '=', 0.9], [-0.5, 'ab', 1.8], [0, '$', 2.7]], text: '甲乙ab甲' },
   { why: 'single Chinese letters in the rows of a table', pieces: [[0, '$'], [0, '=', 1.5], [0, '$', 3]], text: '甲|乙|甲' },

@@ -17,18 +17,22 @@ export const NULL = 0;
  */
 export type Visit = (value: number, key: number, around: number) => number | undefined;
 
-const readyDocuments = new WeakSet<PDFDocument>();
+/** Those that may get new objects, and whether they lacked any before. */
+const readyDocuments = new WeakMap<PDFDocument, boolean>();
 
 /** Call it before objects are added to an opened file. Reads all of it, since a repair that came later would discard them. */
 export function prepareForNewObjects(doc: PDFDocument): void {
   if (readyDocuments.has(doc)) return;
   readObjects(doc);
+  const lacks = lacksObjects(doc); // no reference will tell
   followReferences(doc);
-  readyDocuments.add(doc);
+  readyDocuments.set(doc, lacks);
 }
 
-/** Whether the file, read whole and not yet changed, refers to objects that are lost to damage. */
+/** Whether the file, which has been read whole, refers to objects that are lost to damage. */
 export function lacksObjects(doc: PDFDocument): boolean {
+  const known = readyDocuments.get(doc);
+  if (known !== undefined) return known;
   if (!doc.wasRepaired()) return hasDoubtfulObjects(doc) && reachesBrokenObject(doc);
   // A repair drops what it cannot parse, and leaves no trace of it but the references.
   let lacks = false;

@@ -59,5 +59,21 @@ export const OUTSIDE_FIELD_FONTS = new RegExp(
   'u',
 );
 
+const EACH_OUTSIDE_FIELD_FONTS = new RegExp(OUTSIDE_FIELD_FONTS, 'gu');
+
+/**
+ * As a form field shows the text: "(株)" for "㈱", and "10−³" for "10⁻³", which would be another number without its minus. A Mac
+ * writes names in parts, which are joined.
+ */
+export function inDrawnLetters(text: string): string {
+  return text.normalize().replace(EACH_OUTSIDE_FIELD_FONTS, letter => {
+    const plain = letter.normalize('NFKC');
+    return OUTSIDE_FIELD_FONTS.test(plain) ? letter : plain;
+  });
+}
+
+/** The first letter that a form field keeps and can't show. */
+export const lackingLetter = (text: string): string | undefined => OUTSIDE_FIELD_FONTS.exec(inDrawnLetters(text))?.[0];
+
 export const UNSEEN_LETTER = new RegExp(`[${rangesOf(UNSEEN_COVERAGE)}]`, 'u');
 export const EAST_ASIAN_LETTER = new RegExp(`[${rangesOf(EAST_ASIAN_COVERAGE)}]`, 'u');

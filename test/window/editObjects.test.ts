@@ -299,6 +299,19 @@ test('the line between two cells is moved and deleted together with their words'
   expect(await engine.pageTexts(docId)).toEqual(['']);
 });
 
+test('text over a selected picture opens on a click, and a drag there moves the picture', async () => {
+  const content = 'q 500 0 0 700 50 50 cm /X Do Q BT /F1 20 Tf 100 600 Td (Dear Mr. Gans) Tj ET';
+  const picture = stream('\xf0', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
+  const pages = [{ content, size: [600, 800] as [number, number], resources: `/XObject<</X ${pageObject(1)} 0 R>>` }];
+  const window = await EditWindow.open(pdfOfPages(pages, { objects: [picture] }), 600);
+  await window.click([400, 400]);
+  await window.expectBox([50, 50, 500, 700]);
+  await window.drag([130, 195], [150, 195]);
+  await window.expectBox([70, 50, 500, 700], 6);
+  await window.click([130, 195]);
+  await window.page.getByRole('toolbar', { name: 'Text editor' }).waitFor();
+});
+
 test('a key behind a press means what that has selected, however soon the next press comes', async () => {
   const window = await EditWindow.open(drawing(), 600);
   await window.drag([120, 520], [120, 400]);

@@ -172,7 +172,7 @@ test('both passwords are added, and removed again after one question for the sec
   const { page, system } = await startForTest({ args: [file] });
   await drawnPage(page, 1).waitFor();
   await runCommand(page, 'Mark area for redaction');
-  await dragOver(page, 1, [0.1, 0.5, 0.3, 0.6]);
+  await dragOver(page, 1, [0.1, 0.05, 0.3, 0.15]);
   await page.getByText('Area marked for redaction.').waitFor();
   await runCommand(page, 'Add password');
   await page.keyboard.type('hz at once');

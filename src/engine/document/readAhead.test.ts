@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages, withPackedObjects } from '../../../test/support/fixtures/pdfFile';
+import { numberedPages, pageObject, pdfOfPages, stream, withPackedObjects } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { readBudget } from './readAhead';
 
@@ -51,6 +51,20 @@ test.each([
     expect([atOnce.incomplete, atOnce.repaired]).toEqual([incomplete, incomplete ?? false]);
   },
 );
+
+test('a form whose end is lost is told to lack it, though its fields were given fonts at the opening', async () => {
+  const field = pageObject(1);
+  const whole = pdfOfPages([{ entries: `/Annots[${field} 0 R 99 0 R]` }], {
+    objects: [
+      `<</Subtype/Widget/FT/Tx/T(name)/Rect[9 9 99 29]/AP<</N ${field + 1} 0 R>>>>`,
+      stream('BT /Helvetica 9 Tf (Ann) Tj ET', '/Subtype/Form/BBox[0 0 90 20]'),
+    ],
+  });
+  readBudget.atOpen = Infinity;
+  const { docId, incomplete } = await engine.open(whole.subarray(0, Buffer.from(whole).indexOf('xref')));
+  expect(incomplete).toBe(true);
+  expect((await engine.call('core.save', { docId })).incomplete).toBe(true);
+});
 
 test('a sound file is read to its end without a word', async () => {
   const { docId } = await engine.open(numberedPages(20));

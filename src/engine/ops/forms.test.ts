@@ -432,6 +432,25 @@ test('a total that a script hides shows while there is something in it, and othe
   ]);
 });
 
+test('text without fonts of its own stays in those of its page', async () => {
+  const field = pageObject(1);
+  const { docId } = await engine.open(
+    pdfOfPages([{ size: [200, 200], entries: `/Annots[${field} 0 R]` }], {
+      objects: [
+        `<</Subtype/Widget/FT/Tx/T(name)/F 4/Rect[20 20 180 40]/AP<</N ${field + 1} 0 R>>>>`,
+        stream('BT /F1 11 Tf 2 5 Td (Ann) Tj ET', '/Subtype/Form/BBox[0 0 160 20]'),
+      ],
+    }),
+  );
+  expect(
+    engine.context
+      .get(docId)
+      .pdf.newIndirect(field + 1)
+      .get('Resources')
+      .isNull(),
+  ).toBe(true);
+});
+
 test('what a browser has written in a font that the form lacks keeps its accents, here and in the saved file', async () => {
   const written = (name: string) =>
     stream(`/Tx BMC q BT 0 g /${name} 11 Tf 2 5 Td (J\\366rg) Tj ET Q EMC`, '/Subtype/Form/BBox[0 0 160 20]');
@@ -509,6 +528,7 @@ test.each([
   ['Meyer\u2011Łucka', 'Meyer-Łucka'],
   ['Donau\u00addampf\u00adweg', 'Donaudampfweg'],
   ['김민수'.normalize('NFD'), '김민수'],
+  ['㈱山田 10⁻³ Ⅳ', '(株)山田 10−³ IV'],
 ])('%s is drawn as %s', async (value, shown) => {
   const field = await openField('/FT/Tx/T(name)/Rect[20 140 180 160]');
   const pieces = await piecesIn(await field.flattenedWith(value));

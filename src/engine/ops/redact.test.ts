@@ -319,12 +319,12 @@ describe('applying', () => {
     expect(holdsText(unpackedText(bytes), '/Subtype/Redact')).toBe(false);
   });
 
-  test.each(['Удалено', 'Usunięto', 'Διαγράφηκε', 'Redacted – GDPR ✓', 'נמחק', '已删除'])(
+  test.each(['Удалено', 'Usunięto', 'Διαγράφηκε', 'Redacted – GDPR ✓', 'נמחק', '已删除', '삭제됨'.normalize('NFD')])(
     'a black box can say %s',
     async overlayText => {
       const docId = await open({ size: [200, 100], text: 'Ann' });
       await redactArea(docId, [20, 30, 180, 70], { blackBoxes: true, overlayText });
-      expect(await textsInSecondReader(await save(docId))).toEqual([overlayText]);
+      expect(await textsInSecondReader(await save(docId))).toEqual([overlayText.normalize()]);
     },
   );
 

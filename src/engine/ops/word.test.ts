@@ -174,6 +174,22 @@ describe('what is seen stays in', () => {
     });
   });
 
+  test('and the drawings that lie under no word', async () => {
+    const [columns, rows] = [20, 28];
+    const isDrawn = (column: number, row: number) => column >= 12 && column < 17 && row >= 15 && row < 20;
+    const levels = Array.from({ length: columns * rows }, (_, index) =>
+      isDrawn(index % columns, Math.floor(index / columns)) ? '\x20' : '\xfa',
+    );
+    const scan = stream(
+      levels.join(''),
+      `/Subtype/Image/Width ${columns}/Height ${rows}/BitsPerComponent 8/ColorSpace/DeviceGray`,
+    );
+    const text = [700, 687, 674].map(y => line(SENTENCE, 72, y)).join('');
+    const { page, texts } = await convert([withImage(`q 600 0 0 840 0 0 cm /I Do Q 3 Tr ${text}`)], { objects: [scan] });
+    expect(texts.join(' ')).toContain(SENTENCE);
+    expect(picturesOf(page).map(({ bbox }) => bbox.map(edge => Math.round(edge / 10)))).toEqual([[36, 45, 51, 60]]);
+  });
+
   test('so does one that has got a header, and a stamp across its text', async () => {
     const strips = [0, 421].map(y => `q 595 0 0 421 0 ${y} cm /I Do Q`).join(' ');
     const added = line('Exhibit 12 to the contract of the 3rd of May', 72, 800) + line('RECEIVED', 200, 690, 20);
@@ -1422,6 +1438,74 @@ test('a page of letters that nobody can tell is a picture', async () => {
     pdfOfPages([{ content: 'BT /T 11 Tf 72 700 Td <010203040501020304050102030405> Tj ET', resources }], { objects }),
   );
   expect(page.scanned).toBe(true);
+});
+
+test('a font that tells no letter is read by all of its shapes, and of others only what nobody can tell is a picture', async () => {
+  const program = readFileSync('resources/fonts/LiberationSerif-Regular.ttf');
+  const text = 'Où sont les 27 fontaines du vieux village, près de la forêt ?';
+  const codes = destroyAfter(new mupdf.Font('F', program), font =>
+    Array.from(text, letter => font.encodeCharacter(letter.codePointAt(0)!).toString(16).padStart(4, '0')).join(''),
+  );
+  const mute = muteFont(Object.fromEntries([1, 2, 3, 4, 5].map(code => [code, `500 0 d0 0 0 ${80 * code} 500 re f`])));
+  const next = pageObject(1) + mute.objects.length;
+  const objects = [
+    ...mute.objects,
+    `<</Type/Font/Subtype/Type0/BaseFont/F/Encoding/Identity-H/DescendantFonts[${next + 1} 0 R]>>`,
+    `<</Type/Font/Subtype/CIDFontType2/BaseFont/F/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/DW 600/CIDToGIDMap/Identity/FontDescriptor ${next + 2} 0 R>>`,
+    `<</Type/FontDescriptor/FontName/F/Flags 4/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 ${next + 3} 0 R>>`,
+    stream(latinText(program)),
+  ];
+  const unread = 'BT /T 11 Tf 72 600 Td <010203040501020304050102030405> Tj ET';
+  const content = `BT /U 11 Tf 72 700 Td <${codes}> Tj ET ${unread} ${line(SENTENCE, 72, 500)}${line(SENTENCE, 72, 400)}`;
+  const resources = mute.resources.replace('/T ', `/U ${next} 0 R/T `);
+  const { texts, page } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect(texts).toEqual([text, SENTENCE, SENTENCE]);
+  expect(page).toMatchObject({ lettersByShape: text.replaceAll(' ', '').length, unreadTexts: 1 });
+  expect(picturesOf(page)).toHaveLength(1);
+});
+
+test('rows whose letters touch those of the next are one table, tinted or not', async () => {
+  const rows = ['Ada', 'Ben', 'Cleo', 'Dora', 'Emil', 'Fay'].map((name, row) => {
+    const y = 700 - 9 * row;
+    return [name, `${row + 3}1`, `${row + 5}07`].map((text, column) => line(text, 72 + 150 * column, y)).join('');
+  });
+  const tint = [1, 3].map(row => `.93 .96 1 rg .93 .96 1 RG 70 ${698 - 9 * row} 400 9 re B 0 g `);
+  for (const ground of ['', tint.join('')]) {
+    const { page } = await convert([{ content: `${ground}${rows.join('')}` }]);
+    expect(blocksOf(page).map(block => block.type === 'table' && block.ys.length - 1)).toEqual([6]);
+  }
+});
+
+test('curves across a grid with labels are a picture, and an arrow in a form is none', async () => {
+  const grid = [0, 60, 120, 180].map(step => `${72 + step} 500 m ${72 + step} 680 l S 72 ${500 + step} m 252 ${500 + step} l S `);
+  const labels = ['QW', '1/3', '2/5', '(a)', '(b)'].map((text, index) => line(text, 80 + 32 * index, 520 + 31 * index, 8));
+  const content = `${line(SENTENCE, 72, 760)}${line(SENTENCE, 72, 747)}${grid.join('')}${labels.join('')}`;
+  const typesOf = async (drawn: string) => blocksOf((await convert([{ content: content + drawn }])).page).map(({ type }) => type);
+  expect(await typesOf('75 510 m 120 700 160 450 245 670 c S')).toEqual(['paragraph', 'picture']);
+  expect(await typesOf('75 510 m 80 515 85 508 90 512 c S')).toEqual(['paragraph', 'table']);
+});
+
+test('a row of equal signs tells how wide a receipt is, whose entries stay apart', async () => {
+  const entries = [
+    'Store #0342 - Downtown SF',
+    '11/23/2024 14:32:18 PST',
+    'TXN: TXN-98765-2024',
+    'Cashier: Emily Rodriguez',
+    'Register: POS-07',
+  ];
+  const texts = ['='.repeat(35), ...entries];
+  const content = texts.map((text, row) => line(text, 17, 700 - 9 * row - Number(row > 0) * 4, row ? 8 : 7)).join('');
+  const resources = '/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>';
+  expect((await convert([{ content, resources, size: [216, 800] }])).texts).toEqual(texts);
+});
+
+test('a letter of two pages has a footer', async () => {
+  const pages = [1, 2].map(number => ({
+    content: line(`${SENTENCE} ${number}`, 72, 700) + line(`Page ${number} of 2`, 280, 40),
+  }));
+  const { texts, part } = await convert(pages);
+  expect(texts).toEqual([`${SENTENCE} 1`, `${SENTENCE} 2`]);
+  expect(part('footer1')).toContain('PAGE');
 });
 
 test('a pale tint stays pale, and the shadow around a white card is its outline, and no ground', async () => {

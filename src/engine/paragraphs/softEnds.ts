@@ -46,6 +46,8 @@ const PROSE = /^[\p{L}\p{M}\p{N}\s.,;:!?()/_'"\u2018-\u201f\u2013\u2014-]+$/u;
 const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
 /** How much wider a row's widest gap is than its narrowest where it leads to another column. A full line's were all stretched. */
 const LEADS_ACROSS = 6;
+/** Underscores and dots are there to be written on. */
+const DIVIDER = /^\s*([=\-*])\1{14,}\s*$/;
 /** In leadings: how far away a neighbour may stand whose lines tell how wide the column is. */
 const NEIGHBOUR_REACH = 2.5;
 
@@ -64,6 +66,11 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
     (edge: number) =>
     ({ layoutBBox: [left, , right] }: PageLine) =>
       edge - (direction === 'rtl' ? -right : left);
+  const divider = dividerBeside(paragraph, all);
+  if (divider) {
+    const edge = Math.max(reachOf(divider), ...lines.map(reachOf));
+    return { widthOf: widthFrom(edge), isBlock: false, runsOn: false };
+  }
   // A few lines show only with those around them whether they were stretched: one of them may have been too full, and two may end
   // at one place by chance. Between headings, none stand near.
   const longLines = (reach: number) =>
@@ -97,6 +104,14 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
     isBlock: false,
     runsOn: false,
   };
+}
+
+/** A receipt parts its entries by rows of one sign, which tell how wide its column is. */
+function dividerBeside(paragraph: PageParagraph, all: readonly PageParagraph[]): PageLine | undefined {
+  const inColumn = heldNear(placeOf(paragraph, 'start'), 'start', all).filter(
+    ({ direction }) => direction === paragraph.direction,
+  );
+  return inColumn.flatMap(({ lines }) => lines).find(({ text }) => DIVIDER.test(text));
 }
 
 interface LineReach {

@@ -217,6 +217,10 @@ export interface PageLayout {
   /** Stand where they stood on the page, and take no room from the text. */
   overlays?: WordPicture[];
   frame?: PageFrame;
+  /** How many letters were read by their shapes, since their fonts don't tell them. */
+  lettersByShape?: number;
+  /** How many paragraphs are pictures, since nobody can tell their letters. */
+  unreadTexts?: number;
   /** How many signs stand as □, since neither the font nor their shape tells which they are. */
   unreadSigns?: number;
   /** How many formulas are pictures. */

@@ -1,6 +1,6 @@
 // Sets text as rows of glyphs for a box: a text box, or a field of a form.
 import { wrapLine } from '../../../shared/boxText';
-import { OUTSIDE_FIELD_FONTS } from '../../../shared/standardLetters';
+import { inDrawnLetters, OUTSIDE_FIELD_FONTS } from '../../../shared/standardLetters';
 import { rtlText } from '../../edit/writing/insertText';
 import { layoutLine, type LineLayout } from '../../text/shaping/layoutLine';
 import type { BoxFonts } from './BoxFonts';
@@ -22,10 +22,12 @@ const UNDRAWABLE = new RegExp(OUTSIDE_FIELD_FONTS, 'gu');
 
 /** Lays out parts of `line`, in its direction and in the fonts of `whole`. Letters that no font has are left out. */
 export function layoutsFor(line: string, { fonts, font }: TextSetting, whole = line): (part: string, size: number) => LineLayout {
-  const lineFonts = fonts.forText(whole, font);
+  const lineFonts = fonts.forText(inDrawnLetters(whole), font);
   const direction = rtlText(line) ? 'rtl' : 'ltr';
   return (part, size) => {
-    const text = part.replace(UNDRAWABLE, '').replace(/[\t\r\n]/g, ' ');
+    const text = inDrawnLetters(part)
+      .replace(UNDRAWABLE, '')
+      .replace(/[\t\r\n]/g, ' ');
     return { ...layoutLine(lineFonts, text, { size, direction }), actualText: null };
   };
 }

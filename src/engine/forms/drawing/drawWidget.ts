@@ -2,7 +2,7 @@
 // the end of a long answer, and letters beyond Latin.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { FIELD_ROW_HEIGHT, LARGEST_FITTED } from '../../../shared/boxText';
-import { BEYOND_STANDARD_FONTS, OUTSIDE_FIELD_FONTS } from '../../../shared/standardLetters';
+import { BEYOND_STANDARD_FONTS, inDrawnLetters, OUTSIDE_FIELD_FONTS } from '../../../shared/standardLetters';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { LineWriter } from '../../annots/drawing/LineWriter';
 import { sizeOf, storedRect } from '../../annots/placement';
@@ -54,7 +54,7 @@ export function shownText({ type, value, values, password, multiline, options = 
   if (password) return '*'.repeat([...value].length);
   const chosen = values.map(stored => options.find(option => option.value === stored)?.label ?? stored).join(' ');
   const text = type !== 'text' ? chosen : multiline ? value : value.replace(/[\t\r\n]+/g, ' ');
-  return text.normalize(); // a Mac writes names in parts
+  return inDrawnLetters(text);
 }
 
 /** Whether readers may do better than we: not where only a sign is missing, or a letter from a name that they would spoil. */

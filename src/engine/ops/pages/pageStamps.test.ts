@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openPdf } from '../../../../test/support/fixtures/contentFixture';
 import { exif, jpeg } from '../../../../test/support/fixtures/imageFiles';
-import { numberedPages, pdfOfPages } from '../../../../test/support/fixtures/pdfFile';
+import { numberedPages, pdfOfPages, stream } from '../../../../test/support/fixtures/pdfFile';
 import { tangledPdf } from '../../../../test/support/fixtures/tangledPdf';
 import { TextPage } from '../../../../test/support/fixtures/textFixture';
 import { openDocument, type OpenDocument } from '../../../../test/support/openDocument';
@@ -64,6 +64,23 @@ test.each([
   await call('pages.stamp', { spec: header('Head') });
   const [piece] = await withSecondReader(await save(), saved => textPieces(saved, 0));
   expect(piece!.origin).toEqual([expect.closeTo(20), expect.closeTo(17.5)]);
+});
+
+test.each([
+  { xmp: '', kinds: ['Type1'] },
+  { xmp: '<rdf:Description pdfaid:part="3"/>', kinds: ['Type0', 'CIDFontType0'] },
+])('a header in a file that says "$xmp" has fonts of the kinds $kinds', async ({ xmp, kinds }) => {
+  const file = pdfOfPages([{}], { catalog: '/Metadata 6 0 R', objects: [stream(xmp)] });
+  const { call, save } = await openDocument(engine, file);
+  await call('pages.stamp', { spec: header('Page') });
+  const bytes = await save();
+  const found = destroyAfter(openPdf(new Uint8Array(bytes)), pdf =>
+    Array.from({ length: pdf.countObjects() - 1 }, (_, index) => pdf.newIndirect(index + 1))
+      .filter(object => object.get('PellixFont').isString() || object.get('CIDSystemInfo').isDictionary())
+      .map(font => font.get('Subtype').asName()),
+  );
+  expect(found.toSorted()).toEqual(kinds.toSorted());
+  expect(await textsInSecondReader(bytes)).toEqual(['Page']);
 });
 
 test('a preview shows what stamping gives, and removal gives the pages back', async () => {

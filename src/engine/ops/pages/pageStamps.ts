@@ -1,5 +1,6 @@
 // Operations on headers and footers, watermarks and backgrounds.
 import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { claimedPdfA } from '../../../mupdf/save';
 import { clamp } from '../../../shared/clamp';
 import { CANCELLED, NOTHING_TO_REMOVE } from '../../../shared/errorCodes';
 import type { StampKind } from '../../../shared/operations/pageStamps';
@@ -26,10 +27,11 @@ const LARGEST_PREVIEW_SCALE = 4;
 const stamp: HandlerOf<'pages.stamp'> = async (context, { docId, pageIds, spec, replaceId }) => {
   validateSpec(spec);
   const indices = ascending(indicesOrAll(context, docId, pageIds));
-  const labels = pageLabels(context.get(docId).pdf);
+  const { pdf } = context.get(docId);
+  const labels = pageLabels(pdf);
   const label = `${replaceId ? 'Update' : 'Add'} ${NOUNS[spec.kind]}`;
   const stampId = newStampId();
-  return destroyAfter(await FontBook.prepare(stampFontNeeds(spec, labels)), fonts => {
+  return destroyAfter(await FontBook.prepare(stampFontNeeds(spec, labels), claimedPdfA(pdf) > 0), fonts => {
     const result = pageMutation(context, docId, label, 'all', pdf => {
       if (replaceId) {
         const ids = replacedWith(pdf, replaceId);
@@ -77,7 +79,7 @@ const preview: HandlerOf<'pages.stampPreview'> = async (context, { docId, pageId
   const position = clamp(Math.trunc(run.position ?? 0), 0, count - 1);
   const labels = [pageLabels(pdf)[index]!];
   const ids = replaceId && replacedWith(pdf, replaceId);
-  return destroyAfter(await FontBook.prepare(stampFontNeeds(spec, labels)), fonts =>
+  return destroyAfter(await FontBook.prepare(stampFontNeeds(spec, labels), claimedPdfA(pdf) > 0), fonts =>
     withPageCopy(pdf, index, copy => {
       if (ids) removeStamps(copy, [0], { ids });
       applyStamp(copy, [0], spec, { labels, fonts, numbering: { position, count } }, 'preview');

@@ -37,13 +37,17 @@ export class FontBook {
 
   private constructor(
     private readonly bidi: Bidi,
-    private readonly arabic?: FontUse,
+    private readonly arabic: FontUse | undefined,
+    private readonly embedsAll: boolean,
   ) {}
 
-  /** Loads the shaper and the Arabic font only when they are needed. */
-  static async prepare({ family, text }: FontNeeds): Promise<FontBook> {
+  /**
+   * Loads the shaper and the Arabic font only when they are needed. An archive file may name no font that it doesn't hold: with
+   * `embedsAll`, the standard ones are put into it.
+   */
+  static async prepare({ family, text }: FontNeeds, embedsAll = false): Promise<FontBook> {
     const needsArabic = family === ARABIC_FAMILY || RIGHT_TO_LEFT.test(text);
-    return new FontBook(await loadBidi(), needsArabic ? await loadArabic() : undefined);
+    return new FontBook(await loadBidi(), needsArabic ? await loadArabic() : undefined, embedsAll);
   }
 
   inStyle(style: FontStyle): LineFonts {
@@ -74,7 +78,7 @@ export class FontBook {
       if (!this.arabic) throw new Error('Arabic text needs the Arabic font.');
       return [this.arabic];
     }
-    const standard = this.base14(style, IN_SIMPLE_FONT.test(character) ? 'simple' : 'cid');
+    const standard = this.base14(style, IN_SIMPLE_FONT.test(character) && !this.embedsAll ? 'simple' : 'cid');
     return style.family === ARABIC_FAMILY ? [this.arabic, standard] : [standard, this.arabic];
   }
 

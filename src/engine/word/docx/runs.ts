@@ -94,11 +94,13 @@ export function inlines(writer: Writer, paragraph: WordParagraph, room: Room): P
     if (run.field)
       return new docx.TextRun({ ...options, children: [docx.PageNumber[run.field === 'page' ? 'CURRENT' : 'TOTAL_PAGES']] });
     if (run.footnote) return new docx.TextRun({ ...options, children: footnoteSign(writer, run.footnote, xmlSafe(run.text)) });
+    // Behind a tab, that of light words would look like a redaction.
+    const withoutGround = { ...options, shading: undefined };
     // A text among a run's children that spells a field's name would be taken for the field.
     return xmlSafe(run.text)
       .split(/(\t)/)
       .filter(Boolean)
-      .map(text => new docx.TextRun(text === '\t' ? { ...options, children: [new docx.Tab()] } : { ...options, text }));
+      .map(text => new docx.TextRun(text === '\t' ? { ...withoutGround, children: [new docx.Tab()] } : { ...options, text }));
   }
   return stretches(flowing, (run, [first]) => run.link === first!.link).flatMap((runs): ParagraphChild[] => {
     const { link } = runs[0]!;

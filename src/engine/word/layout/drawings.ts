@@ -120,7 +120,7 @@ export function isBar({ rect: own, color }: Fill, fills: Fill[]): boolean {
 }
 
 /** Rules join a region, but never start one. */
-function regionsAround(seeds: Box[], work: PageWork): Box[] {
+export function regionsAround(seeds: Box[], work: Pick<PageWork, 'rules' | 'used'>): Box[] {
   const items = [
     ...seeds.map(bbox => ({ bbox, isSeed: true })),
     ...freeRules(work).map(({ x0, y0, x1, y1, width }) => ({ bbox: expand([x0, y0, x1, y1], width / 2), isSeed: false })),

@@ -3,7 +3,8 @@
 import type { Box, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area, expand, intersect } from '../../base/geometry';
 import { boxAround, height, holds, holdsCentre, isEmpty, meet } from '../measures/boxes';
-import { isWhite } from '../measures/colours';
+import { isWhite, sameColour, unreadableOnWhite } from '../measures/colours';
+import { groupBy } from '../measures/groups';
 import { isNear } from '../measures/numbers';
 import { standLevel } from '../measures/rows';
 import type { Fill, LayoutTools, PagePrimitives, Rule } from '../scan/primitives';
@@ -90,6 +91,21 @@ export function cardOutlines({ fills, panels }: PagePrimitives): Rule[] {
     ];
     return shadow ? sides.map(side => ruleAlong(side, OUTLINE, shadow.color)) : [];
   });
+}
+
+/** The lines in its own colour around a table's tinted row aren't seen, and would make a table of each such row. */
+export function withoutEdgesOfStripes({ rules, fills }: PagePrimitives): Rule[] {
+  const tints = fills.filter(({ color }) => unreadableOnWhite(color));
+  const stripes = groupBy(tints, ({ rect: [left, , right] }) => `${Math.round(left)} ${Math.round(right)}`)
+    .filter(alike => alike.length > 1)
+    .flat();
+  if (!stripes.length) return rules;
+  const isUnseenOn = (rule: Rule, { rect, color }: Fill) => sameColour(rule.color, color) && holds(rect, ruleBox(rule), EDGE);
+  // Others at its sides make it a row of cells.
+  const isCell = (stripe: Fill) =>
+    rules.some(rule => rule.vertical && meet(ruleBox(rule), stripe.rect, EDGE) && !isUnseenOn(rule, stripe));
+  const rows = stripes.filter(stripe => !isCell(stripe));
+  return rules.filter(rule => !rows.some(row => isUnseenOn(rule, row)));
 }
 
 /** A nearly clear picture on a line of text is that text's shadow. */

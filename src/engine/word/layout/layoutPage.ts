@@ -11,20 +11,20 @@ import type {
 } from '../../../shared/word/pageLayout';
 import { area, expand, intersect } from '../../base/geometry';
 import { formulasOf, isParagraph, paragraphsOf } from '../measures/blocks';
-import { byTop, inside, isEmpty, middleY } from '../measures/boxes';
+import { byTop, holdsCentre, inside, isEmpty, middleY } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { neighbours } from '../measures/groups';
 import { best } from '../measures/numbers';
 import { lineText, paragraphText, runsOf } from '../measures/texts';
 import type { LayoutTools, NextId, PagePrimitives, Rule } from '../scan/primitives';
-import { UNREAD } from '../scan/unknownSigns';
+import { isMostlyUnread, UNREAD } from '../scan/unknownSigns';
 import { wordFont } from '../scan/wordFonts';
 import { bandsOf, singleBand } from './bands';
 import { boxesBesideText } from './boxesBesideText';
 import { diagrams } from './diagrams';
-import { bulletsInTables, drawings, mergeOverlapping } from './drawings';
+import { bulletsInTables, drawings, mergeOverlapping, renderRegion } from './drawings';
 import { fitIntoWord } from './fitIntoWord';
-import { cardOutlines, takeGround, withoutFadedFills, withoutShadows } from './ground';
+import { cardOutlines, takeGround, withoutEdgesOfStripes, withoutFadedFills, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
 import { withNoteNumbers } from './noteNumbers';
 import { numberedFormulas } from './numberedFormulas';
@@ -100,6 +100,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   primitives.pictures = withoutShadows(primitives);
   primitives.rules = [...primitives.rules, ...cardOutlines(primitives)];
   primitives.fills = withoutFadedFills(primitives, tools);
+  primitives.rules = withoutEdgesOfStripes(primitives);
   const content = kindOfPage(primitives, tools);
   if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
 
@@ -127,19 +128,24 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     used: new Set(),
     usedFills: new Set(),
     charts: [],
+    figures: [],
     taken: { tables: [], lines: new Set(), pictures: new Set() },
   };
   const lines = paragraphs.flatMap(paragraph => paragraph.lines);
   markLines(lines, rules, work.used);
   markLinks(lines, primitives.links);
 
+  const unread = paragraphs.filter(paragraph => isMostlyUnread(paragraphText(paragraph)));
+  work.pictures = [...work.pictures, ...unread.flatMap(({ bbox }) => renderRegion(bbox, work))];
   const formulas = numberedFormulas(work);
   const diagramPictures = diagrams(work);
   const frame = best(ruledTables(work), ({ rect }) => area(rect));
   levelRuledTables(work, tables);
   const tableBullets = bulletsInTables(work);
   const found = drawings(work);
-  const drawn = { ...found, pictures: [...diagramPictures, ...found.pictures] };
+  const isShown = (figure: Box) => found.pictures.some(({ bbox }) => holdsCentre(bbox, figure));
+  const figures = work.figures.filter(figure => !isShown(figure)).flatMap(figure => renderRegion(figure, work));
+  const drawn = { ...found, pictures: [...diagramPictures, ...found.pictures, ...figures] };
   const turned = renderTurnedText(work, primitives.watermarks);
   work.pictures = [...work.pictures, ...drawn.pictures];
   takeTextTables(tables, work);
@@ -170,6 +176,8 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     ...(ground.length > 0 && { ground }),
     ...(overlays.length > 0 && { overlays }),
     ...(frame && { frame }),
+    ...(primitives.lettersByShape > 0 && { lettersByShape: primitives.lettersByShape }),
+    ...(unread.length > 0 && { unreadTexts: unread.length }),
   };
 }
 

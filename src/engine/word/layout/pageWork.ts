@@ -17,10 +17,12 @@ export interface PageWork extends LayoutTools {
   usedFills: Set<Fill>;
   /** Ruled boxes that are no tables, but frame a chart. */
   charts: Box[];
+  /** Those among them that hold curves, and so are pictures whatever else is written in them. */
+  figures: Box[];
   taken: { tables: WordTable[]; lines: Set<WordLine>; pictures: Set<WordPicture> };
 }
 
-export const freeRules = ({ rules, used }: PageWork) => rules.filter(rule => !used.has(rule));
+export const freeRules = ({ rules, used }: Pick<PageWork, 'rules' | 'used'>) => rules.filter(rule => !used.has(rule));
 export const freeFills = ({ fills, usedFills }: PageWork) => fills.filter(fill => !usedFills.has(fill));
 export const freePictures = ({ pictures, taken }: PageWork) => pictures.filter(picture => !taken.pictures.has(picture));
 

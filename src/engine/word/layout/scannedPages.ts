@@ -5,6 +5,7 @@ import { height, holdsCentre, meet, width } from '../measures/boxes';
 import { commonest, isNear, sum } from '../measures/numbers';
 import { inkCount, lineText, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
+import { inkOfScan } from './inkOfScans';
 
 export type PageKind =
   | { kind: 'scanned'; picture: WordPicture }
@@ -29,7 +30,8 @@ export function kindOfPage(primitives: PagePrimitives, tools: LayoutTools): Page
   if (scan.length && hidden.length && (letters < FEWEST_LETTERS || lettersIn(hidden) > MUCH_MORE * letters)) {
     const recognised = hidden.map(asVisibleText);
     const typed = visible.filter(paragraph => !isReadIn(recognised, paragraph));
-    return { kind: 'recognised', paragraphs: [...recognised, ...typed], pictures: without(scan), backgrounds: [] };
+    const drawn = inkOfScan([...recognised, ...typed], [0, 0, width, height], tools);
+    return { kind: 'recognised', ...drawn, pictures: [...without(scan), ...drawn.pictures], backgrounds: [] };
   }
   if (big.length && letters < FEWEST_LETTERS) return { kind: 'scanned', picture: wholePicture(primitives, tools) };
 

@@ -51,6 +51,8 @@ export interface PagePrimitives extends Drawing {
   watermarks: Box[];
   /** Its text can be seen, but not read. */
   isUnreadable: boolean;
+  /** How many letters only their shapes have told. */
+  lettersByShape: number;
   /** By the letters that stand for them; those of one letter stand far apart. */
   formulasInText: Map<string, WordPicture[]>;
   comments: WordPicture[];

@@ -29,7 +29,7 @@ import { FORMULA_SCALE, render, renderTurned, type Encoded } from './renders';
 import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
 import { tickBoxesToText } from './tickBoxes';
-import { isUnreadable, readUnknownSigns } from './unknownSigns';
+import { isUnreadable, readFontsInOrder, readUnknownSigns } from './unknownSigns';
 import { takeWatermarks } from './watermarks';
 
 /** The tools work until `use` returns. */
@@ -45,8 +45,8 @@ export function scanPage<Result>(
 
   return destroyAfter(pdf.loadPage(index), page => {
     keepShownText(pdf, page, model);
-    const isUnread = isUnreadable(model);
-    if (!isUnread) readUnknownSigns(pdf, model);
+    const readInOrder = readFontsInOrder(pdf, model);
+    const isUnread = isUnreadable(model) || !readUnknownSigns(pdf, model, readInOrder);
     const { userToLayout, width, height } = layoutBasis(model);
     const pageToLayout = concat(invert(model.userToPage), userToLayout);
     const visible: Box = [0, 0, width, height];
@@ -77,6 +77,7 @@ export function scanPage<Result>(
       fills,
       watermarks,
       isUnreadable: isUnread,
+      lettersByShape: readInOrder.letters,
       formulasInText: inText,
       comments: drawnComments(page, pageToLayout, nextId, visible),
       links: readLinks(page, pageToLayout),

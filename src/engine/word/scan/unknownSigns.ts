@@ -1,19 +1,21 @@
 // Knows by their shape the signs for which a font gives no character, such as the minus of many formulas. Left out, they would
 // change what a number says.
-import type { Font, PDFDocument } from 'mupdf';
-import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { mupdf } from '../../../mupdf/library';
+import type { PDFDocument } from 'mupdf';
 import { withLigatures } from '../../../mupdf/texLigatures';
-import type { Span } from '../../../shared/word/pageLayout';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
-import { inkOf, statedSize, visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
-import { best, largest, sum } from '../measures/numbers';
+import { statedSize, visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
+import { groupBy } from '../measures/groups';
+import { best, sum } from '../measures/numbers';
+import { inkCount } from '../measures/texts';
+import { difference, shapeOf, shapesIn, type KnownShape, type Shape } from './glyphShapes';
+import { FEWEST_SHAPES, lettersInOrder } from './lettersInOrder';
 import { LARGE_TEX_SIGNS, TEX_ENCODINGS, TEXT_ENCODINGS } from './texEncodings';
 
 /** Stands for a sign that leaves ink, and that nobody can tell. No text holds it. */
 export const UNREAD = '\ufffe';
 
+const UNKNOWN = '\ufffd';
 const isUnknown = ({ unicode }: Pick<Glyph, 'unicode'>) => /^[\0-\x08\x0b-\x1f\x7f-\x9f\ufffd]*$/.test(unicode);
 /** Those that change the sense of a text. */
 const SIGNS = '-−<>±×+=÷≤≥≠≈∼→←↔°•·()[]';
@@ -21,24 +23,9 @@ const SIGNS = '-−<>±×+=÷≤≥≠≈∼→←↔°•·()[]';
 const OTHERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789αβγδεζηθικλμνξοπρστυφχψωΓΔΘΛΞΠΣΦΨΩ∂∇∞∑∏√∫∈';
 const FAMILIES = ['Times-Roman', 'Helvetica', 'Courier', 'Symbol'];
 
-/** Pixels for a text size, and how many text sizes are looked at around a glyph's origin. */
-const SCALE = 40;
-const REACH = 2;
-const CELLS = 12;
-/** Of 255 levels: less is the edge of a stroke. */
-const FAINTEST = 76;
 /** Signs of other fonts differ by 0.05 to 0.24 from their like. */
 const MOST_DIFFERENT = 0.25;
 const SAME_LETTER = 0.09;
-
-/** Lengths are text sizes; each cell tells how much of it is inked. */
-interface Shape {
-  width: number;
-  height: number;
-  /** Above the baseline. */
-  bottom: number;
-  cells: number[];
-}
 
 /** Of a page's letters, those from fonts that tell nothing of theirs; and of those, the ones that read as Latin letters or digits. */
 const [MUCH, READABLE] = [0.5, 0.6];
@@ -48,6 +35,14 @@ const isMuteIn =
   ({ fonts }: PageModel) =>
   ({ fontKey }: TextRun) =>
     fonts.get(fontKey)?.subtype === 'Type3' && !fonts.get(fontKey)!.hasToUnicode;
+
+/** In so much of a text, the boxes that stand for unknown signs leave nothing to read. */
+const [MANY_UNREAD, FEWEST_UNREAD] = [0.2, 3];
+
+export function isMostlyUnread(text: string): boolean {
+  const count = text.split(UNREAD).length - 1;
+  return count >= FEWEST_UNREAD && count > MANY_UNREAD * inkCount(text);
+}
 
 /** Whether most of its text comes from bitmap fonts with codes of their own, and so reads as gibberish. */
 export function isUnreadable(model: PageModel): boolean {
@@ -65,8 +60,8 @@ export function isUnreadable(model: PageModel): boolean {
   return mute.length > 0 && mute.length >= MUCH * all.length && read.length < READABLE * mute.length;
 }
 
-let known: { sign: string; shape: Shape }[] | undefined;
-const shapesOf = new Map<string, { sign: string; shape: Shape }[]>();
+let known: KnownShape[] | undefined;
+const shapesOf = new Map<string, KnownShape[]>();
 
 /** TeX's font of sums, integrals and tall brackets. */
 const LARGE_SIGNS = /^([A-Z]{6}\+)?CMEX\d/;
@@ -78,13 +73,74 @@ const PLAIN = /[A-Za-z\d]/;
 const MOST_UNLIKE = 0.6;
 const FEW_SIGNS = 2;
 
-/** Changes the model. The sizes of its text must be true. */
-export function readUnknownSigns(pdf: PDFDocument, model: PageModel): void {
-  const runs = textRuns(model).filter(run => run.renderMode !== INVISIBLE_MODE && run.actualText === undefined);
-  readMuteFonts(pdf, model, runs.filter(isMuteIn(model)));
+/** Of the signs of a font that draws its letters itself: TeX's own look like those of their codes. */
+const FEWEST_LIKE_TEX = 0.5;
+
+interface ReadInOrder {
+  fonts: Set<string>;
+  letters: number;
+}
+
+/** Reads whole fonts that don't tell their letters. Changes the model, the sizes of whose text must be true. */
+export function readFontsInOrder(pdf: PDFDocument, model: PageModel): ReadInOrder {
+  const found: ReadInOrder = { fonts: new Set(), letters: 0 };
+  const isMute = isMuteIn(model);
+  const groups = groupBy(shownRuns(model), ({ fontKey }) => fontKey).map(runs => {
+    const { subtype, hasToUnicode } = model.fonts.get(runs[0]!.fontKey) ?? {};
+    const all = runs.flatMap(({ glyphs }) => glyphs);
+    const unknown = all.filter(isUnknown);
+    if (isMute(runs[0]!)) return { runs, glyphs: isPlainText(runs) ? [] : all };
+    // For some of its codes the library takes their numbers for letters.
+    return { runs, glyphs: unknown.length && subtype === 'Type0' && !hasToUnicode ? all : unknown };
+  });
+  const candidates = groups.filter(({ glyphs }) => new Set(glyphs.map(({ code }) => code)).size >= FEWEST_SHAPES);
+  if (!candidates.length) return found;
+
+  const fontOf = new Map(candidates.flatMap(font => font.glyphs.map(glyph => [glyph, font] as const)));
+  const shapes = new Map(candidates.map(font => [font, new Map<number, Shape | undefined>()]));
+  const numbers = new Map<Glyph, number>();
+  visitDrawnGlyphs(pdf, model, [...fontOf.keys()], (glyph, font, gid) => {
+    const { runs } = fontOf.get(glyph)!;
+    const own = shapes.get(fontOf.get(glyph)!)!;
+    numbers.set(glyph, gid);
+    if (!own.has(gid)) own.set(gid, shapeOf(font, gid, statedSize(runs[0]!)));
+  });
+
+  for (const [{ runs, glyphs }, all] of shapes) {
+    const inked = new Map([...all].flatMap(([gid, shape]) => (shape ? [[gid, shape] as const] : [])));
+    const isTeX = isMute(runs[0]!) && readingOf(inked, TEX_ENCODINGS).size >= FEWEST_LIKE_TEX * inked.size;
+    const read = isTeX ? new Map<number, string>() : lettersInOrder(inked);
+    if (!read.size) continue;
+    found.fonts.add(runs[0]!.fontKey);
+    for (const glyph of glyphs) {
+      const number = numbers.get(glyph)!;
+      glyph.unicode = inked.has(number) ? (read.get(number) ?? UNKNOWN) : ' ';
+      if (read.has(number)) found.letters++;
+    }
+    for (const run of runs) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+  }
+  return found;
+}
+
+const shownRuns = (model: PageModel) =>
+  textRuns(model).filter(run => run.renderMode !== INVISIBLE_MODE && run.actualText === undefined);
+
+const isPlainText = (runs: TextRun[]) =>
+  runs.some(({ glyphs }) => WORD.test(String.fromCharCode(...glyphs.map(({ code }) => code))));
+
+/** Changes the model, the sizes of whose text must be true. Answers whether enough of it is known to be read. */
+export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: read }: ReadInOrder): boolean {
+  const runs = shownRuns(model);
+  const isMute = isMuteIn(model);
+  readMuteFonts(
+    pdf,
+    model,
+    runs.filter(run => isMute(run) && !read.has(run.fontKey)),
+  );
   readLargeSigns(runs.filter(({ fontKey }) => LARGE_SIGNS.test(model.fonts.get(fontKey)?.baseName ?? '')));
   readByShape(pdf, model, runs);
   strikeSigns(runs);
+  return !isMostlyUnread(runs.map(({ text }) => text).join(''));
 }
 
 function readLargeSigns(runs: TextRun[]): void {
@@ -117,7 +173,7 @@ function readByShape(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void 
 function readMuteFonts(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void {
   for (const key of new Set(runs.map(({ fontKey }) => fontKey))) {
     const own = runs.filter(({ fontKey }) => fontKey === key);
-    const isText = own.some(({ glyphs }) => WORD.test(String.fromCharCode(...glyphs.map(({ code }) => code))));
+    const isText = isPlainText(own);
     const isSure = ({ code, unicode }: Glyph) => isText && (unicode.length > 1 || PLAIN.test(String.fromCharCode(code)));
     const glyphs = own.flatMap(run => run.glyphs);
     const shapes = new Map<number, Shape>();
@@ -207,59 +263,4 @@ function signOf(shape: Shape | undefined): string {
   const nearest = best(known, ({ shape: other }) => -difference(shape, other))!;
   const most = SIGNS.includes(nearest.sign) ? MOST_DIFFERENT : SAME_LETTER;
   return difference(shape, nearest.shape) <= most ? nearest.sign : UNREAD;
-}
-
-function shapesIn(family: string, signs: string): { sign: string; shape: Shape }[] {
-  return destroyAfter(new mupdf.Font(family), font =>
-    [...signs].flatMap(sign => {
-      const gid = font.encodeCharacter(sign.codePointAt(0)!);
-      const shape = gid > 0 ? shapeOf(font, gid) : undefined;
-      return shape ? { sign, shape } : [];
-    }),
-  );
-}
-
-function difference(a: Shape, b: Shape): number {
-  let ofCells = 0;
-  for (let cell = 0; cell < a.cells.length; cell++) ofCells += Math.abs(a.cells[cell]! - b.cells[cell]!);
-  // A minus is now half as wide as the text is high, now as wide.
-  return (
-    ofCells / a.cells.length + Math.abs(a.width - b.width) / 2 + Math.abs(a.height - b.height) + Math.abs(a.bottom - b.bottom)
-  );
-}
-
-function shapeOf(font: Font, gid: number, [across, up] = [1, 1]): Shape | undefined {
-  const side = 2 * REACH * SCALE;
-  const ink = inkOf(font, gid, [SCALE * across, 0, 0, -SCALE * up, side / 2, side / 2], side);
-  let [left, top, right, foot] = [side, side, 0, 0];
-  for (let pixel = 0; pixel < ink.length; pixel++) {
-    if (ink[pixel]! <= FAINTEST) continue;
-    const [x, y] = [pixel % side, Math.floor(pixel / side)];
-    if (x < left) left = x;
-    if (x >= right) right = x + 1;
-    if (y < top) top = y;
-    foot = y + 1;
-  }
-  if (!foot) return undefined;
-
-  const between = (from: number, to: number, cell: number): Span => {
-    const start = Math.floor(from + ((to - from) * cell) / CELLS);
-    return [start, Math.max(start + 1, Math.floor(from + ((to - from) * (cell + 1)) / CELLS))];
-  };
-  const cells: number[] = [];
-  for (let cell = 0; cell < CELLS * CELLS; cell++) {
-    const [x0, x1] = between(left, right, cell % CELLS);
-    const [y0, y1] = between(top, foot, Math.floor(cell / CELLS));
-    let held = 0;
-    for (let y = y0; y < y1; y++) for (let x = x0; x < x1; x++) held += ink[y * side + x]!;
-    cells.push(held / ((x1 - x0) * (y1 - y0)));
-  }
-  // A thin bar may fill no row of pixels.
-  const fullest = largest(cells);
-  return {
-    width: (right - left) / SCALE,
-    height: (foot - top) / SCALE,
-    bottom: (side / 2 - foot) / SCALE,
-    cells: cells.map(cell => cell / fullest),
-  };
 }

@@ -30,7 +30,9 @@ export interface RunningLine {
 type Side = 'all' | 'odd' | 'even';
 
 const DIGITS = new RegExp(`(${DIGIT}+)`, 'g');
-export const FEWEST_OCCURRENCES = 3;
+const FEWEST_OCCURRENCES = 3;
+/** Of a letter, two pages tell it. */
+export const SHORT_DOCUMENT = 3;
 /** In points: nothing but its height tells one drawn line from another. */
 const SAME_HEIGHT = 2;
 /** The first page may carry the number 0, but none below. */
@@ -113,10 +115,11 @@ function sideOf(occurrences: Occurrence[], pageCount: number): Side | undefined 
   const onEven = occurrences.length - onOdd;
   const isMost = (count: number, of: number) => 3 * count >= 2 * of;
   const [isOnOdd, isOnEven] = [isMost(onOdd, Math.ceil(pageCount / 2)), isMost(onEven, pageCount >> 1)];
-  if (occurrences.length < FEWEST_OCCURRENCES) return undefined;
+  const fewest = pageCount <= SHORT_DOCUMENT ? 2 : FEWEST_OCCURRENCES;
+  if (occurrences.length < fewest) return undefined;
   if (isOnOdd && isOnEven) return 'all';
-  if (isOnOdd && onOdd >= FEWEST_OCCURRENCES) return 'odd';
-  if (isOnEven && onEven >= FEWEST_OCCURRENCES) return 'even';
+  if (isOnOdd && onOdd >= fewest) return 'odd';
+  if (isOnEven && onEven >= fewest) return 'even';
   return isMost(occurrences.length, pageCount) ? 'all' : undefined;
 }
 

@@ -5,7 +5,7 @@ import { BLACK } from '../measures/colours';
 import { commonest, toHalfPoints } from '../measures/numbers';
 import { hasInk, inkCount, runsOf } from '../measures/texts';
 import { wordFont } from '../scan/wordFonts';
-import { FEWEST_OCCURRENCES } from './findRunningLines';
+import { SHORT_DOCUMENT } from './findRunningLines';
 import { takeFootnotes } from './footnotes';
 import { headings, lookOf, type WordLook } from './headings';
 import { joinRunningText } from './joinRunningText';
@@ -30,7 +30,7 @@ export function shapeDocument(pages: PageLayout[]): ShapedDocument {
   const running = takeRunningLines(pages);
   pinBesideRunning(pages, running);
   takeFootnotes(pages, body.size);
-  if (pages.length < FEWEST_OCCURRENCES) pinFeet(pages, body.size);
+  if (pages.length < SHORT_DOCUMENT) pinFeet(pages, body.size);
   joinRunningText(pages);
   // Headings come before lists, so that a numbered heading is no list item.
   return { pages, body, ground, ...running, headings: headings(pages, body), lists: lists(pages) };

@@ -1,6 +1,6 @@
 // Resetting and flattening, each after its question.
 import { plural } from '../../../shared/plural';
-import { OUTSIDE_FIELD_FONTS } from '../../../shared/standardLetters';
+import { lackingLetter } from '../../../shared/standardLetters';
 import type { PluginContext } from '../../host/types';
 import { annotFollower, useAnnots } from '../../services/annotations/store/annotationStore';
 import { flattenAnnotations } from '../../services/annotations/store/changes';
@@ -27,7 +27,7 @@ export async function askAndFlattenForm({ ui }: PluginContext, docId: string): P
 }
 
 function flattenQuestion(widgets: Widget[]): string {
-  const losesLetters = widgets.some(({ type, value }) => type !== 'listbox' && OUTSIDE_FIELD_FONTS.test(value));
+  const losesLetters = widgets.some(({ type, value }) => type !== 'listbox' && lackingLetter(value));
   return FLATTEN_FORM + (losesLetters ? LOSES_LETTERS : '');
 }
 

@@ -15,6 +15,18 @@ test('scans whose text was recognised are no pictures; pages that were left out 
       [],
     ),
   ).toEqual(['3 formulas are in the Word file as pictures.']);
+  expect(
+    exportNotes(
+      [
+        { index: 1, lettersByShape: 900 },
+        { index: 2, unreadTexts: 1 },
+      ],
+      [],
+    ),
+  ).toEqual([
+    "Some fonts don't tell their letters, first on page 2. They were read by their shape: look for mistakes.",
+    '1 paragraph could not be read, first on page 3. It is in the Word file as a picture.',
+  ]);
   const scans = [0, 1].map(index => ({ index, scanned: true as const }));
   expect(exportNotes(scans, [2, 5, 9])).toEqual([
     '2 pages are pictures of text: they are in the Word file as pictures.',

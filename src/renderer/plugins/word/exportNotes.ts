@@ -3,7 +3,7 @@ import type { PageLayout } from '../../../shared/word/pageLayout';
 
 /** `leftOut` holds page numbers. */
 export function exportNotes(
-  pages: Pick<PageLayout, 'index' | 'scanned' | 'recognised' | 'formulas' | 'unreadSigns'>[],
+  pages: Pick<PageLayout, 'index' | 'scanned' | 'recognised' | 'formulas' | 'unreadSigns' | 'lettersByShape' | 'unreadTexts'>[],
   leftOut: number[],
 ): string[] {
   const notes: string[] = [];
@@ -13,6 +13,20 @@ export function exportNotes(
   const formulas = pages.reduce((sum, page) => sum + (page.formulas ?? 0), 0);
   if (formulas === 1) notes.push('1 formula is in the Word file as a picture.');
   if (formulas > 1) notes.push(`${formulas} formulas are in the Word file as pictures.`);
+  const [byShape] = pages.filter(page => page.lettersByShape);
+  if (byShape)
+    notes.push(
+      `Some fonts don't tell their letters, first on page ${byShape.index + 1}. They were read by their shape: look for mistakes.`,
+    );
+  const [withUnread] = pages.filter(page => page.unreadTexts);
+  const texts = pages.reduce((sum, page) => sum + (page.unreadTexts ?? 0), 0);
+  if (withUnread) {
+    const [count, are] =
+      texts === 1
+        ? ['1 paragraph', 'It is in the Word file as a picture.']
+        : [`${texts} paragraphs`, 'They are in the Word file as pictures.'];
+    notes.push(`${count} could not be read, first on page ${withUnread.index + 1}. ${are}`);
+  }
   const unread = pages.filter(page => page.unreadSigns);
   const signs = unread.reduce((sum, page) => sum + page.unreadSigns!, 0);
   if (unread[0]) {

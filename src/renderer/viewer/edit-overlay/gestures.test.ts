@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Point, Rect } from '../../../shared/pageSpaces';
 import { pageModel, transformRect, type ResizeHandle } from '../../geometry';
 import type { SelectionItem } from '../../host/types';
-import { beginGesture, followPointer, pick, snapMove, type GestureKind } from './gestures';
+import { beginGesture, followPointer, meantAt, pick, snapMove, type GestureKind } from './gestures';
 import { userHandle } from './handles';
 import { findAgain } from './selectionItems';
 
@@ -59,6 +59,14 @@ test.each([
 ])('where two are hit: $why', ({ selected, shift, after }) => {
   const items = (ids: string) => [...ids].map(id => item(id));
   expect(pick(items('ab'), [150, 120], items(selected), shift)?.selection).toEqual(items(after));
+});
+
+test.each<{ what: string; under: Rect<'page'>; meant: string }>([
+  { what: 'a figure that it flows around', under: [150, 110, 190, 140], meant: 'picture' },
+  { what: 'a picture that all of it stands on', under: [0, 0, 600, 800], meant: 'text' },
+])('a press beside the lines of a text, on $what, means the $meant', ({ under, meant }) => {
+  const text = { ...item('text'), isBeside: () => true };
+  expect(meantAt([item('picture', under), text], [170, 120])?.id).toBe(meant);
 });
 
 test.each<[number, ResizeHandle, ResizeHandle]>([

@@ -1,6 +1,6 @@
 // What a press, a move and a release of the pointer mean on a page in Edit mode. All of it is in page space.
 import type { Matrix, Point, Rect, Space } from '../../../shared/pageSpaces';
-import { bounds, identity, intersects, resizeMatrix, withinReach, type ResizeHandle } from '../../geometry';
+import { bounds, contains, identity, intersects, resizeMatrix, withinReach, type ResizeHandle } from '../../geometry';
 import type { ResizeRule, SelectionItem } from '../../host/types';
 import { boundsOf, itemKey } from './selectionItems';
 
@@ -136,10 +136,14 @@ export function isIdentity(matrix: Matrix<'page'>): boolean {
   return identity.every((value, index) => Math.abs(matrix[index]! - value) <= 1e-4);
 }
 
-/** The last of those that lie there. */
+/** The last of those that lie there. Behind a short line, the picture that all of the text stands on is no figure beside it. */
 export function meantAt(hits: SelectionItem[], point: Point<'page'>): SelectionItem | undefined {
-  return hits.findLast(item => !item.isBeside?.(point)) ?? hits.at(-1);
+  const last = hits.at(-1);
+  const there = hits.findLast(item => !item.isBeside?.(point));
+  return there && last && !holds(there.bounds, last.bounds) ? there : last;
 }
+
+const holds = (outer: Rect<'page'>, [x0, y0, x1, y1]: Rect<'page'>) => contains(outer, [x0, y0]) && contains(outer, [x1, y1]);
 
 /** `hits` come in the providers' order. Answers the item that the press means, and the selection after it. */
 export function pick(hits: SelectionItem[], point: Point<'page'>, selected: SelectionItem[], shift: boolean) {

@@ -6,12 +6,14 @@ import type { PageGeometry, SelectionItem } from '../../host/types';
 import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
 import { endEditors } from '../../state/openEditors';
+import { reportFailure } from '../../state/ui';
 import { itemsOf, selectedOn, transformSelection } from './editSteps';
-import { bandSelection, beginGesture, followPointer, isDragged, isIdentity, pick, type EditGesture } from './gestures';
+import { bandSelection, beginGesture, followPointer, isDragged, isIdentity, meantAt, pick, type EditGesture } from './gestures';
 import { userHandle } from './handles';
 import { KeysAhead } from './KeysAhead';
 import { pointOnPage } from './pageInput';
 import { announcePress, type PressOutcome } from './pressOutcome';
+import { activateItem } from './selectByKey';
 import { boundsOf, itemKey } from './selectionItems';
 
 interface Press {
@@ -141,23 +143,31 @@ async function gestureOfPress(page: PageGeometry, press: Press, handle: string |
 }
 
 async function activateUnder(page: PageGeometry, { point, shift, outcome }: Press): Promise<EditGesture> {
-  const hits = await Promise.all([...host.providers.values()].map(provider => provider.hitTest(page, point)));
+  const tests = await Promise.all([...host.providers.values()].map(provider => provider.hitTest(page, point)));
+  const hits = tests.filter(hit => hit !== null);
   const selected = selectedOn(page);
-  const picked = pick(
-    hits.filter(hit => hit !== null),
-    point,
-    selected,
-    shift,
-  );
+  const picked = pick(hits, point, selected, shift);
   if (picked) {
     const provider = host.providers.get(picked.winner.providerId)!;
     host.ctx.selection.set(picked.selection);
     announcePress(outcome.promise);
     await provider.onActivate?.(itemsOf(provider, picked.selection), page);
+    const above = meantAt(hits, point)!;
+    const isTaken = picked.selection.some(item => itemKey(item) === itemKey(above));
+    if (!shift && !isTaken) void outcome.promise.then(how => (how === 'click' ? open(page, above) : undefined));
     return beginGesture('move', point, picked.selection);
   }
   if (selected.length > 0 && contains(boundsOf(selected), point)) return beginGesture('move', point, selected);
   const kept = shift ? selected : [];
   host.ctx.selection.set(kept);
   return beginGesture('rubber', point, kept);
+}
+
+/**
+ * What is selected is dragged by any part of it, but a click means what lies above: with a picture behind the whole page selected,
+ * no text would open any more.
+ */
+async function open(page: PageGeometry, item: SelectionItem): Promise<void> {
+  host.ctx.selection.set([item]);
+  await activateItem(page, item).catch(reportFailure);
 }

@@ -5,10 +5,10 @@ import { paragraphsInCells } from '../../measures/blocks';
 import { boxAround, byTop, height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../measures/boxes';
 import { neighbours } from '../../measures/groups';
 import { best, isNear, largest, smallest, sum } from '../../measures/numbers';
-import { lineText, paragraphText } from '../../measures/texts';
+import { lineText, paragraphText, wordCount } from '../../measures/texts';
 import { areShortEntries, standLevel } from '../../measures/rows';
 import { ruleBox } from '../../scan/sortPath';
-import { isBar, LARGEST_BULLET, renderRegion } from '../drawings';
+import { isBar, LARGEST_BULLET, regionsAround, renderRegion } from '../drawings';
 import { freeFills, freeRules, type OwnedLine, type PageWork } from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
 import { fillCells, freeLinesIn } from './fillCells';
@@ -23,9 +23,14 @@ const FEWEST_BARS = 4;
 const FEWEST_MARKS = 3;
 /** Lines: a drawing has fewer labels above or below it. */
 const FEWEST_FACTS = 8;
+/** Of a figure's frame: what its curves fill, and how far they reach. */
+const [LEAST_DRAWN, LEAST_REACH] = [0.05, 0.3];
+/** In half of a figure's lines. */
+const MOST_LABEL_WORDS = 3;
 // In text sizes.
 const LOWEST_BLANK = 1;
 const WIDEST_TICK_BOX = 1.5;
+const LOWEST_FIGURE = 5;
 /** In text sizes: more than a row of any table. */
 const RUNS_ON = 8;
 
@@ -43,9 +48,11 @@ export function ruledTables(work: PageWork): PageFrame[] {
   const framing = found.filter(
     ({ grid, isLarge }) => (!isLarge && grid.cells.length < 4 && framesArt(grid, work)) || holdsBars(grid.bbox, work),
   );
-  work.charts.push(...framing.map(({ grid }) => grid.bbox));
+  const drawn = found.filter(one => !one.isLarge && !framing.includes(one) && holdsCurves(one.grid, work));
+  work.charts.push(...[...framing, ...drawn].map(({ grid }) => grid.bbox));
+  work.figures.push(...drawn.map(({ grid }) => grid.bbox));
 
-  for (const { group, grid, isLarge } of found.filter(candidate => !framing.includes(candidate))) {
+  for (const { group, grid, isLarge } of found.filter(one => !framing.includes(one) && !drawn.includes(one))) {
     if (grid.cells.length === 1 && isLarge) frames.push({ rect: grid.bbox, border: thickest(group) });
     else if (holdsTable(grid, work)) {
       // A drawing in a cell may replace the list of tables.
@@ -153,6 +160,24 @@ function holdsTable({ bbox, cells, xs, ys }: Grid, work: PageWork): boolean {
   const mayBeChart = work.charts.some(frame => holds(frame, bbox)) || work.shapes.some(shape => holdsCentre(bbox, shape.bbox));
   if (cells.length < 4 || !mayBeChart) return true;
   return cells.filter(cell => placed.some(({ line }) => holdsCentre(cell.bbox, line.bbox))).length >= 0.3 * cells.length;
+}
+
+/** Curves with short labels among them, as in a plot with lines across, or on a map. A form has an arrow or scattered marks. */
+function holdsCurves({ bbox: box }: Grid, work: PageWork): boolean {
+  if (Math.min(width(box), height(box)) < LOWEST_FIGURE * work.body) return false;
+  const shapes = work.shapes.map(({ bbox }) => bbox).filter(bbox => holds(box, bbox, 2));
+  const isLarge = (art: Box) => Math.max(width(art), height(art)) > LARGEST_BULLET * work.body;
+  // A curve may be drawn dot by dot.
+  const curves = regionsAround(shapes, { ...work, rules: [] }).filter(isLarge);
+  if (!curves.length || sum(curves.map(area)) < LEAST_DRAWN * area(box)) return false;
+  const reach = boxAround(curves.map(bbox => ({ bbox })));
+  const lines = freeLinesIn(box, work).map(({ line }) => line);
+  const words = lines.map(line => wordCount(lineText(line))).sort((a, b) => a - b);
+  return (
+    area(reach) >= LEAST_REACH * area(box) &&
+    lines.some(({ bbox }) => holdsCentre(reach, bbox)) &&
+    words[words.length >> 1]! <= MOST_LABEL_WORDS
+  );
 }
 
 /** The outlines of a chart's bars look like a grid. Its figures would come to stand beside other labels. */

@@ -143,7 +143,8 @@ function growGroup(rows: Row[], { body, taken }: PageWork): Row[] {
     if (gap > Math.max(3 * body, Math.min(pitch, 6 * body))) break;
 
     const grown = inkedStretches([...inked, ...row.paragraphs.map(withSign)]);
-    const widestGap = largest(pairs.map(([a, b]) => b.bbox[1] - a.bbox[3]));
+    // The letters of close rows overlap.
+    const widestGap = Math.max(0, largest(pairs.map(([a, b]) => b.bbox[1] - a.bbox[3])));
     if (grown.length < 2 || (pairs.length && (gap > 1.8 * widestGap + 2 || grown.length > inked.length))) break;
     group.push(row);
     inked = grown;

@@ -3,6 +3,7 @@ import { SquareDashed } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { RedactApplyProgress, RedactionMark, RedactionOptions } from '../../../../shared/operations/redact';
 import { pageCountText, plural } from '../../../../shared/plural';
+import { lackingLetter } from '../../../../shared/standardLetters';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { Select, type Option } from '../../../kit/choices';
@@ -135,6 +136,7 @@ const IMAGE_CHOICES: Option<Choices['images']>[] = [
 
 function Options({ choices, onChange }: { choices: Choices; onChange(changed: Partial<Choices>): void }) {
   const showsText = choices.overlay && choices.blackBoxes;
+  const lacking = showsText ? lackingLetter(choices.overlayText) : undefined;
   return (
     <Section title="Options">
       <Check
@@ -159,6 +161,7 @@ function Options({ choices, onChange }: { choices: Choices; onChange(changed: Pa
           onChange={event => onChange({ overlayText: event.target.value })}
         />
       </div>
+      {lacking && <Notice>The boxes can’t show “{lacking}”: the fonts here lack it.</Notice>}
       <Field label="Images under marks">
         <Select options={IMAGE_CHOICES} value={choices.images} onChange={images => onChange({ images })} />
       </Field>

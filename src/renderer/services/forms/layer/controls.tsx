@@ -10,7 +10,7 @@ import {
 } from 'react';
 import { fittingLineSize, fittingSize, linesOf, wrapLine } from '../../../../shared/boxText';
 import { plural } from '../../../../shared/plural';
-import { OUTSIDE_FIELD_FONTS } from '../../../../shared/standardLetters';
+import { lackingLetter } from '../../../../shared/standardLetters';
 import { pctRect } from '../../../geometry';
 import { shortcutForEvent } from '../../../host/shortcuts';
 import type { PageGeometry } from '../../../host/types';
@@ -108,7 +108,7 @@ export function TextField(props: ControlProps) {
   const stored = shownValue(widget).replace(/\r\n?/g, '\n');
   const valueOf = (typed: string) => options.find(({ label }) => label === typed)?.value ?? typed;
   const text = useFieldValue(widget, stored, typed => ({ value: valueOf(typed) }));
-  const pageCannotShow = !widget.password && OUTSIDE_FIELD_FONTS.test(text.value);
+  const lacking = widget.password ? undefined : lackingLetter(text.value);
   /** While letters are being composed, the browser must find them as it left them. */
   function take(control: HTMLInputElement | HTMLTextAreaElement, isComposing: boolean): void {
     const typed = { text: control.value, caret: control.selectionStart ?? control.value.length };
@@ -121,7 +121,6 @@ export function TextField(props: ControlProps) {
     text.change(fitted.text);
   }
   function commit(): Promise<boolean> {
-    const [lacking] = (pageCannotShow && OUTSIDE_FIELD_FONTS.exec(text.value)) || [];
     if (text.isAhead && lacking) toast(`The field keeps “${lacking}”, but it can't be printed: the fonts here lack it.`);
     else if (text.isAhead && isTooLong(widget, text.value))
       toast('This text may be too long for its field. Look at it on the page.');
@@ -136,7 +135,7 @@ export function TextField(props: ControlProps) {
     autoComplete: 'off',
     spellCheck: widget.multiline,
     'data-own-undo': text.isAhead,
-    'data-shows-text': text.isAhead || pageCannotShow,
+    'data-shows-text': text.isAhead || !!lacking,
     onChange: ({ target, nativeEvent }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
       take(target, (nativeEvent as InputEvent).isComposing),
     onCompositionEnd: ({ currentTarget }: CompositionEvent<HTMLInputElement | HTMLTextAreaElement>) => take(currentTarget, false),

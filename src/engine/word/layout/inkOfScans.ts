@@ -1,0 +1,91 @@
+// Finds what a recognised scan shows besides its words: plots, photos, woodcuts, signatures.
+import type { Box, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import { area, expand, intersect, union } from '../../base/geometry';
+import { clamp } from '../../../shared/clamp';
+import { height, holdsCentre, sharedArea, width } from '../measures/boxes';
+import { sum } from '../measures/numbers';
+import type { LayoutTools } from '../scan/primitives';
+import { mergeOverlapping } from './drawings';
+import { remake } from './paragraphs/lineMeasures';
+
+/** In points: the page is looked at in squares. */
+const SQUARE = 3;
+/** In squares. */
+const WIDEST_GAP = 2;
+const DARK = 0.6;
+/** In points. Less is a stain, or a word that was not recognised. */
+const SMALLEST = 30;
+/** Of the page: more is its ground. */
+const LARGEST = 0.5;
+/** Of its box. */
+const [LEAST_INKED, MOST_WRITTEN] = [0.05, 0.25];
+
+/** The pictures, and the paragraphs without the lines that were read in them. */
+export function inkOfScan(
+  paragraphs: WordParagraph[],
+  page: Box,
+  { colourBehind, render, nextId }: LayoutTools,
+): { pictures: WordPicture[]; paragraphs: WordParagraph[] } {
+  const lines = paragraphs.flatMap(paragraph => paragraph.lines.map(({ bbox }) => bbox));
+  const isDrawn = ({ box, count }: Inked) =>
+    Math.min(width(box), height(box)) >= SMALLEST &&
+    area(box) <= LARGEST * area(page) &&
+    count * SQUARE ** 2 >= LEAST_INKED * area(box) &&
+    sum(lines.map(line => sharedArea(line, box))) <= MOST_WRITTEN * area(box);
+  const found = inkBesideLines(lines, page, colourBehind)
+    .filter(isDrawn)
+    .map(({ box }) => box);
+  if (!found.length) return { pictures: [], paragraphs };
+
+  const boxes = mergeOverlapping(found, 1).map(box => intersect(expand(box, 1), page));
+  const left = paragraphs.flatMap(paragraph => {
+    const own = paragraph.lines.filter(({ bbox }) => !boxes.some(box => holdsCentre(box, bbox)));
+    if (own.length === paragraph.lines.length) return paragraph;
+    return own.length ? remake(paragraph, own, nextId()) : [];
+  });
+  return { pictures: boxes.map(box => render(box, [])), paragraphs: left };
+}
+
+interface Inked {
+  box: Box;
+  /** In squares. */
+  count: number;
+}
+
+/** The dark squares that lie neither under a line nor right beside one, joined where they are close. */
+function inkBesideLines(lines: Box[], page: Box, colourBehind: LayoutTools['colourBehind']): Inked[] {
+  const [columns, rows] = [Math.ceil(width(page) / SQUARE), Math.ceil(height(page) / SQUARE)];
+  const isFree = new Uint8Array(columns * rows).fill(1);
+  for (const line of lines) {
+    const [left, top, right, bottom] = expand(line, SQUARE).map(edge => Math.floor(edge / SQUARE)) as Box;
+    for (let row = clamp(top, 0, rows); row <= Math.min(bottom, rows - 1); row++)
+      isFree.fill(0, row * columns + clamp(left, 0, columns), row * columns + clamp(right + 1, 0, columns));
+  }
+  const boxAt = (square: number): Box => {
+    const [x, y] = [SQUARE * (square % columns), SQUARE * Math.floor(square / columns)];
+    return [x, y, x + SQUARE, y + SQUARE];
+  };
+  const isDark = isFree.map((free, square) => Number(free && sum(colourBehind(boxAt(square))) < 3 * DARK));
+
+  const found: Inked[] = [];
+  for (let first = isDark.indexOf(1); first >= 0; first = isDark.indexOf(1, first)) {
+    const inked: Inked = { box: boxAt(first), count: 0 };
+    const open = [first];
+    isDark[first] = 0;
+    for (let square = open.pop(); square !== undefined; square = open.pop()) {
+      inked.box = union(inked.box, boxAt(square));
+      inked.count++;
+      const [x, y] = [square % columns, Math.floor(square / columns)];
+      for (let row = Math.max(0, y - WIDEST_GAP - 1); row <= Math.min(rows - 1, y + WIDEST_GAP + 1); row++) {
+        for (let column = Math.max(0, x - WIDEST_GAP - 1); column <= Math.min(columns - 1, x + WIDEST_GAP + 1); column++) {
+          const next = row * columns + column;
+          if (!isDark[next]) continue;
+          isDark[next] = 0;
+          open.push(next);
+        }
+      }
+    }
+    found.push(inked);
+  }
+  return found;
+}

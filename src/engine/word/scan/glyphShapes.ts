@@ -1,0 +1,85 @@
+// Measures what a glyph looks like, so that glyphs of different fonts can be compared.
+import type { Font } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { mupdf } from '../../../mupdf/library';
+import type { Span } from '../../../shared/word/pageLayout';
+import { inkOf } from '../../text/shaping/drawnGlyphs';
+import { largest } from '../measures/numbers';
+
+/** Pixels for a text size, and how many text sizes are looked at around a glyph's origin. */
+const SCALE = 40;
+const REACH = 2;
+const CELLS = 12;
+/** Of 255 levels: less is the edge of a stroke. */
+const FAINTEST = 76;
+
+/** Lengths are text sizes; each cell tells how much of it is inked. */
+export interface Shape {
+  width: number;
+  height: number;
+  /** Above the baseline. */
+  bottom: number;
+  cells: number[];
+}
+
+export interface KnownShape {
+  sign: string;
+  shape: Shape;
+}
+
+/** Of those signs that the built-in font has. */
+export function shapesIn(family: string, signs: string): KnownShape[] {
+  return destroyAfter(new mupdf.Font(family), font =>
+    [...signs].flatMap(sign => {
+      const gid = font.encodeCharacter(sign.codePointAt(0)!);
+      const shape = gid > 0 ? shapeOf(font, gid) : undefined;
+      return shape ? { sign, shape } : [];
+    }),
+  );
+}
+
+export function difference(a: Shape, b: Shape): number {
+  let ofCells = 0;
+  for (let cell = 0; cell < a.cells.length; cell++) ofCells += Math.abs(a.cells[cell]! - b.cells[cell]!);
+  // A minus is now half as wide as the text is high, now as wide.
+  return (
+    ofCells / a.cells.length + Math.abs(a.width - b.width) / 2 + Math.abs(a.height - b.height) + Math.abs(a.bottom - b.bottom)
+  );
+}
+
+/** Nothing for what leaves no ink. */
+export function shapeOf(font: Font, gid: number, [across, up] = [1, 1]): Shape | undefined {
+  const side = 2 * REACH * SCALE;
+  const ink = inkOf(font, gid, [SCALE * across, 0, 0, -SCALE * up, side / 2, side / 2], side);
+  let [left, top, right, foot] = [side, side, 0, 0];
+  for (let pixel = 0; pixel < ink.length; pixel++) {
+    if (ink[pixel]! <= FAINTEST) continue;
+    const [x, y] = [pixel % side, Math.floor(pixel / side)];
+    if (x < left) left = x;
+    if (x >= right) right = x + 1;
+    if (y < top) top = y;
+    foot = y + 1;
+  }
+  if (!foot) return undefined;
+
+  const between = (from: number, to: number, cell: number): Span => {
+    const start = Math.floor(from + ((to - from) * cell) / CELLS);
+    return [start, Math.max(start + 1, Math.floor(from + ((to - from) * (cell + 1)) / CELLS))];
+  };
+  const cells: number[] = [];
+  for (let cell = 0; cell < CELLS * CELLS; cell++) {
+    const [x0, x1] = between(left, right, cell % CELLS);
+    const [y0, y1] = between(top, foot, Math.floor(cell / CELLS));
+    let held = 0;
+    for (let y = y0; y < y1; y++) for (let x = x0; x < x1; x++) held += ink[y * side + x]!;
+    cells.push(held / ((x1 - x0) * (y1 - y0)));
+  }
+  // A thin bar may fill no row of pixels.
+  const fullest = largest(cells);
+  return {
+    width: (right - left) / SCALE,
+    height: (foot - top) / SCALE,
+    bottom: (side / 2 - foot) / SCALE,
+    cells: cells.map(cell => cell / fullest),
+  };
+}
