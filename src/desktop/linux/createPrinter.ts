@@ -129,8 +129,10 @@ interface Job {
 
 /** A job has one paper. Where a document needs several, its copies come out one after the other only as jobs of their own. */
 function jobsOf({ pages: sizes, fitToPaper }: PrintOrder, { pages, copies, paper, isReversed, options }: PrintChoice): Job[] {
-  const runs = fitToPaper ? [] : runsOfOnePaper(sizes, pages);
-  if (fitToPaper || (paper && runs.length === 1)) return [{ pages, copies, paper }];
+  // The dialog has asked for the first page's paper, which says nothing about pages of another size.
+  const isChosen = fitToPaper || (paper && runsOfOnePaper(sizes, [0, ...pages]).length === 1);
+  if (isChosen) return [{ pages, copies, paper }];
+  const runs = runsOfOnePaper(sizes, pages);
   const sets = options.collate === 'true' && runs.length > 1 ? copies : 1;
   const jobs = (isReversed ? runs.reverse() : runs).map(run => ({
     pages: run.pages,
