@@ -307,12 +307,15 @@ test('letters that we lack are left to readers: with all fields, unless that wou
   expect(await form.widget(FIELD.box)).toMatchObject({ checked: false });
 });
 
-test('a tick does not stay with readers that draw the fields themselves, since some leave it out', async () => {
+test.each([
+  { what: 'a tick', id: FIELD.box, filled: { checked: true } },
+  { what: 'an accent', id: FIELD.amount, filled: { value: 'María' } },
+])('$what does not stay with readers that draw the fields themselves, since some leave it out', async ({ id, filled }) => {
   const form = await open();
   await form.fill(FIELD.region, { value: '' });
   await form.fill(FIELD.name, { value: 'ไทย' });
   expect(form.formEntry('NeedAppearances')).toBe(true);
-  await form.fill(FIELD.box, { checked: true });
+  await form.fill(id, filled);
   expect(form.formEntry('NeedAppearances')).toBeNull();
 });
 
