@@ -1,5 +1,6 @@
 // Plans a correction that leaves a paragraph's letters as the page draws them. Only what is new is written, in the same font.
 import type { PlannedLine } from '../../../shared/operations/text';
+import { clustersOf } from '../../paragraphs/lineText';
 import { growthAnchor } from '../../../shared/text/growth';
 import type { PageModel, TextRun } from '../../content/model';
 import { noticesFor } from '../fonts/notices';
@@ -73,7 +74,7 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
   const written = await newInks(pdf, model, fonts, typed, looks);
   if (!written) return undefined;
 
-  const stops = new Map(stopsIn(edit));
+  const stops = stopsOf(edit, typed, paragraph, lines);
   const levels = await levelsOf(typed, paragraph.direction);
   const facts = new Map<SetLetter, LetterFacts>();
   const asTyped = typed.map((letter, index): SetLetter => {
@@ -84,7 +85,7 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
       ...letter,
       ...(levels?.[index] ?? ONE_WAY),
       old: ink ? undefined : letter.old,
-      stop: stops.get(letter.at),
+      stop: stops.get(letter),
       width,
       scale: look.scale,
       isRestyled,
@@ -160,6 +161,30 @@ function boxFor(
   const [left, right] = autoWidth ? ink : (frame ?? [layoutBBox[0], layoutBBox[2]]);
   const { baseline: lastBaseline } = lines.at(-1)!;
   return { left, right, lastBaseline, leading: leading ?? paragraph.leading, alignment: side, autoWidth };
+}
+
+/**
+ * How far from its line's first letter each letter stands that a tab leads to. The text tells it from the blanks that are drawn before
+ * that one, as Word draws a tab there.
+ */
+function stopsOf(
+  edit: TextEdit,
+  typed: readonly TypedLetter[],
+  paragraph: PageParagraph,
+  lines: readonly OldLine[],
+): Map<TypedLetter, number> {
+  const told = new Map(stopsIn(edit));
+  const stops = new Map<TypedLetter, number>();
+  if (told.size === 0 || paragraph.direction === 'rtl') return stops;
+  let line = 0;
+  for (const letter of typed) {
+    line = letter.old?.line ?? line + Number(letter.after !== undefined && line + 1 < lines.length);
+    const stop = told.get(letter.at);
+    if (stop === undefined) continue;
+    const start = clustersOf(paragraph.lines[line]!.runs)[0]!.start;
+    stops.set(letter, stop - Math.max(0, lines[line]!.left - start));
+  }
+  return stops;
 }
 
 /** By the place behind each space that stands for a tab, how far from its line's start that leads. */
