@@ -327,6 +327,13 @@ describe('a correction', () => {
     expect(lettersOf(page).find(letter => letter.unicode === 'a')!.origin[0]).toBeCloseTo(77, 1);
   });
 
+  test('behind an accent that is drawn by itself, as TeX does, is drawn once', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'relev)-111(\\264)444(e')));
+    expect((await linesOf(page))[0]!.text).toBe('relev\u00e9');
+    await page.retype('relev\u00e9s');
+    expect(lettersOf(page).filter(({ unicode }) => unicode === 's')).toHaveLength(1);
+  });
+
   test('behind small capitals has the size of the text', async () => {
     const page = await open(textPage('BT /F1 8 Tf 50 700 Td (BLS) Tj /F1 10 Tf ( projects that all) Tj ET'));
     await page.retype([{ text: 'BLS', style: { size: 8 } }, { text: ' now projects that all' }]);
