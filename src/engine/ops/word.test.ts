@@ -205,6 +205,24 @@ describe('what is seen stays in', () => {
     expect(picturesOf(page).map(({ bbox }) => bbox.map(edge => Math.round(edge / 10)))).toEqual(found);
   });
 
+  test('a recognised scan that lies askew keeps its sentences whole', async () => {
+    const sentences = [
+      'Thank you for your letter of the third of March about the lease of the premises at',
+      '14 Mill Lane. We have looked into the matter, and can confirm that the rent for the',
+      'second quarter was paid on the second of April, as it was agreed with your colleague.',
+    ];
+    // Recognition places each word by itself.
+    const wordsAt = (text: string, y: number) =>
+      text.split(' ').map((word, index, all) => {
+        const before = all.slice(0, index).join(' ').length + Number(index > 0);
+        return `1 0 0 1 ${5.2 * before} ${y} Tm (${word} ) Tj`;
+      });
+    const drawn = sentences.flatMap((text, row) => wordsAt(text, -14 * row)).join(' ');
+    const content = `q 595 0 0 842 0 0 cm /I Do Q 3 Tr q .9994 -.0349 .0349 .9994 72 700 cm BT /F1 10 Tf ${drawn} ET Q`;
+    const { texts } = await convert([withImage(content)], { objects: [jpeg(250).object] });
+    expect(texts.join(' ').replace(/\s+/g, ' ')).toBe(sentences.join(' '));
+  });
+
   test('so does one that has got a header, and a stamp across its text', async () => {
     const strips = [0, 421].map(y => `q 595 0 0 421 0 ${y} cm /I Do Q`).join(' ');
     const added = line('Exhibit 12 to the contract of the 3rd of May', 72, 800) + line('RECEIVED', 200, 690, 20);
