@@ -164,8 +164,9 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
 }
 
 /** Whether a line is a row of cells that are drawn in one go. */
-export function isRowOfCells({ runs, direction, text }: PageLine): boolean {
-  if (!Object.keys(tabStops(runs, text)).some(at => !isItemStart(text.slice(0, Number(at)).trim()))) return false;
+export function isRowOfCells(line: PageLine): boolean {
+  const { runs, direction, text } = line;
+  if (!Object.keys(tabStops(line)).some(at => !isItemStart(text.slice(0, Number(at)).trim()))) return false;
   const gaps: number[] = [];
   let reach: number | undefined;
   let isApart = false;

@@ -1,6 +1,5 @@
 // Plans a correction that leaves a paragraph's letters as the page draws them. Only what is new is written, in the same font.
 import type { PlannedLine } from '../../../shared/operations/text';
-import { clustersOf } from '../../paragraphs/lineText';
 import { growthAnchor } from '../../../shared/text/growth';
 import type { PageModel, TextRun } from '../../content/model';
 import { noticesFor } from '../fonts/notices';
@@ -181,8 +180,7 @@ function stopsOf(
     line = letter.old?.line ?? line + Number(letter.after !== undefined && line + 1 < lines.length);
     const stop = told.get(letter.at);
     if (stop === undefined) continue;
-    const start = clustersOf(paragraph.lines[line]!.runs)[0]!.start;
-    stops.set(letter, stop - Math.max(0, lines[line]!.left - start));
+    stops.set(letter, stop - (lines[line]!.left - paragraph.lines[line]!.layoutBBox[0]));
   }
   return stops;
 }
