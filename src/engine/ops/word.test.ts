@@ -223,6 +223,26 @@ describe('what is seen stays in', () => {
     expect(texts.join(' ').replace(/\s+/g, ' ')).toBe(sentences.join(' '));
   });
 
+  test.each([12, 30])('the ticks in the cells of a table, %d points wide', async side => {
+    const [xs, ys] = [
+      [72, 192, 252, 312, 372],
+      [700, 660, 620, 580],
+    ];
+    const lines = [...xs.map(x => `${x} 700 m ${x} 580 l S`), ...ys.map(y => `72 ${y} m 372 ${y} l S`)].join(' ');
+    const tick = (x: number, y: number) =>
+      `0 .5 0 RG ${x} ${y + side / 2} m ${x + side / 4} ${y} ${x + side / 3} ${y} ${x + side} ${y + side} c S 0 G`;
+    const ticks = [192, 252, 312]
+      .flatMap(x => [660, 620, 580].map(y => (x === 252 && y === 620 ? '' : tick(x + 8, y + 5))))
+      .join(' ');
+    const words = line('Backup', 80, 675) + line('Reports', 80, 635) + line('Monthly', 256, 635) + line('Storage', 80, 595);
+    const { part, texts, tables } = await convert([{ content: `${lines} ${ticks} ${words}` }]);
+    expect({ tables, texts, ticks: part('document').match(/<w:drawing>/g)?.length }).toEqual({
+      tables: 1,
+      texts: ['Backup', 'Reports', 'Monthly', 'Storage'],
+      ticks: 8,
+    });
+  });
+
   test('so does one that has got a header, and a stamp across its text', async () => {
     const strips = [0, 421].map(y => `q 595 0 0 421 0 ${y} cm /I Do Q`).join(' ');
     const added = line('Exhibit 12 to the contract of the 3rd of May', 72, 800) + line('RECEIVED', 200, 690, 20);

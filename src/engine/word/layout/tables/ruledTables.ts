@@ -31,6 +31,7 @@ const MOST_LABEL_WORDS = 3;
 const LOWEST_BLANK = 1;
 const WIDEST_TICK_BOX = 1.5;
 const LOWEST_FIGURE = 5;
+const SMALLEST_TICK = 0.4;
 /** In text sizes: more than a row of any table. */
 const RUNS_ON = 8;
 
@@ -163,13 +164,15 @@ function holdsTable({ bbox, cells, xs, ys }: Grid, work: PageWork): boolean {
 }
 
 /** Curves with short labels among them, as in a plot with lines across, or on a map. A form has an arrow or scattered marks. */
-function holdsCurves({ bbox: box }: Grid, work: PageWork): boolean {
+function holdsCurves({ bbox: box, cells }: Grid, work: PageWork): boolean {
   if (Math.min(width(box), height(box)) < LOWEST_FIGURE * work.body) return false;
   const shapes = work.shapes.map(({ bbox }) => bbox).filter(bbox => holds(box, bbox, 2));
   const isLarge = (art: Box) => Math.max(width(art), height(art)) > LARGEST_BULLET * work.body;
   // A curve may be drawn dot by dot.
   const curves = regionsAround(shapes, { ...work, rules: [] }).filter(isLarge);
   if (!curves.length || sum(curves.map(area)) < LEAST_DRAWN * area(box)) return false;
+  // The signs in the cells of a table stay in them.
+  if (cells.length >= 4 && curves.every(curve => cells.some(({ bbox }) => holds(bbox, curve, 1)))) return false;
   const reach = boxAround(curves.map(bbox => ({ bbox })));
   const lines = freeLinesIn(box, work).map(({ line }) => line);
   const words = lines.map(line => wordCount(lineText(line))).sort((a, b) => a - b);
@@ -256,7 +259,9 @@ function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
 /** Nothing in a table is looked at again, so a logo or a drawing in a cell becomes a picture now. Bullets stay with their text. */
 function artIn(cell: Box, work: PageWork): WordPicture[] {
   const own = work.shapes.filter(({ bbox }) => holds(cell, bbox, 1));
-  if (!own.some(({ bbox }) => Math.min(width(bbox), height(bbox)) > LARGEST_BULLET * work.body)) return [];
+  // A tick that stands alone is what its cell says.
+  const least = freeLinesIn(cell, work).length ? LARGEST_BULLET : SMALLEST_TICK;
+  if (!own.some(({ bbox }) => Math.min(width(bbox), height(bbox)) > least * work.body)) return [];
   const grounds = freeFills(work).filter(({ rect }) => holds(cell, rect, 1) && own.some(({ bbox }) => meet(bbox, rect)));
   const region = boxAround([...own, ...grounds.map(({ rect }) => ({ bbox: rect }))]);
   if (work.paragraphs.some(({ lines }) => lines.some(line => holdsCentre(region, line.bbox)))) return [];
