@@ -35,7 +35,7 @@ export function dialogArguments(question: DialogQuestion, windowId: number | und
 export function choiceIn({ code, output }: Pick<Outcome, 'code' | 'output'>, pageCount: number): PrintChoice | null | undefined {
   if (code !== 0) return undefined;
   if (!output) return null;
-  const { printer, ...chosen } = JSON.parse(output) as Record<string, string>;
+  const { printer, ...chosen } = answerIn(output);
   if (!printer) return undefined;
   const isReversed = chosen.reverse === 'true';
   const options = Object.entries(chosen).flatMap(([name, value]) => (name.startsWith('cups-') ? [[name.slice(5), value]] : []));
@@ -55,11 +55,21 @@ export function choiceIn({ code, output }: Pick<Outcome, 'code' | 'output'>, pag
   };
 }
 
+/** Empty when something else was written. */
+function answerIn(output: string): Record<string, string> {
+  try {
+    return { ...(JSON.parse(output) as Record<string, string>) };
+  } catch {
+    return {};
+  }
+}
+
 function pagesIn(chosen: Record<string, string>, pageCount: number): number[] {
   const all = Array.from({ length: pageCount }, (_, index) => index);
-  // Such as "0-2,4": the first page is 0.
-  const ranges = (chosen['page-ranges'] ?? '').split(',').map(range => range.split('-').map(Number));
-  const pages = chosen['print-pages'] === 'ranges' ? ranges.flatMap(([first, last = first]) => all.slice(first, last! + 1)) : all;
+  // Such as "0-2,4": the first page is 0. What was typed as "3-" comes as "2--1", and goes on to the last page.
+  const ranges = [...(chosen['page-ranges'] ?? '').matchAll(/(\d+)(?:-(-?\d+))?/g)];
+  const inRange = ([, first, last = first]: string[]) => all.slice(Number(first), Number(last) + 1 || undefined);
+  const pages = chosen['print-pages'] === 'ranges' ? ranges.flatMap(inRange) : all;
   // "Even" and "odd" are sides that come out, which may hold several pages each.
   const [perSide, side] = [Number(chosen['number-up'] ?? 1), ['odd', 'even'].indexOf(chosen['page-set'] ?? '')];
   return side < 0 ? pages : pages.filter((_, index) => Math.floor(index / perSide) % 2 === side);

@@ -109,6 +109,13 @@ describe('the printer', () => {
     expect(ask.mock.lastCall![0].slice(-2)).toEqual(values);
   });
 
+  test.each(['Segmentation fault', 'null', '{}'])('where the dialog answers "%s", the printer is asked for', async output => {
+    const argumentsOf = install({ lpstat, lp: '' });
+    const show = async () => ({ code: 0, output, complaints: '' });
+    await createPrinter({ ask: async () => ok('Attic'), show }).print(order);
+    expect(argumentsOf('lp').slice(0, 4).join(' ')).toBe('-d Attic -n 2');
+  });
+
   test.each([
     {
       why: 'a plan on both sides of A3',
@@ -140,6 +147,11 @@ describe('the printer', () => {
     { chosen: {}, jobs: ['Custom.595x842 0,1', 'Custom.842x1191 2', 'Custom.595x842 3'] },
     { chosen: { reverse: 'true' }, jobs: ['Custom.595x842 3', 'Custom.842x1191 2', 'Custom.595x842 0,1'] },
     { chosen: { 'print-pages': 'ranges', 'page-ranges': '0-1' }, jobs: ['A4 0,1'] },
+    { chosen: { 'print-pages': 'ranges', 'page-ranges': '2' }, jobs: ['Custom.842x1191 2'] },
+    {
+      chosen: { 'print-pages': 'ranges', 'page-ranges': '0,2--1' },
+      jobs: ['Custom.595x842 0', 'Custom.842x1191 2', 'Custom.595x842 3'],
+    },
     {
       chosen: { collate: 'true', 'n-copies': '2', 'print-pages': 'ranges', 'page-ranges': '1-2' },
       jobs: ['Custom.595x842 1', 'Custom.842x1191 2', 'Custom.595x842 1', 'Custom.842x1191 2'],
@@ -149,7 +161,9 @@ describe('the printer', () => {
     write.mockClear();
     const scanned: [number, number] = [590, 850];
     await choosing({ ...chosen, paper: 'A4' }).print({ ...order, pages: [A4, scanned, A3, A4] });
-    const papers = argumentsOf('lp.all')[0]!.match(/(?<=media=)\S+/g)!;
+    const sent = argumentsOf('lp.all')[0]!;
+    const papers = sent.match(/(?<=media=)\S+/g)!;
+    expect(new Set(sent.match(/-t .*? -o/g)).size).toBe(jobs.length); // a printer that writes files names them so
     expect(papers.map((paper, index) => `${paper} ${write.mock.calls[index]![0].join()}`)).toEqual(jobs);
   });
 

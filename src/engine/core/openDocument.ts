@@ -16,6 +16,7 @@ import { prepareForSight } from '../forms/drawing/drawForSight';
 import { enterMissingFonts } from '../forms/drawing/missingFonts';
 import { imageKind } from '../images/imageHeader';
 import { openImage } from '../images/openImage';
+import { loadFontCutter } from '../reduce/FontCutter';
 import { describeDocument } from './describeDocument';
 import { mendPageTree } from './mendPageTree';
 import { damagedFile, unsupportedFile } from './openErrors';
@@ -43,6 +44,8 @@ export async function openDocument(context: EngineContext, args: OpenArgs, reque
     const leftOut = mendPageTree(pdf);
     attempt(() => enterMissingFonts(pdf)); // a damaged form keeps no file from opening
     await prepareForSight(pdf);
+    // Our own copies of unsaved work hold fonts whole.
+    if (args.unsaved || args.restore) await loadFontCutter().catch(() => {});
 
     docId = context.add(pdf, args.docId, args.unsaved || isImage, role && args.password, role);
     const record = context.get(docId);

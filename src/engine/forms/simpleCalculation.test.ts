@@ -44,7 +44,11 @@ test.each<[string, number, number?]>([
 });
 
 test('another value shows what a comma before three digits means', () => {
-  expect([['12,50 €'], ['1.200,5'], ['1,200', '12.50', 'May 3, 20', '']].map(haveDecimalCommas)).toEqual([true, true, false]);
+  expect([['12,50 €'], ['1.200,5'], ['1,200', '12.50', 'May 3, 20', 'Apt 3,5', '']].map(haveDecimalCommas)).toEqual([
+    true,
+    true,
+    false,
+  ]);
   expect(['1,200', '1.200'].map(text => toNumber(text, '', true))).toEqual([1.2, 1200]);
 });
 

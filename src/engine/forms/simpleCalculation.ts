@@ -44,7 +44,8 @@ const WRITTEN_AS_LOSS = /^\D*\([^()]*\)\D*$|\d-\D*$/;
 const THOUSAND_BY_COMMA = /^[1-9]\d{0,2},\d{3}$/;
 const POINT_GROUPS = /^[1-9]\d{0,2}(\.\d{3})+$/;
 const EUROPEAN = /^(\d{1,3}(\.\d{3})+,\d+|\d*,\d+|\d{1,3}(\.\d{3}){2,})$/;
-const TELLS_OF_DECIMAL_COMMAS = /^\D{0,5}[\d.\s]*\d,\d{1,2}\D{0,5}$/;
+/** Not "Apt 3,5" or "May 3,24". */
+const TELLS_OF_DECIMAL_COMMAS = /^\P{L}{0,5}[\d.\s]*\d,\d{1,2}\D{0,5}$/u;
 
 export function parseCalculation(script: string): SimpleCalculation | undefined {
   const [, , op, rest = ''] = CALL.exec(script.trim()) ?? [];

@@ -307,12 +307,15 @@ test('letters that we lack are left to readers: with all fields, unless that wou
   expect(await form.widget(FIELD.box)).toMatchObject({ checked: false });
 });
 
-test('a tick does not stay with readers that draw the fields themselves, since some leave it out', async () => {
+test.each([
+  { what: 'a tick', id: FIELD.box, filled: { checked: true } },
+  { what: 'an accent', id: FIELD.amount, filled: { value: 'María' } },
+])('$what does not stay with readers that draw the fields themselves, since some leave it out', async ({ id, filled }) => {
   const form = await open();
   await form.fill(FIELD.region, { value: '' });
   await form.fill(FIELD.name, { value: 'ไทย' });
   expect(form.formEntry('NeedAppearances')).toBe(true);
-  await form.fill(FIELD.box, { checked: true });
+  await form.fill(id, filled);
   expect(form.formEntry('NeedAppearances')).toBeNull();
 });
 
@@ -430,6 +433,25 @@ test('a total that a script hides shows while there is something in it, and othe
   expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual([
     expect.stringMatching(/^1,200\s*1200$/),
   ]);
+});
+
+test('text without fonts of its own stays in those of its page', async () => {
+  const field = pageObject(1);
+  const { docId } = await engine.open(
+    pdfOfPages([{ size: [200, 200], entries: `/Annots[${field} 0 R]` }], {
+      objects: [
+        `<</Subtype/Widget/FT/Tx/T(name)/F 4/Rect[20 20 180 40]/AP<</N ${field + 1} 0 R>>>>`,
+        stream('BT /F1 11 Tf 2 5 Td (Ann) Tj ET', '/Subtype/Form/BBox[0 0 160 20]'),
+      ],
+    }),
+  );
+  expect(
+    engine.context
+      .get(docId)
+      .pdf.newIndirect(field + 1)
+      .get('Resources')
+      .isNull(),
+  ).toBe(true);
 });
 
 test('what a browser has written in a font that the form lacks keeps its accents, here and in the saved file', async () => {

@@ -241,6 +241,15 @@ describe('what is seen stays in', () => {
     expect((await convert([{ content }])).texts.slice(0, 3)).toEqual(['☐ Single', '☒ Married', 'Code']);
   });
 
+  test('those of Wingdings, with the state of the field over them', async () => {
+    const boxes = [700, 680].map(y => `BT /W 11 Tf 72 ${y} Td (o) Tj ET `).join('');
+    const resources = '/Font<</F1 3 0 R/W<</Type/Font/Subtype/TrueType/BaseFont/Wingdings/Encoding/WinAnsiEncoding>>>>';
+    const ticked = '<</Subtype/Widget/Rect[71 678 84 690]/FT/Btn/T(Married)/V/Yes/AS/Yes>>';
+    const content = `${boxes}${line('Single', 90, 700)}${line('Married', 90, 680)}${line(SENTENCE, 72, 500)}`;
+    const { texts } = await convert([{ content, resources, entries: `/Annots[${ticked}]` }]);
+    expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['☐ Single', '☒ Married', SENTENCE]);
+  });
+
   test('lines to write on within a text, but neither underlines nor the sides of cells', async () => {
     const rules = ['130 698 m 230 698 l', '72 666 m 340 666 l', '110 636 m 200 636 l 200 656 l 110 656 l h'].join(' S ');
     const content = `0.5 w ${rules} S ${line('I, born on', 72, 700)}${line('in Ashby, agree.', 235, 700)}${line(SENTENCE, 72, 668)}${line('Office', 72, 638)}`;

@@ -1,12 +1,13 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { numberedPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
 import { buildFont, viewOf } from '../../shared/text/buildFont';
 import { latinText } from '../base/latinText';
 import { streamBytes } from '../base/pdfObjects';
 import { readTables } from '../text/shaping/fontTables';
-import { cutProgram, loadFontCutter } from './FontCutter';
+import { cutProgram } from './FontCutter';
 
 /** MuPDF's own Helvetica, whose outlines are of the PostScript kind, with the tables that make a file of it. */
 function postScriptFont(): Uint8Array {
@@ -39,10 +40,10 @@ function isDrawn(program: Uint8Array, glyph: number): boolean {
 }
 
 test('of a font of the PostScript kind only the wanted glyphs are left, under their ids', async () => {
-  await startTestEngine();
+  const engine = await startTestEngine();
   const program = postScriptFont();
   expect(cutProgram(program, [36])).toBeUndefined();
-  await loadFontCutter();
+  await engine.open(numberedPages(1), { unsaved: true }); // as after a crash: such work may hold whole fonts
   const cut = cutProgram(program, [36])!;
   expect([36, 37].map(glyph => [isDrawn(program, glyph), isDrawn(cut, glyph)])).toEqual([
     [true, true],

@@ -27,9 +27,12 @@ export function enterMissingFonts(pdf: PDFDocument): void {
 
 function missingFonts(pdf: PDFDocument): { appearance: PDFObject; name: string }[] {
   const fields = widgetsOf(pdf).filter(({ dictionary }) => typeOf(dictionary) === 'text' || isChoice(typeOf(dictionary)));
-  const appearances = fields.map(({ dictionary }) => dictionary.get('AP', 'N')).filter(appearance => appearance.isStream());
-  return appearances.flatMap(appearance => {
-    const named = [...usedNames(drawingOf(appearance, pdf.newNull())!).Font];
-    return named.filter(name => !isPresent(appearance.get('Resources', 'Font', name))).map(name => ({ appearance, name }));
+  return fields.flatMap(({ dictionary, pageIndex }) => {
+    const appearance = dictionary.get('AP', 'N');
+    if (!appearance.isStream()) return [];
+    // Without resources of its own, it has those of the page.
+    const drawing = drawingOf(appearance, pdf.findPage(pageIndex).getInheritable('Resources'))!;
+    const named = [...usedNames(drawing).Font];
+    return named.filter(name => !isPresent(drawing.resources.get('Font', name))).map(name => ({ appearance, name }));
   });
 }

@@ -8,8 +8,8 @@ import { describeWidget, nameTickAsDrawn, OFF, onStateOf } from '../describeWidg
 import { fieldsOf, formOf, isToggle, type Field, type Widget } from '../fieldTree';
 import { drawWidget, holdStatesInPlace, lacksLetters, shownText } from './drawWidget';
 
-/** Other letters sink below the edge there. */
-const BEYOND_LATIN_1 = /[^\s\x20-\x7e\xa0-\xff]/;
+/** Some of the others sink below the edge there. And where the form's font names no encoding, "María" is "Mara" elsewhere. */
+const BEYOND_ASCII = /[^\s\x20-\x7e]/;
 
 export function leavesDrawingToReaders(pdf: PDFDocument): boolean {
   return get(formOf(pdf), 'NeedAppearances').asBoolean();
@@ -38,7 +38,7 @@ export function takeOverDrawing(pdf: PDFDocument, fonts: BoxFonts, written: Fiel
 export function needsOurs({ type, widgets: [widget] }: Field): boolean {
   if (type === 'listbox' || isToggle(type)) return false;
   const facts = describeWidget(widget.dictionary);
-  return (shownText(facts) !== facts.value || BEYOND_LATIN_1.test(facts.value)) && !lacksLetters(widget);
+  return (shownText(facts) !== facts.value || BEYOND_ASCII.test(facts.value)) && !lacksLetters(widget);
 }
 
 export function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): void {

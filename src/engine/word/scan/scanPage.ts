@@ -31,6 +31,7 @@ import { keepShownText } from './shownText';
 import { tickBoxesToText } from './tickBoxes';
 import { isUnreadable, readFontsInOrder, readUnknownSigns } from './unknownSigns';
 import { takeWatermarks } from './watermarks';
+import { writeWingdings } from './wingdings';
 
 /** The tools work until `use` returns. */
 export function scanPage<Result>(
@@ -59,7 +60,7 @@ export function scanPage<Result>(
       .map(object => ({ object, bbox: transformRect(object.bbox, userToLayout) }));
     const drawing = scanDrawing(pdf, page, { pageToLayout, visible, images, nextId });
     const watermarks = takeWatermarks(page, model, pageToLayout);
-    const fields = readFields(pdf, page, pageToLayout, nextId, visible);
+    const fields = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
     const filled = fields.map(({ bbox }) => bbox);
     tickBoxesToText(model, drawing, filled);
     blanksToText(model, drawing, filled);

@@ -15,6 +15,9 @@ test.each([
   ['12-34', 4, '12-3|', true],
   ['Lonx|don', 6, 'Lon|don', true],
   ['Łódź😀😀', 5, 'Łódź😀|', true],
+  ['Jo\u0308rg', 4, 'Jörg|', false],
+  ['\u202a(555) 123-4567\u202c', 10, '5551234567|', false],
+  ['12 500-', 6, '12 500|', true],
   ['any length', 0, 'any length|', false],
 ])('%s in %d places', (typed, most, shown, isCut) => {
   const caret = typed.includes('|') ? typed.indexOf('|') : typed.length;
