@@ -28,6 +28,7 @@ import { readTextBoxes } from './readTextBoxes';
 import { FORMULA_SCALE, render, renderTurned, type Encoded } from './renders';
 import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
+import { straighten } from './straighten';
 import { tickBoxesToText } from './tickBoxes';
 import { isUnreadable, readFontsInOrder, readUnknownSigns } from './unknownSigns';
 import { takeWatermarks } from './watermarks';
@@ -48,6 +49,7 @@ export function scanPage<Result>(
     keepShownText(pdf, page, model);
     const readInOrder = readFontsInOrder(pdf, model);
     const isUnread = isUnreadable(model) || !readUnknownSigns(pdf, model, readInOrder);
+    straighten(model);
     const { userToLayout, width, height } = layoutBasis(model);
     const pageToLayout = concat(invert(model.userToPage), userToLayout);
     const visible: Box = [0, 0, width, height];
