@@ -12,8 +12,8 @@ const MOST_COPIES = 999;
 const SERVER_LIMIT_MS = 30_000;
 /** For a job of hundreds of megabytes that goes to a server far away. */
 const SENDING_LIMIT_MS = 15 * 60_000;
-/** In bytes. A longer one becomes "Untitled" in the queue. */
-const LONGEST_TITLE = 255;
+/** In bytes. From 256 on it becomes "Untitled" in the queue; the rest is for a job's place among several. */
+const LONGEST_TITLE = 235;
 
 const NO_ANSWER = 'The print server does not answer. Nothing can be printed until it does.';
 const NOT_RUNNING =
@@ -31,7 +31,12 @@ export function createPrinter(dialogs: Dialogs): Printer {
       if (!choice) return null;
       if (!choice.pages.length) throw new Error('Choose at least one page to print.');
       await checkServer('-p', choice.printer); // a server that hangs still counts as running, until it is asked something
-      for (const job of jobsOf(order, choice)) await submit(order, choice, job);
+      const jobs = jobsOf(order, choice);
+      for (const [index, job] of jobs.entries()) {
+        // Under one name, each would replace the one before in a printer that writes files.
+        const place = jobs.length > 1 ? ` (${index + 1} of ${jobs.length})` : '';
+        await submit(order, choice, { ...job, title: asTitle(order.title) + place });
+      }
       return whatBecameOf(choice.printer);
     },
   };
@@ -143,13 +148,14 @@ function jobsOf({ pages: sizes, fitToPaper }: PrintOrder, { pages, copies, paper
 }
 
 /** The document goes through standard input, so that no copy of it lies in a temporary folder. */
-async function submit(order: PrintOrder, choice: PrintChoice, { pages, copies, paper }: Job): Promise<void> {
+async function submit(order: PrintOrder, choice: PrintChoice, job: Job & { title: string }): Promise<void> {
+  const { title, pages, copies, paper } = job;
   const options = {
     ...choice.options,
     'print-scaling': order.fitToPaper ? 'fit' : 'none',
     ...(paper && { media: paper }),
   };
-  const args = ['-d', choice.printer, '-n', String(copies), '-t', asTitle(order.title)];
+  const args = ['-d', choice.printer, '-n', String(copies), '-t', title];
   for (const [name, value] of Object.entries(options)) args.push('-o', `${name}=${quoted(value)}`);
   const signal = AbortSignal.timeout(SENDING_LIMIT_MS);
   const { code, complaints } = await runProgram('lp', args, { input: order.write(pages, choice), signal });

@@ -161,7 +161,9 @@ describe('the printer', () => {
     write.mockClear();
     const scanned: [number, number] = [590, 850];
     await choosing({ ...chosen, paper: 'A4' }).print({ ...order, pages: [A4, scanned, A3, A4] });
-    const papers = argumentsOf('lp.all')[0]!.match(/(?<=media=)\S+/g)!;
+    const sent = argumentsOf('lp.all')[0]!;
+    const papers = sent.match(/(?<=media=)\S+/g)!;
+    expect(new Set(sent.match(/-t .*? -o/g)).size).toBe(jobs.length); // a printer that writes files names them so
     expect(papers.map((paper, index) => `${paper} ${write.mock.calls[index]![0].join()}`)).toEqual(jobs);
   });
 

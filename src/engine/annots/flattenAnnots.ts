@@ -3,6 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { numberAnnotations } from '../../mupdf/numberAnnotations';
 import { NEVER_FLATTENED } from '../../shared/operations/annots';
+import { area, intersect, type Rect } from '../base/geometry';
 import { annotationsOf, get, isPresent, nameOf, subtypeOf, textOf } from '../base/pdfObjects';
 import type { Groups } from '../content/hiddenGroups';
 import { hiddenLayers } from '../document/layerVisibility';
@@ -10,17 +11,39 @@ import { findAnnot, isHidden, isVisibleAnnot, withPage } from './annotations';
 import { bakeIntoPage } from './bake';
 import type { BoxFonts } from './drawing/BoxFonts';
 import { redrawWithText } from './drawing/drawTextBox';
+import { storedRect } from './placement';
 import { removeFromPage, withDependants } from './removeAnnots';
+
+const FILMS = ['Movie', 'Screen', 'RichMedia', '3D'];
 
 type Choice = (annotation: PDFObject) => boolean;
 
-/** Answers how many were drawn into the pages. `choose` is asked about the visible comments only, and not about the `spared` kinds. */
+/**
+ * Answers how many were drawn into the pages. `choose` is asked about the visible comments only, and not about the `spared` kinds.
+ * With these as they are, the page's content is beneath them: a comment that one of them would hide stays, such as a signature on a
+ * coloured field.
+ */
 export function bakeAnnotations(pdf: PDFDocument, fonts: BoxFonts, choose: Choice, spared = NEVER_FLATTENED): number {
   const layers = hiddenLayers(pdf);
   let total = 0;
-  for (let index = 0, count = pdf.countPages(); index < count; index++)
-    total += flattenPage(pdf, index, { choose, spared, layers, fonts });
+  let kept = 0;
+  for (let index = 0, count = pdf.countPages(); index < count; index++) {
+    const hiding = spared === NEVER_FLATTENED ? hidingBoxes(pdf.findPage(index), layers) : [];
+    const isFree = (comment: PDFObject) => !hiding.some(box => area(intersect(box, storedRect(comment))) > 0);
+    const chooseFree = (comment: PDFObject) => choose(comment) && (isFree(comment) || !++kept);
+    total += flattenPage(pdf, index, { choose: chooseFree, spared, layers, fonts });
+  }
+  if (!total && kept) throw new Error('This lies on a form field or a film, which would hide it. Flatten the form first.');
   return total;
+}
+
+/** Of fields with a background, and of films and the like. */
+function hidingBoxes(page: PDFObject, layers: Groups): Rect[] {
+  const hides = (entry: PDFObject) =>
+    subtypeOf(entry) === 'Widget' ? entry.get('MK', 'BG').length > 0 : FILMS.includes(subtypeOf(entry));
+  return annotationsOf(page)
+    .filter(entry => hides(entry) && hasAppearance(entry) && !isHidden(entry, layers))
+    .map(storedRect);
 }
 
 interface Flattening {

@@ -394,6 +394,22 @@ test('flattening takes groups whole but for hidden members, and leaves marks, fi
   expect(await document.flatten('fill-sign')).toBe(1);
 });
 
+test('a signature on a coloured field stays above it when signatures are flattened', async () => {
+  const field = (place: string, background: string) =>
+    `/Subtype/Widget/FT/Tx/T(${place})/Rect[${place}]/MK<<${background}>>/AP<</N 10 0 R>>`;
+  const signature = (place: string) => `/Subtype/Square/C[1 0 0]/PellixFillSign/signature/Rect[${place}]`;
+  const annotations = [
+    field('10 10 90 30', '/BG[1 1 0]'),
+    field('10 50 90 70', ''),
+    signature('20 15 60 40'),
+    signature('20 55 60 80'),
+  ];
+  const document = await open(pageWith(annotations, [greenForm]));
+  expect(await document.flatten('fill-sign')).toBe(1);
+  await expect(document.flatten('fill-sign')).rejects.toThrow('Flatten the form first.');
+  expect((await document.list()).map(({ fillSign }) => fillSign)).toEqual(['signature']);
+});
+
 test('undo takes a flattening back out of inherited resources, and the page can be changed again', async () => {
   const inheriting = pdfOfObjects([
     '<</Type/Catalog/Pages 2 0 R>>',

@@ -238,12 +238,12 @@ describe('a correction', () => {
     expect(ends[1]).toEqual(ends[0]);
   });
 
-  test('of a date in a row of a table leaves the other cells in their places', async () => {
-    const page = await open(textPage(linesAt(50, 100, '214 )-2700(GHS )-4000(13-May')));
+  test.each(['', ' )-3600('])('of a date in a row of cells leaves the others in their places, behind "%s"', async tab => {
+    const page = await open(textPage(linesAt(50, 100, `${tab}214 )-2700(GHS )-4000(13-May`)));
     const before = lettersOf(page);
-    const { stops = {} } = (await linesOf(page))[0]!;
-    const tab = (offset: number) => ({ text: ' ', style: { stop: stops[offset] } });
-    await page.retype([{ text: '214' }, tab(3), { text: 'GHS' }, tab(7), { text: '15-May' }]);
+    const { stops = {}, text } = (await linesOf(page))[0]!;
+    const styled = Array.from(text, (letter, at) => ({ text: letter, ...(stops[at] && { style: { stop: stops[at] } }) }));
+    await page.retype(styled.with(text.indexOf('3-'), { text: '5' }));
     expect(rounded(lettersOf(page).map(glyph => glyph.origin))).toEqual(rounded(before.map(glyph => glyph.origin)));
   });
 
@@ -325,6 +325,13 @@ describe('a correction', () => {
     await page.retype(`(b) ${body.join(' ').replace('fffff', 'fffffff')}`);
     expect((await linesOf(page))[0]!.text.trim()).toBe('(b) aa bb cc dd ee fffffff');
     expect(lettersOf(page).find(letter => letter.unicode === 'a')!.origin[0]).toBeCloseTo(77, 1);
+  });
+
+  test('behind an accent that is drawn by itself, as TeX does, is drawn once', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'relev)-111(\\264)444(e')));
+    expect((await linesOf(page))[0]!.text).toBe('relev\u00e9');
+    await page.retype('relev\u00e9s');
+    expect(lettersOf(page).filter(({ unicode }) => unicode === 's')).toHaveLength(1);
   });
 
   test('behind small capitals has the size of the text', async () => {
@@ -665,6 +672,9 @@ describe('a correction in a paragraph of several lines', () => {
       textPage(linesAt(50, 100, ...lines).replaceAll('F1', 'F2'), { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' }),
     );
     expect((await linesOf(page)).map(line => line.softEnd)).toEqual([true, true, true, true, undefined]);
+    const footnote = linesAt(86, 100, 'For the purposes of this opinion, the first name is that of Richard W.');
+    const alone = await open(textPage(footnote + linesAt(50, 112, 'Gates, and the second one is that')));
+    expect((await linesOf(alone)).map(line => line.softEnd)).toEqual([true, undefined]);
   });
 
   test('lets a long sentence run on also amid notices of a line each, but no rows of numbers', async () => {

@@ -174,11 +174,26 @@ describe('what is seen stays in', () => {
     });
   });
 
-  test('and the drawings that lie under no word', async () => {
-    const [columns, rows] = [20, 28];
-    const isDrawn = (column: number, row: number) => column >= 12 && column < 17 && row >= 15 && row < 20;
+  test.each([
+    {
+      why: 'and the drawings that lie under no word',
+      isDark: (x: number, y: number) => x >= 360 && x < 510 && y >= 450 && y < 600,
+      found: [[36, 45, 51, 60]],
+    },
+    {
+      why: 'and not the dark edges of a photocopy, which lie around words',
+      isDark: (x: number, y: number) => (x < 36 && y < 380) || (y < 36 && x < 400),
+      found: [],
+    },
+    {
+      why: 'and the words of a table whose lines were not recognised',
+      isDark: (x: number, y: number) => x >= 60 && x <= 540 && y >= 120 && y <= 360 && (x % 240 === 60 || y % 60 === 0),
+      found: [],
+    },
+  ])('$why', async ({ isDark, found }) => {
+    const [columns, rows] = [200, 280];
     const levels = Array.from({ length: columns * rows }, (_, index) =>
-      isDrawn(index % columns, Math.floor(index / columns)) ? '\x20' : '\xfa',
+      isDark(3 * (index % columns), 3 * Math.floor(index / columns)) ? '\x20' : '\xfa',
     );
     const scan = stream(
       levels.join(''),
@@ -187,7 +202,25 @@ describe('what is seen stays in', () => {
     const text = [700, 687, 674].map(y => line(SENTENCE, 72, y)).join('');
     const { page, texts } = await convert([withImage(`q 600 0 0 840 0 0 cm /I Do Q 3 Tr ${text}`)], { objects: [scan] });
     expect(texts.join(' ')).toContain(SENTENCE);
-    expect(picturesOf(page).map(({ bbox }) => bbox.map(edge => Math.round(edge / 10)))).toEqual([[36, 45, 51, 60]]);
+    expect(picturesOf(page).map(({ bbox }) => bbox.map(edge => Math.round(edge / 10)))).toEqual(found);
+  });
+
+  test('a recognised scan that lies askew keeps its sentences whole', async () => {
+    const sentences = [
+      'Thank you for your letter of the third of March about the lease of the premises at',
+      '14 Mill Lane. We have looked into the matter, and can confirm that the rent for the',
+      'second quarter was paid on the second of April, as it was agreed with your colleague.',
+    ];
+    // Recognition places each word by itself.
+    const wordsAt = (text: string, y: number) =>
+      text.split(' ').map((word, index, all) => {
+        const before = all.slice(0, index).join(' ').length + Number(index > 0);
+        return `1 0 0 1 ${5.2 * before} ${y} Tm (${word} ) Tj`;
+      });
+    const drawn = sentences.flatMap((text, row) => wordsAt(text, -14 * row)).join(' ');
+    const content = `q 595 0 0 842 0 0 cm /I Do Q 3 Tr q .9994 -.0349 .0349 .9994 72 700 cm BT /F1 10 Tf ${drawn} ET Q`;
+    const { texts } = await convert([withImage(content)], { objects: [jpeg(250).object] });
+    expect(texts.join(' ').replace(/\s+/g, ' ')).toBe(sentences.join(' '));
   });
 
   test('so does one that has got a header, and a stamp across its text', async () => {
@@ -239,6 +272,15 @@ describe('what is seen stays in', () => {
     const tick = '73 679 m 81 687 l 73 687 m 81 679 l S';
     const content = `72 698 10 10 re S 72 678 10 10 re S ${tick} ${combed} ${line('Single', 90, 700)}${line('Married', 90, 680)}${line('Code', 72, 620)}`;
     expect((await convert([{ content }])).texts.slice(0, 3)).toEqual(['☐ Single', '☒ Married', 'Code']);
+  });
+
+  test('those of Wingdings, with the state of the field over them', async () => {
+    const boxes = [700, 680].map(y => `BT /W 11 Tf 72 ${y} Td (o) Tj ET `).join('');
+    const resources = '/Font<</F1 3 0 R/W<</Type/Font/Subtype/TrueType/BaseFont/Wingdings/Encoding/WinAnsiEncoding>>>>';
+    const ticked = '<</Subtype/Widget/Rect[71 678 84 690]/FT/Btn/T(Married)/V/Yes/AS/Yes>>';
+    const content = `${boxes}${line('Single', 90, 700)}${line('Married', 90, 680)}${line(SENTENCE, 72, 500)}`;
+    const { texts } = await convert([{ content, resources, entries: `/Annots[${ticked}]` }]);
+    expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['☐ Single', '☒ Married', SENTENCE]);
   });
 
   test('lines to write on within a text, but neither underlines nor the sides of cells', async () => {

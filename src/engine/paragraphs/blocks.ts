@@ -36,8 +36,6 @@ const LONGEST_STEP = 1.6;
 export const LONGEST_FIRST_STEP = 1.6;
 /** In steps of the running text around: rounded baselines differ by less, and the room between paragraphs is more. */
 const SAME_STEP = 1.08;
-/** In steps of the running text around: the same where a sentence surely goes on. */
-const RUN_ON_STEP = 1.15;
 /** In steps within the paragraph: superscripts and other fonts push a line down by less than the room between paragraphs. */
 const SPACED_STEP = 1.25;
 
@@ -60,16 +58,65 @@ const MOST_ALIKE = 0.4;
 
 /** The lines must be sorted by baseline. The blocks come in the order in which they began. */
 export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Block[] {
-  const areDivided = findDividers(lines);
+  const around = linesAround(lines);
+  const takesLine = joining(lines, around, findDividers(lines));
+  const stepNear = proseSteps(lines);
   const blocks: Block[] = [];
   const boxes = new Map<string, Block>();
   let open: Block[] = [];
+  for (const line of lines) {
+    const usualStep = stepNear(line);
+    if (open.length > MOST_OPEN) open = open.filter(block => isInReach(block.at(-1)!, line, usualStep));
+    const continued = line.boxTag ? boxes.get(line.boxTag) : open.findLast(block => takesLine(block, line, usualStep));
+    if (continued) {
+      continued.push(line);
+      continue;
+    }
+    const block = [line];
+    blocks.push(block);
+    if (line.boxTag) boxes.set(line.boxTag, block);
+    else open.push(block);
+  }
+  return blocks.flatMap(block =>
+    block[0]!.boxTag ? [block] : cutAtHeadings(block).flatMap(piece => cutAtRoom(piece, around.isFull)),
+  );
+}
+
+/** Answers whether a block goes on with a line below it. */
+function joining(lines: readonly Line[], around: LinesAround, areDivided: AreDivided) {
+  const { isFull, beginsInColumn, isLineBetween } = around;
+  const areHeldTogether = textHeldElsewhere(lines);
+  const beginsNote = footnotes(lines);
+  return (block: Block, line: Line, usualStep: number): boolean => {
+    const last = block.at(-1)!;
+    const isSecond =
+      block.length === 1 && followsFirst(last, line, usualStep, beginsInColumn) && (isFull(last, line) || runsOn(last, line));
+    const goesOn =
+      isSecond ||
+      (continues(block, line, usualStep, areHeldTogether(last, line)) && !beginsNote(line) && !endsBetween(last, line, around));
+    return goesOn && !areDivided(last, line) && !isLineBetween(last, line);
+  };
+}
+
+/** Whether a paragraph ends between two lines at the text's own distance: at a heading, or where a sentence begins further in. */
+function endsBetween(above: Line, line: Line, { isFull, isText, isHeading, isFirstLine }: LinesAround): boolean {
+  const endsSentence = ENDS_SENTENCE.test(above.text);
+  if (!BEGINS_SENTENCE.test(line.text)) return false;
+  const lookApart = lookChanges(above.look, line.look) > 0 && (isRunningText(above) || endsSentence || isText(line));
+  if (lookApart && (!isFull(above, line) || (endsSentence && isHeading(line)))) return true;
+  if (!endsSentence || !isText(line)) return false;
+  return isFirstLine(above, line) || (beginsFurtherIn(above, line) && !isFull(above, line));
+}
+
+type LinesAround = ReturnType<typeof linesAround>;
+
+/** What a line is, as only the lines around it show. */
+function linesAround(lines: readonly Line[]) {
   const startsNear = indexBy(lines, line => line.box[0]);
+  const linesNear = indexBy(lines, line => line.baseline);
   const isFull = (first: Line, next: Line) => first.box[2] + likelyWordWidth(next) > columnEnd(startsNear(next.box[0], 1), next);
   const beginsInColumn = (line: Line) =>
     firstOf(startsNear(line.box[0], 1), other => other !== line && isInColumnReach(other, line)) !== undefined;
-  const beginsNote = footnotes(lines);
-  const linesNear = indexBy(lines, line => line.baseline);
   /** Pleading paper numbers its lines in the margin, and not level with the text. What is level with it begins an item or a row. */
   const isLineNumber = (below: Line, { box: [left], mainRun: { userSize } }: Line) =>
     below.box[2] <= left &&
@@ -90,13 +137,6 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
     const isWide = line.box[2] - line.box[0] >= NARROWEST_TEXT * line.mainRun.userSize;
     return /^\s*\p{Ll}/u.test(below.text) || (isWide && isFull(line, below));
   };
-  /** One may be the heading of the other, at the text's own distance. */
-  const lookApart = (above: Line, below: Line) =>
-    lookChanges(above.look, below.look) > 0 &&
-    BEGINS_SENTENCE.test(below.text) &&
-    (isRunningText(above) || ENDS_SENTENCE.test(above.text) || isText(below));
-  const beginsSentence = (above: Line, line: Line) =>
-    ENDS_SENTENCE.test(above.text) && BEGINS_SENTENCE.test(line.text) && isText(line);
   /** Whether the text below a line looks otherwise, too, and the line ends before it. */
   const isHeading = (line: Line) => {
     const below = lineBelow(line);
@@ -110,49 +150,23 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
     );
   };
   /** A line that stands between two others parts them: a name in the middle of a sentence, or the text between two headings. */
-  const isLineBetween = ({ box: [left, , right], baseline, mainRun: { userSize } }: Line, below: Line) => {
-    const reach = below.baseline - baseline - 2 * LEAST_STEP * userSize;
-    if (reach < 0) return false;
-    const middle = (baseline + below.baseline) / 2;
-    return (
-      firstOf(linesNear(middle, reach / 2), ({ box, text, turned, mainRun }) => {
-        const shared = Math.min(box[2], right, below.box[2]) - Math.max(box[0], left, below.box[0]);
-        return (
-          shared >= Math.min(userSize, box[2] - box[0] - 2) &&
-          !turned &&
-          text.trim() !== '' &&
-          Math.abs(mainRun.userSize - userSize) <= 0.3 * userSize
-        );
-      }) !== undefined
-    );
+  const isLineBetween = (above: Line, below: Line) => {
+    const { userSize } = above.mainRun;
+    const reach = below.baseline - above.baseline - 2 * LEAST_STEP * userSize;
+    const between = reach < 0 ? [] : linesNear((above.baseline + below.baseline) / 2, reach / 2);
+    return firstOf(between, line => partsText(line, above, below)) !== undefined;
   };
-  const areHeldTogether = textHeldElsewhere(lines);
-  const stepNear = proseSteps(lines);
-  for (const line of lines) {
-    const usualStep = stepNear(line);
-    if (open.length > MOST_OPEN) open = open.filter(block => isInReach(block.at(-1)!, line, usualStep));
-    const takesLine = (block: Block) => {
-      const last = block.at(-1)!;
-      const isSecond =
-        block.length === 1 && followsFirst(last, line, usualStep, beginsInColumn) && (isFull(last, line) || runsOn(last, line));
-      const endsHere = () =>
-        beginsNote(line) ||
-        (lookApart(last, line) && (!isFull(last, line) || (ENDS_SENTENCE.test(last.text) && isHeading(line)))) ||
-        (beginsSentence(last, line) && (isFirstLine(last, line) || (beginsFurtherIn(last, line) && !isFull(last, line))));
-      const goesOn = isSecond || (continues(block, line, usualStep, areHeldTogether(last, line)) && !endsHere());
-      return goesOn && !areDivided(last, line) && !isLineBetween(last, line);
-    };
-    const continued = line.boxTag ? boxes.get(line.boxTag) : open.findLast(takesLine);
-    if (continued) {
-      continued.push(line);
-      continue;
-    }
-    const block = [line];
-    blocks.push(block);
-    if (line.boxTag) boxes.set(line.boxTag, block);
-    else open.push(block);
-  }
-  return blocks.flatMap(block => (block[0]!.boxTag ? [block] : cutAtHeadings(block).flatMap(piece => cutAtRoom(piece, isFull))));
+  return { isFull, beginsInColumn, isText, isHeading, isFirstLine, isLineBetween };
+}
+
+function partsText(
+  { box, text, turned, mainRun }: Line,
+  { box: above, mainRun: { userSize } }: Line,
+  { box: below }: Line,
+): boolean {
+  const shared = Math.min(box[2], above[2], below[2]) - Math.max(box[0], above[0], below[0]);
+  const isAlike = !turned && text.trim() !== '' && Math.abs(mainRun.userSize - userSize) <= 0.3 * userSize;
+  return isAlike && shared >= Math.min(userSize, box[2] - box[0] - 2);
 }
 
 /** The mean step between the baselines of at least two lines. */
@@ -261,10 +275,7 @@ function proseSteps(lines: readonly Line[]): (line: Line) => number {
     );
     // Court papers set quotations closer than the text around, and further in.
     const column = near.filter(({ line: other }) => Math.abs(startOf(other) - startOf(line)) <= SAME_EDGE);
-    if (
-      column.length >= TELLING_STEPS &&
-      (isRunningText(line) || (BEGINS_SMALL.test(line.text) && ENDS_SENTENCE.test(line.text)))
-    ) {
+    if (column.length >= TELLING_STEPS && isRunningText(line)) {
       const own = middleOf(column);
       const alike = column.filter(({ step }) => Math.abs(step - own) <= 0.03 * own);
       if (alike.length >= 0.75 * column.length) return own;
@@ -314,7 +325,7 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   // As far in begin the first lines of typewritten opinions, and the text behind a label. But so does a list of what may follow.
   const mayBeDeeper = isItem || (goesOn && (indent > 0 || /\S\s+\S+\s+\S/.test(next.text)));
   if (Math.abs(indent) <= 1.2 * size || Math.abs(indent) > (mayBeDeeper ? DEEPEST_NUMBER : DEEPEST_INDENT) * size) return false;
-  const longest = Math.max(LONGEST_FIRST_STEP * size, (goesOn ? RUN_ON_STEP : SAME_STEP) * usualStep);
+  const longest = Math.max(LONGEST_FIRST_STEP * size, SAME_STEP * usualStep);
   if (step <= 0.3 * size || step > longest || Math.abs(next.mainRun.userSize - size) > 0.06 * size) return false;
   if (isListStart(next.text)) return false;
   if (isItem && indent > 0) return goesOn || itemGoesOn(first, next);
@@ -324,13 +335,12 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   if (goesOn) return true;
   if (lookChanges(first.look, next.look) > 0 || !isProse(first.text) || !isProse(next.text)) return false;
   // The short lines of an address may be held at their ends: then no other begins where the next one does.
-  return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text) || beginsInColumn(next);
+  return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || beginsInColumn(next);
 }
 
 /** Below the first line of an item, which a figure may end. */
 function itemGoesOn(first: Line, next: Line): boolean {
-  if (BEGINS_SMALL.test(next.text) && isRunningText({ text: first.text.replace(/[\s\d]+$/, '') })) return true;
-  const isSameText = lookChanges(first.look, next.look) === 0 && isMostlyLetters(next.text) && !beginsWithNumber(next.text);
+  const isSameText = lookChanges(first.look, next.look) === 0 && isMostlyLetters(next.text);
   // Above a column, a number may stand alone.
   return isSameText && !startsItem(first.text) && !ENDS_SENTENCE.test(first.text) && !endsInDots(first.text);
 }

@@ -59,6 +59,12 @@ export function shareBasis(model: PageModel, part: PageModel): void {
   chosen.set(part, layoutBasis(model));
 }
 
+/** For a page that is to be read as if it lay otherwise. */
+export function changeBasis(model: PageModel, userToLayout: Matrix): void {
+  const layoutToUser = invert(userToLayout);
+  chosen.set(model, { ...layoutBasis(model), userToLayout, layoutToUser, layoutToPage: concat(layoutToUser, model.userToPage) });
+}
+
 function readingTurn(letters: number[], shown: number): number {
   const most = Math.max(...letters);
   return most > CLEAR_MAJORITY * letters[shown]! ? letters.indexOf(most) : shown;

@@ -9,7 +9,7 @@ import { IDEOGRAPH } from '../../shared/text/softEnds';
 import { isSetOff } from '../../shared/text/wordGaps';
 import type { Glyph, TextRun } from '../content/model';
 import { RIGHT_TO_LEFT } from '../base/scripts';
-import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
+import { glyphSpans, letterSpacing, type PageLine, type PlacedRun } from './runs';
 
 const LETTER_OR_NUMBER = /[\p{L}\p{N}]/u;
 const STRONG = new RegExp(`${RIGHT_TO_LEFT.source}|${LETTER_OR_NUMBER.source}`, 'u');
@@ -106,7 +106,7 @@ export function clustersAsRead(runs: readonly TextRun[], direction: TextDirectio
 export const textOfPieces = (pieces: readonly LinePiece[]) => pieces.map(({ text }) => text).join('');
 
 /** For a line that reads from left to right: see `ParagraphLine.stops`. */
-export function tabStops(runs: readonly TextRun[], text: string): Record<number, number> {
+export function tabStops({ runs, text, layoutBBox: [left] }: PageLine): Record<number, number> {
   const clusters = clustersOf(runs);
   const stops: Record<number, number> = {};
   let cursor = 0;
@@ -115,7 +115,7 @@ export function tabStops(runs: readonly TextRun[], text: string): Record<number,
     const at = text.indexOf(read.trim(), cursor);
     if (at < 0) break;
     const isAfterTab = text[at - 1] === ' ' && start - reach > (TAB_EXCESS + SPACE * (at - cursor)) * run.userSize;
-    if (isAfterTab) stops[at - 1] = start - clusters[0]!.start;
+    if (isAfterTab) stops[at - 1] = start - left;
     cursor = at + read.trim().length;
     reach = end;
   }

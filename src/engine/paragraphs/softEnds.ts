@@ -90,7 +90,6 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
   // Numbers above longer lines, as in the cells of a table, also end at one place.
   const isOverrun = flush && own.length === 1 && reachOf(lines[1]!) > flush.edge + SAME_END + FURTHEST_OUT * size;
   // The last line of a centred label begins further in than all others, two of which may end at one place.
-  const startOf = ({ ends: [left, right] }: PageLine) => (direction === 'rtl' ? -right : left);
   const isInset = own.length > 1 && startOf(lines.at(-1)!) > Math.max(...lines.slice(0, -1).map(startOf)) + LEAST_INDENT * size;
   if (flush && !isOverrun && !isInset)
     return { widthOf: widthFrom(flush.edge), isBlock: true, runsOn: flush.holds(endOf(lines.at(-1)!)) };
@@ -138,9 +137,10 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   const room = lineRoom(model, paragraph, all);
   const texts = lines.map(({ text }) => text);
   if (isShortList(model, paragraph, all) || isAddress(texts) || areSentences(texts)) return texts.slice(1).map(() => false);
-  // Of two lines without others around, the longer one only looks full.
+  // Of two lines without others around, the longer one only looks full, unless it is set in as a paragraph's first is.
+  const isSetIn = startOf(lines[0]!) > startOf(lines[1]!) + LEAST_INDENT * dominantStyle.size;
   const isAlone =
-    lines.length === 2 && !CJK.test(paragraph.text) && isHeldAtStart(paragraph) && !neighbours(paragraph, all).length;
+    lines.length === 2 && !isSetIn && !CJK.test(paragraph.text) && isHeldAtStart(paragraph) && !neighbours(paragraph, all).length;
   const runsOn = lines.slice(0, -1).map((line, index) => {
     const next = lines[index + 1]!;
     const mayEndHere = isAlone && !isUnfinished(line, WORDS_OF_PROSE) && BEGINS_SENTENCE.test(next.text);
@@ -153,8 +153,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   return runsOn.map((one, index) => {
     const [line, next] = [lines[index]!, lines[index + 1]!];
     if ([line, next].every(({ text }) => !/\p{L}/u.test(text))) return false;
-    const isStretched = room.isBlock && Math.abs(room.widthOf(line) - widthOf(line)) <= SAME_END;
-    if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
+    if (!one || isLabel(line) || beginsAnew(paragraph, index + 1)) return false;
     if (isRowOfCells(line) || isRowOfCells(next)) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;
@@ -164,8 +163,9 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
 }
 
 /** Whether a line is a row of cells that are drawn in one go. */
-export function isRowOfCells({ runs, direction, text }: PageLine): boolean {
-  if (!Object.keys(tabStops(runs, text)).some(at => !isItemStart(text.slice(0, Number(at)).trim()))) return false;
+export function isRowOfCells(line: PageLine): boolean {
+  const { runs, direction, text } = line;
+  if (!Object.keys(tabStops(line)).some(at => !isItemStart(text.slice(0, Number(at)).trim()))) return false;
   const gaps: number[] = [];
   let reach: number | undefined;
   let isApart = false;
@@ -281,6 +281,8 @@ function neighbours(
 }
 
 const widthOf = ({ ends: [left, right] }: PageLine) => right - left;
+/** As far as it reads. */
+const startOf = ({ ends: [left, right], direction }: PageLine) => (direction === 'rtl' ? -right : left);
 
 function firstWordWidth({ text, runs, direction }: PageLine): number {
   const word = new RegExp(`^\\s*(${IDEOGRAPH.source}|\\S+)`, 'u').exec(text)?.[1] ?? '';

@@ -50,7 +50,7 @@ function isWatermark({ turned, lines }: PageParagraph): boolean {
 }
 
 function describeLine(line: PageLine, isFull: boolean): ParagraphLine {
-  const stops = line.direction === 'ltr' ? tabStops(line.runs, line.text) : undefined;
+  const stops = line.direction === 'ltr' ? tabStops(line) : undefined;
   // A full line was stretched: of its wide gaps, only the one behind an item's number is no space.
   const isTab = (at: string) => !isFull || isRowOfCells(line) || isItemStart(line.text.slice(0, Number(at)).trim());
   const tabs = stops && Object.fromEntries(Object.entries(stops).filter(([at]) => isTab(at)));

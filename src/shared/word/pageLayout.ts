@@ -221,6 +221,8 @@ export interface PageLayout {
   lettersByShape?: number;
   /** How many paragraphs are pictures, since nobody can tell their letters. */
   unreadTexts?: number;
+  /** How many drawings are neither in a picture nor in the text. */
+  lostDrawings?: number;
   /** How many signs stand as □, since neither the font nor their shape tells which they are. */
   unreadSigns?: number;
   /** How many formulas are pictures. */

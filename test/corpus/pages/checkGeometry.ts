@@ -111,9 +111,12 @@ async function emptiesTheMargins(trial: FileTrial): Promise<void> {
   const { id, width, height } = trial.info.pages[0]!;
   await cropFirstPage(trial, true);
   await trial.act('pages.resize', { docId: trial.docId, pageIds: [id], size: [width, height], mode: 'centre' });
-  const inMargin = (at: number, side: number) => Math.min(at, side - at) < CUT * side - SLACK;
+  // A letter that reaches into the middle stays whole.
+  const inMargin = (at: number, side: number, size: number) => Math.min(at, side - at) < CUT * side - Math.max(SLACK, size);
   const pieces = await (await trial.save()).pieces(0);
-  const left = pieces.find(({ text, origin: [x, y] }) => text.trim() && (inMargin(x, width) || inMargin(y, height)));
+  const left = pieces.find(
+    ({ text, size, origin: [x, y] }) => text.trim() && (inMargin(x, width, size) || inMargin(y, height, size)),
+  );
   if (left) throw new Error(`"${left.text}" is still in the margin.`);
 }
 

@@ -7,6 +7,8 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { blocksOf, formulasOf, paragraphsOf } from '../../../src/engine/word/measures/blocks';
 import { holdsCentre } from '../../../src/engine/word/measures/boxes';
+import { neighbours } from '../../../src/engine/word/measures/groups';
+import { isNear } from '../../../src/engine/word/measures/numbers';
 import { paragraphText } from '../../../src/engine/word/measures/texts';
 import { programFolder } from '../../../src/main/programFolder';
 import type { PageLayout } from '../../../src/shared/word/pageLayout';
@@ -19,6 +21,8 @@ import { compareParagraphs, editorParagraphs } from './compareParagraphs';
 import { compareWords, lostNeighbours, lostSigns } from './compareWords';
 
 const COMPARED_PAGES = 5;
+/** In points. */
+const SAME_EDGE = 5;
 /** In half points. */
 const TINY = 8;
 const SIZED_TEXT = /<w:r>(?:(?!<\/w:r>).)*?<w:sz w:val="(\d+)"\/>(?:(?!<\/w:r>).)*?<w:t(?: [^>]*)?>([^<]*)<\/w:t>/gs;
@@ -53,6 +57,8 @@ export async function checkWord(trial: FileTrial): Promise<void> {
       'grounds in wrong colours, in pages': wrongGrounds(pictures, seen),
       'letters under four points': tinyLetters(text),
       'signs that could not be read': layouts.reduce((sum, { unreadSigns = 0 }) => sum + unreadSigns, 0),
+      'drawings that are lost': layouts.reduce((sum, { lostDrawings = 0 }) => sum + lostDrawings, 0),
+      'tables that go on in another': layouts.reduce((sum, page) => sum + tornTables(page), 0),
       'words beside another than before': lostNeighbours(source, result).length,
       'italic words that are plain': italic.length,
       'bold words that are plain': bold.length,
@@ -87,6 +93,14 @@ async function agreement({ engine, docId, info }: FileTrial, layouts: PageLayout
 }
 
 const readablePages = (layouts: PageLayout[]) => layouts.flatMap(({ index, scanned }) => (scanned ? [] : index));
+
+/** Those right below one with the same columns. */
+function tornTables(page: PageLayout): number {
+  const edges = blocksOf(page).map(block => (block.type === 'table' && block.xs.length > 2 ? block.xs : []));
+  const areOne = ([above, below]: [number[], number[]]) =>
+    above.length > 0 && above.length === below.length && above.every((x, index) => isNear(x, below[index]!, SAME_EDGE));
+  return neighbours(edges).filter(areOne).length;
+}
 
 function tinyLetters(xml: string): number {
   const tiny = [...xml.matchAll(SIZED_TEXT)].filter(([, size]) => Number(size) < TINY);

@@ -1,9 +1,12 @@
-// Writes the lines of a box as content, and their fonts into the resources of its appearance.
-import type { PDFObject } from 'mupdf';
+// Writes the lines of a box or a stamp as content, and their fonts into the resources of its drawing.
+import type { PDFDocument, PDFObject } from 'mupdf';
 import { nameGlyphs } from '../../resources/nameGlyphs';
 import { drawLine, isIndic } from '../../text/shaping/drawLine';
 import type { FontUse, LineLayout } from '../../text/shaping/layoutLine';
-import type { BoxFonts } from './BoxFonts';
+
+interface FontObjects {
+  ref(pdf: PDFDocument, use: FontUse): PDFObject;
+}
 
 export class LineWriter {
   private readonly fonts: FontUse[] = [];
@@ -16,7 +19,7 @@ export class LineWriter {
   }
 
   /** Call it last. */
-  enterFonts(list: PDFObject, fonts: BoxFonts): void {
+  enterFonts(list: PDFObject, fonts: FontObjects): void {
     for (const font of this.fonts) {
       const object = fonts.ref(list._doc, font);
       nameGlyphs(object, this.lettersOf(font));

@@ -28,7 +28,7 @@ export function layoutsFor(line: string, { fonts, font }: TextSetting, whole = l
     const text = inDrawnLetters(part)
       .replace(UNDRAWABLE, '')
       .replace(/[\t\r\n]/g, ' ');
-    return { ...layoutLine(lineFonts, text, { size, direction }), actualText: null };
+    return layoutLine(lineFonts, text, { size, direction });
   };
 }
 

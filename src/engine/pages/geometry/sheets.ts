@@ -42,8 +42,9 @@ export function nUp(source: PDFDocument, indices: number[], options: SheetOption
 
 /** Fields are drawn with their form. A redaction mark on a sheet would pass for a redaction, with the text still under it. */
 function bakeShown(pdf: PDFDocument, fonts: BoxFonts): void {
-  bakeAnnotations(pdf, fonts, () => true, NO_COMMENTS);
+  // The fields first: a signature lies upon the field that it was placed on.
   if (widgetsOf(pdf).length > 0) flattenForm(pdf, fonts);
+  bakeAnnotations(pdf, fonts, () => true, NO_COMMENTS);
 }
 
 function addSheet(pdf: PDFDocument, pages: PDFObject[], { size, cells }: SheetLayout, border: boolean): PDFObject {

@@ -13,7 +13,7 @@ import { serializeNumber } from '../../content/syntax/operands';
 import { imageHeaders } from '../../images/imageHeader';
 import { imageOf, uprightMatrix } from '../../images/openImage';
 import { addImageSafe, resourceFingerprint } from '../../resources/undoSafe';
-import type { FontUse } from '../../text/shaping/layoutLine';
+import { LineWriter } from '../../annots/drawing/LineWriter';
 import { cropBox, mediaBox, pageRotation, userUnit, visualSizeInPoints, visualToPage } from '../geometry/pageBoxes';
 import type { FontBook } from './FontBook';
 import { KIND_NAME, stampsOn } from './placedStamps';
@@ -53,18 +53,18 @@ export function applyStamp(pdf: PDFDocument, indices: number[], spec: StampSpec,
 
   function stampPage(index: number, offset: number): void {
     const page = pdf.findPage(index);
-    const used: FontUse[] = [];
-    const fontName = (use: FontUse) => `F${used.includes(use) ? used.indexOf(use) : used.push(use) - 1}`;
+    const writer = new LineWriter();
     const body = bodyOn(
-      { size: visualSizeInPoints(page), fonts, fontName },
+      { size: visualSizeInPoints(page), fonts, writer },
       { position: position + offset, count, label: labels[index]! },
     );
-    const fontList = Object.fromEntries(used.map(use => [fontName(use), fonts.ref(pdf, use)]));
+    const fontList = pdf.newDictionary();
+    writer.enterFonts(fontList, fonts);
     const form = pdf.addStream(`q ${fromPoints(page)}\n${body.content}Q\n`, {
       Type: 'XObject',
       Subtype: 'Form',
       BBox: mediaBox(page),
-      Resources: { ...body.resources, ...(used.length > 0 && { Font: fontList }) },
+      Resources: { ...body.resources, Font: fontList },
       [STAMP_KEY]: { Kind: KIND_NAME[spec.kind], Id: pdf.newString(id), [STAMP_SPEC_KEY]: description },
     });
     ownResourceList(pdf, page, 'XObject').put(STAMP_PREFIX + id, form);

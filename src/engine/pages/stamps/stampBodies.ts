@@ -4,8 +4,8 @@ import type { PageSize } from '../../../shared/operations/pages';
 import type { BackgroundSpec, HeaderFooterSpec, StampColor, WatermarkSpec } from '../../../shared/operations/pageStamps';
 import { concat, type Matrix } from '../../base/geometry';
 import { matrixString, numbersString } from '../../content/syntax/numberText';
-import { drawLine } from '../../text/shaping/drawLine';
-import { layoutLine, type FontUse } from '../../text/shaping/layoutLine';
+import { layoutLine } from '../../text/shaping/layoutLine';
+import type { LineWriter } from '../../annots/drawing/LineWriter';
 import type { FontBook } from './FontBook';
 import { expandTokens, usedSlots, type PlaceInRun } from './stampSpec';
 
@@ -15,8 +15,7 @@ const GREY: StampColor = [0.5, 0.5, 0.5];
 export interface StampedPage {
   size: PageSize;
   fonts: FontBook;
-  /** Enters the font in the stamp's resources. */
-  fontName: (use: FontUse) => string;
+  writer: LineWriter;
 }
 
 export interface StampImage {
@@ -48,7 +47,7 @@ export function headerFooterBody(spec: HeaderFooterSpec, page: StampedPage, plac
     const room = width - line.width;
     const x = slot.endsWith('Left') ? margins.left : slot.endsWith('Right') ? room - margins.right : room / 2;
     const y = slot.startsWith('top') ? height - margins.top - line.ascent : margins.bottom + line.descent;
-    return drawLine(line, x, y, page.fontName);
+    return page.writer.write(line, x, y);
   });
   const [subtype, other] = new Set(slots.map(slot => (slot.startsWith('top') ? 'Header' : 'Footer')));
   const artifact = other ? '<</Type /Pagination>>' : `<</Type /Pagination /Subtype /${subtype}>>`;
@@ -68,7 +67,7 @@ export function watermarkBody(spec: WatermarkSpec, page: StampedPage, image?: St
   }
   if (text?.trim()) {
     const line = layoutLine(page.fonts.inStyle({ family, bold }), settable(text), { size });
-    content += `q ${toCentre} cm ${fill(color)}\n${drawLine(line, -line.width / 2, (line.descent - line.ascent) / 2, page.fontName)}Q\n`;
+    content += `q ${toCentre} cm ${fill(color)}\n${page.writer.write(line, -line.width / 2, (line.descent - line.ascent) / 2)}Q\n`;
   }
   const resources = {
     // Really behind, it would be lost on scans and printed web pages, which paint their whole sheet white.

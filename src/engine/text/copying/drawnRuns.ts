@@ -11,7 +11,7 @@ import { LaterGrounds } from './LaterGrounds';
 import type { LetterLook } from './letterLooks';
 import { numberOf, type LetterCode, type LetterFonts } from './LetterFonts';
 import type { NewInk, OtherFont } from './newInks';
-import type { OldLine } from './oldLetters';
+import type { OldLetter, OldLine } from './oldLetters';
 import type { ReadingSpace } from './readingSpace';
 
 export interface CopiedLetter {
@@ -165,7 +165,7 @@ export function drawnRuns({
       if (old) {
         for (const glyph of old.glyphs) draw(glyph, letter.text);
         if (next ? next.spaces > 0 : endWithBlanks) for (const blank of old.blanks) draw(withNext(blank, next), ' ');
-      } else for (const glyph of like.glyphs.slice(0, like.text.length > 1 ? 1 : undefined)) draw(glyph, letter.text, ink);
+      } else for (const glyph of strikesOf(like)) draw(glyph, letter.text, ink);
 
       const hadGap = old && next?.old && next.old.line === old.line && next.old.place === old.place + 1 && next.old.spaces > 0;
       // Where the reading turns round, the gap alone tells.
@@ -207,6 +207,10 @@ export function drawnRuns({
   drawSpansInOneGo(runs, own, sharedSpans, isHidden);
   return { runs, liftedClips, retold };
 }
+
+/** What is struck twice to look bold stays so. An accent that is drawn by itself belongs to its letter alone. */
+const strikesOf = ({ glyphs, text }: OldLetter) =>
+  glyphs.filter(({ glyph }, index) => index === 0 || (text.length === 1 && glyph.unicode === glyphs[0]!.glyph.unicode));
 
 /** Where a text is stored beside several runs, each of them written apart, readers lose letters of it. */
 function drawSpansInOneGo(

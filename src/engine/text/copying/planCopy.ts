@@ -73,7 +73,7 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
   const written = await newInks(pdf, model, fonts, typed, looks);
   if (!written) return undefined;
 
-  const stops = new Map(stopsIn(edit));
+  const stops = stopsOf(edit, typed, paragraph, lines);
   const levels = await levelsOf(typed, paragraph.direction);
   const facts = new Map<SetLetter, LetterFacts>();
   const asTyped = typed.map((letter, index): SetLetter => {
@@ -84,7 +84,7 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
       ...letter,
       ...(levels?.[index] ?? ONE_WAY),
       old: ink ? undefined : letter.old,
-      stop: stops.get(letter.at),
+      stop: stops.get(letter),
       width,
       scale: look.scale,
       isRestyled,
@@ -160,6 +160,29 @@ function boxFor(
   const [left, right] = autoWidth ? ink : (frame ?? [layoutBBox[0], layoutBBox[2]]);
   const { baseline: lastBaseline } = lines.at(-1)!;
   return { left, right, lastBaseline, leading: leading ?? paragraph.leading, alignment: side, autoWidth };
+}
+
+/**
+ * How far from its line's first letter each letter stands that a tab leads to. The text tells it from the blanks that are drawn before
+ * that one, as Word draws a tab there.
+ */
+function stopsOf(
+  edit: TextEdit,
+  typed: readonly TypedLetter[],
+  paragraph: PageParagraph,
+  lines: readonly OldLine[],
+): Map<TypedLetter, number> {
+  const told = new Map(stopsIn(edit));
+  const stops = new Map<TypedLetter, number>();
+  if (told.size === 0 || paragraph.direction === 'rtl') return stops;
+  let line = 0;
+  for (const letter of typed) {
+    line = letter.old?.line ?? line + Number(letter.after !== undefined && line + 1 < lines.length);
+    const stop = told.get(letter.at);
+    if (stop === undefined) continue;
+    stops.set(letter, stop - (lines[line]!.left - paragraph.lines[line]!.layoutBBox[0]));
+  }
+  return stops;
 }
 
 /** By the place behind each space that stands for a tab, how far from its line's start that leads. */

@@ -3,26 +3,20 @@ import { INDIC } from '../../../shared/text/indic';
 import { fmt } from '../../content/syntax/numberText';
 import type { FontUse, GlyphRun, LineLayout, PlacedGlyph } from './layoutLine';
 
-/** (x, y) is where the baseline begins. With an actual text, glyphs are written in reading order, so that copied text comes in it. */
-export function drawLine(
-  { runs, size, actualText }: LineLayout,
-  x: number,
-  y: number,
-  fontName: (use: FontUse) => string,
-): string {
+/**
+ * (x, y) is where the baseline begins. The glyphs are written from left to right, as most programs do, and the font has to tell their
+ * letters: of a whole line that says how it reads, other readers turn the Arabic words around.
+ */
+export function drawLine({ runs, size }: LineLayout, x: number, y: number, fontName: (use: FontUse) => string): string {
   if (runs.length === 0) return '';
-  const inReadingOrder = actualText !== null;
-  const shown = (inReadingOrder ? runs.toSorted((a, b) => a.logicalStart - b.logicalStart) : runs).map(
-    run => `/${fontName(run.font)} ${fmt(size)} Tf\n${showRun(run, x, y, inReadingOrder)}`,
-  );
-  const text = `BT\n${shown.join('')}ET\n`;
-  return actualText === null ? text : `/Span <</ActualText ${unicodeString(actualText)}>> BDC\n${text}EMC\n`;
+  const shown = runs.map(run => `/${fontName(run.font)} ${fmt(size)} Tf\n${showRun(run, x, y)}`);
+  return `BT\n${shown.join('')}ET\n`;
 }
 
 /** Its glyph may draw parts of other letters too, so that the font can't tell them: each syllable says how it reads. */
 export const isIndic = ({ text }: PlacedGlyph) => text !== undefined && INDIC.test(text);
 
-function showRun({ font, rtl, glyphs }: GlyphRun, x: number, y: number, inReadingOrder: boolean): string {
+function showRun({ font, rtl, glyphs }: GlyphRun, x: number, y: number): string {
   const show = (glyph: PlacedGlyph, codes: string) => `1 0 0 1 ${fmt(x + glyph.x)} ${fmt(y + glyph.y)} Tm ${codes} Tj\n`;
   const isSimple = font.kind === 'simple';
   const codesOf = (shown: PlacedGlyph[]) =>
@@ -35,8 +29,7 @@ function showRun({ font, rtl, glyphs }: GlyphRun, x: number, y: number, inReadin
     });
     return `${shown.join('')}EMC\n`;
   }
-  const ordered = rtl && inReadingOrder ? glyphs.toReversed() : glyphs;
-  return ordered.map(glyph => show(glyph, codesOf([glyph]))).join('');
+  return glyphs.map(glyph => show(glyph, codesOf([glyph]))).join('');
 }
 
 function literalString(glyphs: PlacedGlyph[]): string {

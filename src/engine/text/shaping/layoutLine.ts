@@ -47,8 +47,6 @@ export interface PlacedGlyph {
 export interface GlyphRun {
   font: FontUse;
   rtl: boolean;
-  /** Where in the text its first character stands. */
-  logicalStart: number;
   /** From left to right. */
   glyphs: PlacedGlyph[];
 }
@@ -60,11 +58,6 @@ export interface LineLayout {
   width: number;
   ascent: number;
   descent: number;
-  /**
-   * For a line that was reordered or shaped, which its glyphs alone would not give back. Without it the glyphs are written from
-   * left to right, as most programs do, and the font has to tell their letters.
-   */
-  actualText: string | null;
 }
 
 /** Neighbours of one font and direction, from left to right. */
@@ -89,12 +82,11 @@ export function layoutLine(fonts: LineFonts, text: string, style: LineStyle): Li
       pen += advance;
       return { code, x, y: dy, text: own };
     });
-    return { font: group.font, rtl: group.rtl, logicalStart: group.logicalStart, glyphs };
+    return { font: group.font, rtl: group.rtl, glyphs };
   });
   const isShaped = runs.some(run => run.font.shape);
   const { ascent, descent } = isShaped ? ARABIC_HEIGHTS : text ? LATIN_HEIGHTS : EMPTY_HEIGHTS;
-  const actualText = isShaped || runs.some(run => run.rtl) ? text : null;
-  return { runs, size, width: pen, ascent: ascent * size, descent: descent * size, actualText };
+  return { runs, size, width: pen, ascent: ascent * size, descent: descent * size };
 }
 
 function groupsOf(fonts: LineFonts, text: string, style: LineStyle): Group[] {
@@ -108,11 +100,8 @@ function groupsOf(fonts: LineFonts, text: string, style: LineStyle): Group[] {
     const shown = UNUSUAL_HYPHEN.test(character) ? '-' : character;
     const font = fonts.fontFor(shown);
     const rtl = levels[position]! % 2 === 1;
-    if (groups.at(-1)?.font !== font || groups.at(-1)?.rtl !== rtl)
-      groups.push({ font, rtl, logicalStart: position, characters: [] });
-    const group = groups.at(-1)!;
-    group.characters.push(shown);
-    group.logicalStart = Math.min(group.logicalStart, position);
+    if (groups.at(-1)?.font !== font || groups.at(-1)?.rtl !== rtl) groups.push({ font, rtl, characters: [] });
+    groups.at(-1)!.characters.push(shown);
   }
   return groups;
 }

@@ -2,7 +2,7 @@
 import type { Box, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area, expand, intersect, union } from '../../base/geometry';
 import { clamp } from '../../../shared/clamp';
-import { height, holdsCentre, sharedArea, width } from '../measures/boxes';
+import { height, holds, holdsCentre, meet, sharedArea, width } from '../measures/boxes';
 import { sum } from '../measures/numbers';
 import type { LayoutTools } from '../scan/primitives';
 import { mergeOverlapping } from './drawings';
@@ -19,6 +19,14 @@ const SMALLEST = 30;
 const LARGEST = 0.5;
 /** Of its box. */
 const [LEAST_INKED, MOST_WRITTEN] = [0.05, 0.25];
+/** Of its ink, besides straight lines: a table has less, and its words stay words. */
+const LEAST_DRAWN = 0.45;
+/** Of its box, and of the page's width: a photo that runs off the page. Else it is the dark edge of a photocopy. */
+const [LEAST_OF_PHOTO, NARROWEST_PHOTO] = [0.5, 0.25];
+/** In squares, also on a page that lies askew. */
+const SHORTEST_RULE = 8;
+/** Of the 25 squares around one: where two lines cross. */
+const MOST_AT_CROSSING = 16;
 
 /** The pictures, and the paragraphs without the lines that were read in them. */
 export function inkOfScan(
@@ -27,8 +35,13 @@ export function inkOfScan(
   { colourBehind, render, nextId }: LayoutTools,
 ): { pictures: WordPicture[]; paragraphs: WordParagraph[] } {
   const lines = paragraphs.flatMap(paragraph => paragraph.lines.map(({ bbox }) => bbox));
-  const isDrawn = ({ box, count }: Inked) =>
+  const touchesEdge = (box: Box) => !holds(expand(page, -2 * SQUARE), box, 0);
+  const isPhoto = ({ box, count }: Inked) =>
+    count * SQUARE ** 2 >= LEAST_OF_PHOTO * area(box) && width(box) >= NARROWEST_PHOTO * width(page);
+  const isDrawn = ({ box, count, drawn }: Inked) =>
     Math.min(width(box), height(box)) >= SMALLEST &&
+    (!touchesEdge(box) || isPhoto({ box, count, drawn })) &&
+    (drawn >= LEAST_DRAWN * count || !lines.some(line => meet(line, expand(box, 2 * SQUARE)))) &&
     area(box) <= LARGEST * area(page) &&
     count * SQUARE ** 2 >= LEAST_INKED * area(box) &&
     sum(lines.map(line => sharedArea(line, box))) <= MOST_WRITTEN * area(box);
@@ -37,7 +50,9 @@ export function inkOfScan(
     .map(({ box }) => box);
   if (!found.length) return { pictures: [], paragraphs };
 
-  const boxes = mergeOverlapping(found, 1).map(box => intersect(expand(box, 1), page));
+  // Its labels may reach out of it.
+  const withLabels = found.map(box => lines.filter(line => holdsCentre(box, line)).reduce(union, box));
+  const boxes = mergeOverlapping(withLabels, 1).map(box => intersect(expand(box, 1), page));
   const left = paragraphs.flatMap(paragraph => {
     const own = paragraph.lines.filter(({ bbox }) => !boxes.some(box => holdsCentre(box, bbox)));
     if (own.length === paragraph.lines.length) return paragraph;
@@ -50,6 +65,8 @@ interface Inked {
   box: Box;
   /** In squares. */
   count: number;
+  /** Of them, those that are not in thin straight lines. */
+  drawn: number;
 }
 
 /** The dark squares that lie neither under a line nor right beside one, joined where they are close. */
@@ -67,14 +84,17 @@ function inkBesideLines(lines: Box[], page: Box, colourBehind: LayoutTools['colo
   };
   const isDark = isFree.map((free, square) => Number(free && sum(colourBehind(boxAt(square))) < 3 * DARK));
 
+  const isRuled = straightLines(isDark, columns);
+
   const found: Inked[] = [];
   for (let first = isDark.indexOf(1); first >= 0; first = isDark.indexOf(1, first)) {
-    const inked: Inked = { box: boxAt(first), count: 0 };
+    const inked: Inked = { box: boxAt(first), count: 0, drawn: 0 };
     const open = [first];
     isDark[first] = 0;
     for (let square = open.pop(); square !== undefined; square = open.pop()) {
       inked.box = union(inked.box, boxAt(square));
       inked.count++;
+      if (!isRuled[square]) inked.drawn++;
       const [x, y] = [square % columns, Math.floor(square / columns)];
       for (let row = Math.max(0, y - WIDEST_GAP - 1); row <= Math.min(rows - 1, y + WIDEST_GAP + 1); row++) {
         for (let column = Math.max(0, x - WIDEST_GAP - 1); column <= Math.min(columns - 1, x + WIDEST_GAP + 1); column++) {
@@ -88,4 +108,25 @@ function inkBesideLines(lines: Box[], page: Box, colourBehind: LayoutTools['colo
     found.push(inked);
   }
   return found;
+}
+
+/** Marks the dark squares of thin lines that run level or upright, as a table's do. */
+function straightLines(isDark: Uint8Array, columns: number): Uint8Array {
+  const isRuled = new Uint8Array(isDark.length);
+  const isThin = (square: number) => {
+    let dark = 0;
+    for (let row = -2; row <= 2; row++)
+      for (let column = -2; column <= 2; column++) dark += isDark[square + row * columns + column] ?? 0;
+    return dark <= MOST_AT_CROSSING;
+  };
+  for (const step of [1, columns]) {
+    isDark.forEach((dark, first) => {
+      if (!dark || isDark[first - step]) return;
+      let end = first;
+      while (isDark[end]) end += step;
+      if (end - first < SHORTEST_RULE * step) return;
+      for (let square = first; square < end; square += step) if (isThin(square)) isRuled[square] = 1;
+    });
+  }
+  return isRuled;
 }

@@ -11,10 +11,10 @@ import type {
 } from '../../../shared/word/pageLayout';
 import { area, expand, intersect } from '../../base/geometry';
 import { formulasOf, isParagraph, paragraphsOf } from '../measures/blocks';
-import { byTop, holdsCentre, inside, isEmpty, middleY } from '../measures/boxes';
+import { byTop, holdsCentre, inside, isEmpty, middleY, sharedArea } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { neighbours } from '../measures/groups';
-import { best } from '../measures/numbers';
+import { best, sum } from '../measures/numbers';
 import { lineText, paragraphText, runsOf } from '../measures/texts';
 import type { LayoutTools, NextId, PagePrimitives, Rule } from '../scan/primitives';
 import { isMostlyUnread, UNREAD } from '../scan/unknownSigns';
@@ -22,7 +22,7 @@ import { wordFont } from '../scan/wordFonts';
 import { bandsOf, singleBand } from './bands';
 import { boxesBesideText } from './boxesBesideText';
 import { diagrams } from './diagrams';
-import { bulletsInTables, drawings, mergeOverlapping, renderRegion } from './drawings';
+import { bulletsInTables, drawings, mergeOverlapping, regionsAround, renderRegion } from './drawings';
 import { fitIntoWord } from './fitIntoWord';
 import { cardOutlines, takeGround, withoutEdgesOfStripes, withoutFadedFills, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
@@ -54,6 +54,10 @@ import { textTables } from './tables/textTables';
 import { takeTextTables, unruledTables } from './tables/unruledTables';
 
 const SHORTEST_SEPARATOR = 30;
+/** In points. */
+const SMALLEST_DRAWING = 36;
+/** Of its box. The hatching over blacked-out words is no drawing. */
+const MOST_WRITTEN = 0.25;
 /** In letters: more than a page holds. */
 const LONGEST_PLACED_VALUE = 5000;
 
@@ -167,6 +171,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     ...placed.pinned,
     ...primitives.comments,
   ];
+  const lostDrawings = countLost(work, [...work.pictures, ...overlays, ...ground]);
   return {
     index,
     width,
@@ -178,6 +183,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     ...(frame && { frame }),
     ...(primitives.lettersByShape > 0 && { lettersByShape: primitives.lettersByShape }),
     ...(unread.length > 0 && { unreadTexts: unread.length }),
+    ...(lostDrawings > 0 && { lostDrawings }),
   };
 }
 
@@ -192,6 +198,16 @@ function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextI
   );
   const pieced = joinStrayPieces(joinPieces(dropCaps(parted, nextId), nextId), rules, nextId);
   return hangingLabels(pieced, rules, nextId).flatMap(paragraph => splitLeaders(paragraph, nextId));
+}
+
+/** Of the page's shapes, joined where they touch. Smaller ones are marks, or the edges of boxes to fill in. */
+function countLost(work: PageWork, pictures: WordPicture[]): number {
+  const isLarge = ([left, top, right, bottom]: Box) => Math.min(right - left, bottom - top) >= SMALLEST_DRAWING;
+  const isLost = (box: Box) => !pictures.some(({ bbox }) => holdsCentre(bbox, box));
+  const shapes = work.shapes.map(({ bbox }) => bbox).filter(isLost);
+  const lines = work.paragraphs.flatMap(paragraph => paragraph.lines);
+  const isDrawing = (box: Box) => isLarge(box) && sum(lines.map(({ bbox }) => sharedArea(bbox, box))) <= MOST_WRITTEN * area(box);
+  return regionsAround(shapes, { rules: [], used: work.used }).filter(isDrawing).length;
 }
 
 function renderTurnedText(work: PageWork, watermarks: Box[]): WordPicture[] {

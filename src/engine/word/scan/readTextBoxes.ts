@@ -9,11 +9,12 @@ import { USUAL_LEADING } from '../../paragraphs/runs';
 import { meanStep } from '../layout/paragraphs/lineMeasures';
 import { boxAround, holdsCentre } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
+import { isShown } from './drawnComments';
 import type { NextId } from './primitives';
 import { wordFont } from './wordFonts';
 
 export function readTextBoxes(page: PDFPage, pageToLayout: Matrix, nextId: NextId, visible: Box): WordParagraph[] {
-  const boxes = (attempt(() => page.getAnnotations()) ?? []).filter(annotation => annotation.getType() === 'FreeText');
+  const boxes = (attempt(() => page.getAnnotations()) ?? []).filter(box => box.getType() === 'FreeText' && isShown(box));
   return boxes.flatMap((box): WordParagraph[] => {
     const lines = (attempt(() => shownLines(box, pageToLayout)) ?? []).filter(({ bbox }) => holdsCentre(visible, bbox));
     if (!lines[0]) return [];

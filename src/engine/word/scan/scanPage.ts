@@ -28,9 +28,11 @@ import { readTextBoxes } from './readTextBoxes';
 import { FORMULA_SCALE, render, renderTurned, type Encoded } from './renders';
 import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
+import { straighten } from './straighten';
 import { tickBoxesToText } from './tickBoxes';
 import { isUnreadable, readFontsInOrder, readUnknownSigns } from './unknownSigns';
 import { takeWatermarks } from './watermarks';
+import { writeWingdings } from './wingdings';
 
 /** The tools work until `use` returns. */
 export function scanPage<Result>(
@@ -47,6 +49,7 @@ export function scanPage<Result>(
     keepShownText(pdf, page, model);
     const readInOrder = readFontsInOrder(pdf, model);
     const isUnread = isUnreadable(model) || !readUnknownSigns(pdf, model, readInOrder);
+    straighten(model);
     const { userToLayout, width, height } = layoutBasis(model);
     const pageToLayout = concat(invert(model.userToPage), userToLayout);
     const visible: Box = [0, 0, width, height];
@@ -59,7 +62,7 @@ export function scanPage<Result>(
       .map(object => ({ object, bbox: transformRect(object.bbox, userToLayout) }));
     const drawing = scanDrawing(pdf, page, { pageToLayout, visible, images, nextId });
     const watermarks = takeWatermarks(page, model, pageToLayout);
-    const fields = readFields(pdf, page, pageToLayout, nextId, visible);
+    const fields = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
     const filled = fields.map(({ bbox }) => bbox);
     tickBoxesToText(model, drawing, filled);
     blanksToText(model, drawing, filled);

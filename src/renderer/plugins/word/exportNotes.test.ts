@@ -27,6 +27,9 @@ test('scans whose text was recognised are no pictures; pages that were left out 
     "Some fonts don't tell their letters, first on page 2. They were read by their shape: look for mistakes.",
     '1 paragraph could not be read, first on page 3. It is in the Word file as a picture.',
   ]);
+  expect(exportNotes([{ index: 0 }, { index: 2, lostDrawings: 2 }], [])).toEqual([
+    '2 drawings are not in the Word file, first on page 3.',
+  ]);
   const scans = [0, 1].map(index => ({ index, scanned: true as const }));
   expect(exportNotes(scans, [2, 5, 9])).toEqual([
     '2 pages are pictures of text: they are in the Word file as pictures.',

@@ -2,10 +2,7 @@
 import type { PageLayout } from '../../../shared/word/pageLayout';
 
 /** `leftOut` holds page numbers. */
-export function exportNotes(
-  pages: Pick<PageLayout, 'index' | 'scanned' | 'recognised' | 'formulas' | 'unreadSigns' | 'lettersByShape' | 'unreadTexts'>[],
-  leftOut: number[],
-): string[] {
+export function exportNotes(pages: (Pick<PageLayout, 'index'> & Partial<PageLayout>)[], leftOut: number[]): string[] {
   const notes: string[] = [];
   const pictures = pages.filter(page => page.scanned && !page.recognised).length;
   if (pictures === 1) notes.push('1 page is a picture of text: it is in the Word file as a picture.');
@@ -26,6 +23,12 @@ export function exportNotes(
         ? ['1 paragraph', 'It is in the Word file as a picture.']
         : [`${texts} paragraphs`, 'They are in the Word file as pictures.'];
     notes.push(`${count} could not be read, first on page ${withUnread.index + 1}. ${are}`);
+  }
+  const [withLost] = pages.filter(page => page.lostDrawings);
+  const drawings = pages.reduce((sum, page) => sum + (page.lostDrawings ?? 0), 0);
+  if (withLost) {
+    const count = drawings === 1 ? '1 drawing is' : `${drawings} drawings are`;
+    notes.push(`${count} not in the Word file, first on page ${withLost.index + 1}.`);
   }
   const unread = pages.filter(page => page.unreadSigns);
   const signs = unread.reduce((sum, page) => sum + page.unreadSigns!, 0);

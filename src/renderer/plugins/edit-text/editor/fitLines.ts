@@ -4,6 +4,7 @@ import type { TextSession } from '../session/TextSession';
 import { stopVariable } from './editorNodes';
 import { frameGeometry, heldShare } from './frameGeometry';
 import type { LineFit, Row } from './shownLines';
+import type { StyledText } from './styledText';
 
 /** In text sizes. When a stand-in's letters are wider or narrower by more, they are drawn narrower or wider instead. */
 const MOST_TAKEN_FROM_A_SPACE = 0.08;
@@ -24,7 +25,7 @@ export function fitLines(editor: HTMLElement, session: TextSession, rows: Row[],
   editor.classList.add('measured');
   for (const element of elements) element.style.cssText = '';
   const widths = elements.map(element => parseFloat(getComputedStyle(element).width));
-  const tabs = elements.map(element => tabWidths(element, scale));
+  const tabs = elements.map((element, index) => tabWidths(element, scale, leadOf(session.content, rows[index]!.from)));
   editor.classList.remove('measured');
 
   rows.forEach(({ line, from }, index) => {
@@ -73,12 +74,18 @@ function applyFit({ style }: HTMLElement, fit: LineFit = {}, scale: number, isRi
   });
 }
 
+/** How far a tab before its first letter has moved a line, which is shown from that letter on. */
+function leadOf({ text, marks }: StyledText, from: number): number {
+  const first = from + text.slice(from).search(/\S/);
+  return /(^|[\n\u2028]) +$/.test(text.slice(0, first)) ? (marks[first - 1]?.stop ?? 0) : 0;
+}
+
 /** By how much each space before a stop must be widened, in a line that is laid out without that. */
-function tabWidths(line: HTMLElement, scale: number): { variable: string; pixels: number }[] {
+function tabWidths(line: HTMLElement, scale: number, lead: number): { variable: string; pixels: number }[] {
   let added = 0;
   return [...line.querySelectorAll<HTMLElement>('[data-stop]')].map(space => {
     const stop = Number(space.dataset.stop);
-    const pixels = Math.max(0, stop * scale - (space.offsetLeft + space.offsetWidth - line.offsetLeft) - added);
+    const pixels = Math.max(0, (stop - lead) * scale - (space.offsetLeft + space.offsetWidth - line.offsetLeft) - added);
     added += pixels;
     return { variable: stopVariable(stop), pixels };
   });

@@ -77,11 +77,12 @@ export function placedLines(
 export function linesOnPage({ lines }: Paragraph, text: string): PlannedLine[] {
   const places = Array.from(text.matchAll(/\S/g), match => match.index);
   let letters = 0;
-  return lines.flatMap(({ text: own, layoutBBox: [left, , right], layoutBaseline }) => {
+  return lines.flatMap(({ text: own, layoutBBox: [left, , right], layoutBaseline, stops }) => {
     const start = places[letters];
     const last = places[(letters += own.replace(/\s/g, '').length) - 1];
     if (start === undefined || last === undefined || last < start) return [];
-    return { start, end: last + 1, x: left, width: right - left, baseline: layoutBaseline };
+    const x = left + (stops?.[own.search(/\S/) - 1] ?? 0);
+    return { start, end: last + 1, x, width: right - x, baseline: layoutBaseline };
   });
 }
 

@@ -1,0 +1,175 @@
+// Tells how an edited paragraph is to be set: in which column, and how far each of its lines may go.
+import { growthAnchor, type GrowthAnchor, type GrowthRoom } from '../../../shared/text/growth';
+import type { PageModel } from '../../content/model';
+import { COLUMN_GAP } from '../../paragraphs/columns';
+import { growthFrame } from '../../paragraphs/growthRoom';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
+import type { PageLine, PageParagraph } from '../../paragraphs/runs';
+import { lineRoom } from '../../paragraphs/softEnds';
+import type { TextEdit } from '../layout/textEdit';
+import type { WordDivisions } from './dividedWords';
+import type { Column, SetLetter } from './LineSpacing';
+import type { OldLine } from './oldLetters';
+import { turnedEnds } from './readingSpace';
+
+/** In text sizes: a line that came closer to the next text would be read as one with it. */
+const KEPT_CLEAR = COLUMN_GAP + 0.2;
+/** In text sizes: how far short of its column's edge ragged text may end. */
+const MOST_RAGGED = 3;
+/** Of its width: how far a heading may reach into the margin. */
+const MOST_INTO_MARGIN = 0.04;
+
+/** A paragraph whose text has been edited, before its lines are broken. */
+export interface EditedParagraph {
+  model: PageModel;
+  paragraphs: readonly PageParagraph[];
+  paragraph: PageParagraph;
+  edit: TextEdit;
+  /** As they stand on the page. */
+  lines: readonly OldLine[];
+  /** For each of them but the last, whether it ended only because it was full. */
+  soft: readonly boolean[];
+  /** The new text. */
+  letters: readonly SetLetter[];
+  writing: Pick<Column, 'spaceWidth' | keyof WordDivisions>;
+}
+
+/** Lengths are points in reading space. */
+export interface ParagraphRoom {
+  column: Column;
+  /** How far its lines may go. */
+  reach: number;
+  /** How much further a single line may go before it collides with something. */
+  spare: number;
+  /**
+   * Beside other text stands a cell or a label, which only looks as if it had room below, or as if its column were as wide as those
+   * of the text around the table.
+   */
+  isInRow: boolean;
+}
+
+/** Behind the x of `edge`, a new letter would be hidden. */
+export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphRoom {
+  const { model, paragraphs, paragraph, edit, lines, soft, letters, writing } = edited;
+  const { alignment, leading } = edit;
+  const { widthOf, runsOn, ...shown } = lineRoom(model, paragraph, paragraphs);
+  // Lines that happen to be of one length were not stretched to it.
+  const isBlock = shown.isBlock && soft.includes(true);
+  const side = sideOf(edit, paragraph);
+  const around = surroundingsOf(edited, edge);
+  const { isInRow } = around;
+  const frame = frameAsked(edited, around);
+  // A line between two breaks that are meant has no text to flow into, as in an address.
+  const standsAlone = (index: number) => !isBlock && !soft[index - 1] && !soft[index];
+  const rooms = paragraph.lines.map((line, index) => {
+    const room = standsAlone(index) ? Math.max(roomToGrow(around, side), isInRow ? 0 : widthOf(line)) : widthOf(line);
+    const blanks = side === 'left' ? leadingBlanks(line, lines[index]!, paragraph) : 0;
+    return Math.min(room - blanks, edge - lines[index]!.left);
+  });
+  const column: Column = {
+    lines,
+    full: [...soft, runsOn],
+    isMixed: letters.some(letter => letter.level > 0),
+    rooms,
+    frame,
+    keepsIndents: !isRealigned(edited),
+    hangingIndent: lines.length === 1 && side === 'left' ? (paragraph.hangingIndent ?? 0) : 0,
+    wasStretched: isBlock,
+    runsOn: isBlock && runsOn,
+    isBlock: alignment ? alignment === 'justified' : isBlock,
+    side,
+    size: paragraph.dominantStyle.size,
+    leading: leading ?? paragraph.leading,
+    keepsSteps: leading === undefined,
+    ...writing,
+  };
+  const reach = frame ? frame.left + frame.width : Math.max(...lines.map((line, index) => line.left + rooms[index]!));
+  return { column, reach, spare: edit.growth ? spareRoom(around) : 0, isInRow };
+}
+
+const isRealigned = ({ edit: { alignment }, paragraph }: EditedParagraph) =>
+  alignment !== undefined && alignment !== paragraph.alignment;
+
+const isTurned = ({ direction }: PageParagraph) => direction === 'rtl';
+
+/** At which its lines are held, in reading space. */
+function sideOf({ alignment }: TextEdit, paragraph: PageParagraph): GrowthAnchor {
+  const shown = growthAnchor(alignment ?? paragraph.alignment, paragraph.direction);
+  if (!isTurned(paragraph) || shown === 'centre') return shown;
+  return shown === 'left' ? 'right' : 'left';
+}
+
+/** What is around a paragraph, in reading space. */
+interface Surroundings extends Pick<GrowthRoom, 'from' | 'to' | 'left' | 'right'> {
+  /** As far as it may go to the right and still be told from the text there. */
+  clear: number;
+  /** The page's right edge. */
+  sheet: number;
+  isInRow: boolean;
+}
+
+function surroundingsOf({ model, paragraphs, paragraph, edit: { growth } }: EditedParagraph, edge: number): Surroundings {
+  const room = turnedRoom(growth ?? growthFrame(model, paragraphs, paragraph), isTurned(paragraph));
+  const { from, to, left, textRight = Infinity } = room;
+  const right = Math.min(room.right, edge);
+  return {
+    from,
+    to,
+    left,
+    right,
+    clear: Math.min(right, textRight - KEPT_CLEAR * paragraph.dominantStyle.size),
+    sheet: isTurned(paragraph) ? 0 : layoutBasis(model).width,
+    isInRow: growth !== undefined && Number.isFinite(textRight),
+  };
+}
+
+function turnedRoom(room: GrowthRoom, turned: boolean): GrowthRoom {
+  if (!turned) return room;
+  const { from, to, left, right, textLeft } = room;
+  return { from: -to, to: -from, left: -right, right: -left, textRight: textLeft === undefined ? undefined : -textLeft };
+}
+
+/** How wide a line may become that is held at this side. */
+function roomToGrow({ from, to, left, clear }: Surroundings, side: GrowthAnchor): number {
+  const middle = (from + to) / 2;
+  return { left: clear - from, right: to - left, centre: 2 * Math.min(middle - left, clear - middle) }[side];
+}
+
+/** Up to the text beside it, or a little into the margin. */
+function spareRoom({ from, to, right, clear, sheet, isInRow }: Surroundings): number {
+  const margin = isInRow ? 0 : Math.min(MOST_INTO_MARGIN * (to - from), Math.max(0, sheet - right) / 2);
+  return right - Math.max(clear, to) + margin;
+}
+
+/** Word draws a tab at the start of a line as a blank, which is no part of what is set anew. */
+function leadingBlanks({ layoutBBox: [start, , end] }: PageLine, { left }: OldLine, paragraph: PageParagraph): number {
+  return Math.max(0, left - turnedEnds([start, end], isTurned(paragraph))[0]);
+}
+
+/** The frame for another width or alignment, and that of an own box. */
+function frameAsked(edited: EditedParagraph, around: Surroundings): Column['frame'] {
+  const { paragraph, soft, edit } = edited;
+  const { width, alignment, growth } = edit;
+  const [left, right] = turnedEnds([paragraph.layoutBBox[0], paragraph.layoutBBox[2]], isTurned(paragraph));
+  if (width !== undefined) return { left: isTurned(paragraph) ? right - width : left, width };
+  // Running text, and a line that stands alone, have their column to stand in.
+  if (isRealigned(edited) && (growth || (soft.includes(true) && !paragraph.boxTag)))
+    return columnAround(edited, around, growth ? [around.left, around.clear] : [left, right]);
+  return !growth && (alignment !== undefined || paragraph.boxTag) ? { left, width: right - left } : undefined;
+}
+
+/** As the lines show that begin where this one does, else all the room that it has. */
+function columnAround(
+  { model, paragraphs, paragraph }: EditedParagraph,
+  { from, to }: Surroundings,
+  room: [left: number, right: number],
+): NonNullable<Column['frame']> {
+  const { size } = paragraph.dominantStyle;
+  const lines = paragraphs.flatMap(other => other.lines.map(line => turnedEnds(line.ends, isTurned(paragraph))));
+  const reach = Math.max(to, ...lines.filter(([start]) => Math.abs(start - from) <= 1).map(([, end]) => end));
+  const [left, right] = reach > to + size ? [from, reach] : room;
+  // Ragged text ends short of its column's edge: that is as far from the page's edge as the other one.
+  const { width } = layoutBasis(model);
+  const opposite = (isTurned(paragraph) ? -width : width) - left;
+  return { left, width: (opposite > right && opposite <= right + MOST_RAGGED * size ? opposite : right) - left };
+}
