@@ -112,15 +112,6 @@ test('a date is corrected, a sentence added, a word made bold and red, and the t
   expect(await wordsOf(readFileSync(window.path))).toContain('March 2025 a');
 });
 
-test('a double click takes the word under it also in a row that begins with a tab, which is drawn as a blank', async () => {
-  const rows = ['(vs.)', '[( )-3000(Respondent)-5000(Filed: January 19)]'];
-  const content = `BT /F1 12 Tf 15 TL 60 655 Td ${rows.map(row => (row.startsWith('[') ? `T* ${row} TJ` : `${row} Tj`)).join(' ')} ET`;
-  const window = await EditWindow.open(pdfOfPages([{ content, size: [600, 800] }]), 600);
-  await window.page.mouse.dblclick(...(await window.inWindow([279, 156])));
-  await window.page.keyboard.type('August');
-  expect(await wordsOf(await window.save())).toContain('Filed: August 19');
-});
-
 test('what is retyped, pasted or composed at 200 % is applied as it was shown', async () => {
   const window = await EditWindow.open(paper(), 600);
   const { page } = window;

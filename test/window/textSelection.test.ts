@@ -52,8 +52,8 @@ async function readable(number: number): Promise<void> {
   await reader.box(number).locator('.text-line').first().waitFor({ state: 'attached' });
 }
 
-function copiedText(): Promise<string> {
-  return reader.viewer.evaluate(viewer => {
+function copiedText({ viewer } = reader): Promise<string> {
+  return viewer.evaluate(viewer => {
     const clipboardData = new DataTransfer();
     viewer.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }));
     return clipboardData.getData('text/plain');
@@ -95,7 +95,7 @@ test('Ctrl+A takes the text of all pages, for copying and for redaction alike', 
   await readable(1);
   await reader.viewer.press('Control+a');
   const last = Array.from({ length: count - PAGES.length }, (_, step) => `Sheet ${PAGES.length + step + 1}\nsecond line`);
-  await expect.poll(copiedText).toMatch(new RegExp(`^i l l i WWHMENiii\n[^]*\n${last.join('\n')}$`));
+  await expect.poll(() => copiedText()).toMatch(new RegExp(`^i l l i WWHMENiii\n[^]*\n${last.join('\n')}$`));
 
   await runCommand(reader.page, 'Mark selected text for redaction');
   await reader.page.getByText('Selected text marked for redaction.').waitFor();
@@ -112,7 +112,7 @@ test('a drag past the viewer’s edge scrolls on, and ends also when the window 
   await reader.page.mouse.move(...(await reader.pointOn(number, 0.05, 0.14)));
   await reader.page.mouse.down();
   await reader.page.mouse.move(viewer.x + 500, viewer.y + viewer.height + 20);
-  await expect.poll(copiedText).toMatch(`Sheet ${number}\nsecond line\nSheet ${number + 1}\nsecond line`);
+  await expect.poll(() => copiedText()).toMatch(`Sheet ${number}\nsecond line\nSheet ${number + 1}\nsecond line`);
   await reader.page.mouse.move(viewer.x + 500, viewer.y + viewer.height - 5);
   const selected = await copiedText();
   await moveReleased(reader.page, [viewer.x + 500, viewer.y + 5]);
@@ -135,7 +135,7 @@ test('a double click takes a word, a third the line, and Shift reaches over page
   await reader.page.mouse.click(...(await reader.pointOn(count, 0.9, 0.14)));
   await reader.page.keyboard.up('Shift');
   const sheets = Array.from({ length: count - first }, (_, step) => `second line\nSheet ${first + step + 1}`);
-  await expect.poll(copiedText).toBe(sheets.join('\n'));
+  await expect.poll(() => copiedText()).toBe(sheets.join('\n'));
 });
 
 test('a selection of which some text has not arrived yet is not copied in part', async () => {
@@ -150,4 +150,20 @@ test('a selection of which some text has not arrived yet is not copied in part',
   });
   expect(copied).toBe('');
   await reader.page.getByText('Nothing was copied').waitFor();
+});
+
+test('an entry of several lines in a drawn cell is copied as one, of a part of the page and of all', async () => {
+  const entries = ['40 350 Td (Garden) Tj 0 -16 Td (bench) Tj', '200 342 Td (80) Tj', '40 310 Td (Lamp) Tj', '200 310 Td (9) Tj'];
+  const text = entries.map(entry => `BT /F1 12 Tf ${entry} ET`).join('\n');
+  const rules = '30 300 300 70 re 30 325 m 330 325 l 190 300 m 190 370 l S';
+  const table = await Reader.open(pdfOfPages([{ size: [400, 400], content: `${text} ${rules}` }]));
+  try {
+    await table.box(1).locator('.text-line').first().waitFor({ state: 'attached' });
+    await table.drag(await table.pointOn(1, 0.09, 0.11), await table.pointOn(1, 0.6, 0.22));
+    await expect.poll(() => copiedText(table)).toBe('Garden bench\t80\nLamp\t9');
+    await table.viewer.press('Control+a');
+    await expect.poll(() => copiedText(table)).toBe('Garden bench\t80\nLamp\t9');
+  } finally {
+    await table.close();
+  }
 });

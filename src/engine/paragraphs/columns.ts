@@ -2,7 +2,6 @@
 import { boxTagOf } from '../../shared/text/ownBoxes';
 import type { Rect } from '../base/geometry';
 import type { PathObject } from '../content/model';
-import { isNumberMarker } from './listMarkers';
 import type { Row, StoodPlaces } from './rows';
 import { glyphSpans, isLetter, leftToRight, type PlacedRun } from './runs';
 import { firstOf, indexBy } from './sortedLists';
@@ -63,7 +62,7 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces, isDrawnApa
   const stretchStartsNear = indexBy(stretches, ([first]) => first.left);
   const stretchEndsNear = indexBy(stretches, ([, last]) => last.right);
   const isMarginNote = (before: PlacedRun, after: PlacedRun) => {
-    if (!standApart(before, after) || !/^[^[]*\p{L}{2}/u.test(before.text) || isNumberMarker(before.text.trim())) return false;
+    if (!standApart(before, after) || !/^[^[]*\p{L}{2}/u.test(before.text)) return false;
     const isOtherRow = (top: number, other: number) => top !== other && Math.abs(top - other) <= COLUMN_REACH * after.size;
     const begins = [...stretchStartsNear(after.left, IN_LINE)].filter(([{ top }]) => isOtherRow(top, after.top));
     const ends = [...stretchEndsNear(before.right, IN_LINE)].filter(([, { top }]) => isOtherRow(top, before.top));
@@ -76,8 +75,7 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces, isDrawnApa
     if (isLed && left - before.right <= COLUMN_GAP * size) return false;
     // The gap before a column's indented first line goes on over the words that stand there in its other lines.
     const beginsThere = (start: Gap) =>
-      Math.abs(start.x - left) <= 0.3 * Math.min(size, start.size) &&
-      (left - before.right > WIDEST_SPACE * size || start.left > before.left);
+      left - before.right > WIDEST_SPACE * size && Math.abs(start.x - left) <= 0.3 * Math.min(size, start.size);
     // The indented first line of a paragraph begins behind its column's start, and leaves the whole gutter free.
     const leavesFree = (start: Gap) =>
       left - before.right > WIDEST_SPACE * size &&
@@ -85,10 +83,6 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces, isDrawnApa
       (start.left >= before.right - 0.5 * size || left - before.right >= WIDEST_STRETCHED * size) &&
       start.x > before.right;
     const nearby = [...startsNear(left, COLUMN_GAP * size)].filter(start => isNearbyRow(top, start.y, size));
-    // The longest line of a column leaves less free than the others; there, two rows must show where the next column begins.
-    const isIndented =
-      left - before.right > WIDEST_STRETCHED * size &&
-      nearby.filter(({ x }) => x > before.right && x < left - 0.3 * size).length > 1;
     // Figures are held at their ends: there, the columns show where they end. So do rows of dots, which lead to a page's number.
     const ends = [...endsNear(before.right, IN_LINE)].filter(({ y }) => Math.abs(y - top) <= COLUMN_REACH * size);
     if (
@@ -106,10 +100,7 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces, isDrawnApa
       left - before.right > WITHIN_WORD * size &&
       left - endOfLetters(before) > LEAST_GAP * size &&
       nearby.some(start => Math.abs(start.x - left) <= SAME_START && start.left > before.left);
-    return (
-      isCell ||
-      (left - before.right > LEAST_GAP * size && (isIndented || nearby.some(start => beginsThere(start) || leavesFree(start))))
-    );
+    return isCell || (left - before.right > LEAST_GAP * size && nearby.some(start => beginsThere(start) || leavesFree(start)));
   };
 }
 

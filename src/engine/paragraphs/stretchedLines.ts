@@ -4,7 +4,7 @@ import { gapsBefore } from '../../shared/text/wordGaps';
 import type { Matrix } from '../base/geometry';
 import { NARROWEST_COLUMN, WIDEST_SPACE, WIDEST_STRETCHED } from './columns';
 import { lineDirection } from './lineText';
-import { isBulletMarker, isNumberMarker } from './listMarkers';
+import { isBulletMarker } from './listMarkers';
 import { isPageRun, type Row } from './rows';
 import { boxAround, dominantOf, leftToRight, lettersOf, type PlacedRun } from './runs';
 import { indexBy } from './sortedLists';
@@ -155,8 +155,7 @@ function wordsFilling(words: readonly Word[], { start, end }: Stretch, size: num
 
 function isStretched(words: Word[], column: Stretch, below: readonly Words[], size: number): boolean {
   // What an item begins with may stand apart from its text.
-  if (words.length > 2 && (isBulletMarker(words[0]!.text) || (isNumberMarker(words[0]!.text) && !areAlike(words, size))))
-    words.shift();
+  if (words.length > 2 && isBulletMarker(words[0]!.text)) words.shift();
   if (words.length < 2 || !areAlike(words, size) || !isText(words)) return false;
   const next = below
     .map(({ words }) => words.find(word => word.end > column.start + COLUMN_EDGE && word.start < column.end - COLUMN_EDGE))

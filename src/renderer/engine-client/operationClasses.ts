@@ -13,7 +13,7 @@ export interface Invocation {
 // prettier-ignore
 const READS = methods([
   'annots.list', 'attachments.list', 'attachments.read', 'content.objects', 'core.getLinks', 'core.getOutline', 'core.history',
-  'core.memory', 'core.pageInfo', 'core.render', 'core.save', 'core.search', 'core.snapshot', 'core.text', 'example.pageCount',
+  'core.memory', 'core.pageInfo', 'core.render', 'core.ruledTables', 'core.save', 'core.search', 'core.snapshot', 'core.text', 'example.pageCount',
   'export.buildFromImages', 'export.extractPages', 'export.renderPage', 'forms.list', 'layers.list', 'metadata.get',
   'objects.extract', 'objects.inspect', 'optimize.reduce', 'outline.get', 'pages.boxes', 'pages.combine', 'pages.detectMargins',
   'pages.findBlank', 'pages.fingerprints', 'pages.getLabels', 'pages.hidingBackground', 'pages.listStamps', 'pages.nup', 'pages.split', 'pages.splitPlan',
@@ -42,15 +42,15 @@ export const CHANGES_SENT_AGAIN = methods([
 /** They run one page's content, and so are refused for a blocked page. */
 // prettier-ignore
 export const RUNS_PAGE = methods([
-  'core.render', 'core.text', 'export.renderPage', 'objects.inspect', 'objects.edit', 'objects.extract', 'content.objects',
+  'core.render', 'core.ruledTables', 'core.text', 'export.renderPage', 'objects.inspect', 'objects.edit', 'objects.extract', 'content.objects',
   'text.paragraphs', 'text.preview', 'text.commit', 'text.transform', 'text.delete', 'pages.stampPreview', 'pages.thumbnail',
   'redact.markTextRanges', 'text.fonts', 'text.room', 'erase.area', 'word.page',
 ]);
 
-/** Only Edit mode asks for them. A page on which one hangs can still be shown, exported and printed. */
+/** Only Edit mode asks for them, and who copies a table. A page on which one hangs can still be shown, exported and printed. */
 // prettier-ignore
 export const FOR_EDITING = methods([
-  'content.objects', 'objects.inspect', 'objects.edit', 'objects.extract', 'text.paragraphs', 'text.preview', 'text.commit',
+  'content.objects', 'core.ruledTables', 'objects.inspect', 'objects.edit', 'objects.extract', 'text.paragraphs', 'text.preview', 'text.commit',
   'text.transform', 'text.delete', 'text.fonts', 'text.room',
 ]);
 
@@ -86,7 +86,7 @@ export const READS_TEXT = methods(['core.text', 'core.getLinks', 'core.search', 
 /** They list the objects or paragraphs of a page. */
 // prettier-ignore
 export const LISTS = methods([
-  'objects.inspect', 'objects.extract', 'content.objects', 'text.paragraphs', 'text.room', 'text.fonts',
+  'core.ruledTables', 'objects.inspect', 'objects.extract', 'content.objects', 'text.paragraphs', 'text.room', 'text.fonts',
 ]);
 
 /** They write the whole document. */

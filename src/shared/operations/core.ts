@@ -70,6 +70,11 @@ export interface TextLine {
   /** No other line goes on with it, and its letters and blanks are in order. */
   isWhole?: true;
 }
+/** A table that the page draws with lines, or what looks like one, such as a form or the frame of a chart. */
+export interface RuledTable {
+  /** Row by row. They cover every place of the grid once. */
+  cells: { row: number; col: number; rowSpan: number; colSpan: number; bbox: Rect<'shown'> }[];
+}
 export interface PageText {
   text: string;
   lines: TextLine[];
@@ -136,6 +141,7 @@ export interface CoreOperations {
   'core.close'(args: OnDocument): void;
   'core.render'(args: RenderArgs): RenderResult;
   'core.text'(args: OnPage): PageText;
+  'core.ruledTables'(args: OnPage): RuledTable[];
   'core.search'(args: SearchArgs): SearchHit[];
   'core.undo'(args: OnDocument): OpResult;
   'core.redo'(args: OnDocument): OpResult;

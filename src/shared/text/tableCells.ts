@@ -120,14 +120,17 @@ export function rowPlace({ chars, direction, text, isWhole }: TextLine): RowPlac
   return { ...extent, text, direction, baseline, size: first.size, words, letters };
 }
 
-const spanAround = (spans: readonly Span[]): Span => ({
+export const spanAround = (spans: readonly Span[]): Span => ({
   start: Math.min(...spans.map(({ start }) => start)),
   end: Math.max(...spans.map(({ end }) => end)),
 });
 
-/** From all of a page's lines. */
-export function tablesOfCells(lines: readonly (RowPlace | undefined)[]): CellTable[] {
-  const blanks = blanksOf(lines);
+/** From all of a page's lines, or from some: then how wide blanks are is told by all. */
+export function tablesOfCells(
+  lines: readonly (RowPlace | undefined)[],
+  all: readonly (RowPlace | undefined)[] = lines,
+): CellTable[] {
+  const blanks = blanksOf(all);
   const rows = linesInRows(lines).flatMap((own): Row[] => {
     const line = lines[own[0]!];
     // Browsers draw what floats, such as a currency sign, before the text around it.

@@ -8,6 +8,7 @@ export const laws = [
   ...ON_DOCUMENT.map(method => law(method, { file, args: ({ docId }) => ({ docId }) })),
   law('core.render', { file, args: ({ docId, pageId }) => ({ docId, pageId, scale: 2 }) }),
   law('core.text', { file, args: ({ docId, pageId }) => ({ docId, pageId }) }),
+  law('core.ruledTables', { file, args: ({ docId, pageId }) => ({ docId, pageId }) }),
   law('core.getLinks', { file, args: ({ docId, pageId }) => ({ docId, pageId }) }),
   law('core.search', { file, args: ({ docId }) => ({ docId, query: 'page' }) }),
 ];

@@ -16,6 +16,8 @@ import { around, emptyDrawing, sortPath, walkPath, type Paint, type Subpath } fr
 export interface DrawingSetting {
   pageToLayout: Matrix;
   visible: Box;
+  /** Only the lines of the page itself are wanted. */
+  isForRules?: true;
   images: PlacedImage[];
   nextId: NextId;
 }
@@ -27,7 +29,11 @@ const LOWEST_COVER = 24;
 /** In points: what is left of a line doesn't touch the box, whose sides it would join to a table. */
 const BESIDE_COVER = 3;
 
-export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, visible, images, nextId }: DrawingSetting): Drawing {
+export function scanDrawing(
+  pdf: PDFDocument,
+  page: PDFPage,
+  { pageToLayout, visible, images, nextId, isForRules }: DrawingSetting,
+): Drawing {
   const drawing = emptyDrawing();
   const clips = [visible];
   const clip = () => clips.at(-1)!;
@@ -67,7 +73,7 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
 
   function onImage(drawn: DrawnImage): void {
     notePaint();
-    const picture = depth === 0 && readImage(pdf, drawn, clip(), images);
+    const picture = depth === 0 && !isForRules && readImage(pdf, drawn, clip(), images);
     if (picture) drawing.pictures.push({ type: 'picture', id: nextId(), ...picture });
   }
 
@@ -115,7 +121,10 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
     },
     endTile: () => (depth = Math.max(0, depth - 1)),
   };
-  withListener(callbacks, device => runWithoutMarks(page, device, pageToLayout));
+  withListener(callbacks, device => {
+    if (isForRules) page.runPageContents(device, pageToLayout);
+    else runWithoutMarks(page, device, pageToLayout);
+  });
   dottedRules(drawing);
   drawing.pictures = drawing.pictures.filter((picture, index, all) => !isRepeated(picture, all.slice(index + 1)));
   return drawing;

@@ -73,7 +73,7 @@ export function PageView({ docId, revision, page, zoom, rotation, pixelRatio, pr
         {isLoading && <LoadingNotice number={page.index + 1} slow={picture.slow} />}
         <div ref={picture.tiles} className="page-tiles" aria-hidden />
       </div>
-      {!blocked && <TextLayer page={geometry} lines={lines} scale={scale} />}
+      {!blocked && <TextLayer version={version} page={geometry} lines={lines} scale={scale} />}
       {notShown && <PageNotShown docId={docId} pageId={pageId} reason={notShown} />}
       <SearchMarks page={geometry} />
       {!blocked && <LinkLayer page={geometry} links={links} />}

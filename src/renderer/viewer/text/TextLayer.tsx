@@ -2,12 +2,15 @@
 import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { pageSize } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
+import type { PageVersion } from '../images/pageImages';
 import { watchSelection } from '../pageElements';
 import { heardTables, type HeardTable } from './heardTables';
 import { boxesOver, commonFontSize, isHeading, textLineStyle, type PlacedLine } from './textLines';
+import { useRuledTables } from './useRuledTables';
 import { beginSelecting, layerContents, selectedRanges } from './textSelection';
 
 interface Props {
+  version: PageVersion;
   page: PageGeometry;
   /** None while they are being read. */
   lines: PlacedLine[] | undefined;
@@ -55,12 +58,14 @@ const Table = ({ table, shown }: { table: HeardTable; shown: (line: number) => R
   </div>
 );
 
-export function TextLayer({ page, lines: read, scale }: Props) {
+export function TextLayer({ version, page, lines: read, scale }: Props) {
   const lines = read ?? NO_LINES;
   const layer = useRef<HTMLDivElement>(null);
   const [outline, setOutline] = useState('');
 
-  useLayoutEffect(() => void layerContents.set(layer.current!, { page, lines }), [page, lines]);
+  const ruled = useRuledTables(version, outline !== '');
+
+  useLayoutEffect(() => void layerContents.set(layer.current!, { page, lines, ruled }), [page, lines, ruled]);
   useEffect(() => {
     const mark = () => setOutline(layer.current ? outlineOfSelection(layer.current, lines) : '');
     mark();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { textLineAt as at } from '../../../../test/support/fixtures/textLineAt';
-import type { TextLine } from '../../../shared/operations/core';
+import type { RuledTable, TextLine } from '../../../shared/operations/core';
 import { copiedText } from './copiedText';
 import { rowPlace } from '../../../shared/text/tableCells';
 import { wholeLines } from './textLines';
@@ -103,4 +103,57 @@ test('a part of a table keeps the columns of the whole', () => {
   expect(part(3, 5)).toBe('South\t\t15');
   expect(part(1, 5)).toBe('\t12\t13\nSouth\t\t15');
   expect(copiedText(places, [{ line: 0, start: 1, end: 3 }])).toBe('or');
+});
+
+/** Columns of 100, and rows that end at these heights. */
+function ruledAt(columns: number, [top, ...ends]: number[]): RuledTable {
+  const cells = ends.flatMap((bottom, row) =>
+    Array.from({ length: columns }, (_, col): RuledTable['cells'][0] => {
+      const bbox: RuledTable['cells'][0]['bbox'] = [100 * col - 2, [top!, ...ends][row]!, 100 * col + 98, bottom];
+      return { row, col, rowSpan: 1, colSpan: 1, bbox };
+    }),
+  );
+  return { cells };
+}
+
+test.each([
+  {
+    why: 'an entry of several lines is one, whichever is drawn first, and the text around stays',
+    ruled: ruledAt(3, [10, 36, 62, 76]),
+    lines: [
+      at('What we bought:', 0, 0),
+      ...[at('12', 200, 20), at('Item', 0, 20), at('and size', 0, 32), at('Made of', 100, 26)],
+      ...[at('Garden', 0, 46), at('bench', 0, 58), at('hard-', 100, 46), at('wood', 100, 58), at('80', 200, 52)],
+      ...[at('Lamp', 0, 72), at('9', 200, 72)],
+      ...[at('Paid in full,', 0, 90), at('with thanks.', 0, 102)],
+    ],
+    text: 'What we bought:\nItem and size\tMade of\t12\nGarden bench\thardwood\t80\nLamp\t\t9\nPaid in full,\nwith thanks.',
+  },
+  {
+    why: 'where only the columns are ruled, the text tells the rows',
+    ruled: ruledAt(2, [10, 24, 70]),
+    lines: ['Item', 'Lamp', 'Bench', 'Table'].flatMap((item, row) => [
+      at(item, 0, 20 + 14 * row),
+      at(['Price', '9', '80', '75'][row]!, 100, 20 + 14 * row),
+    ]),
+    text: 'Item\tPrice\nLamp\t9\nBench\t80\nTable\t75',
+  },
+  {
+    why: 'running text beside the boxes of a form keeps its lines',
+    ruled: ruledAt(2, [10, 36, 62, 88]),
+    lines: [
+      'We send you this,',
+      'since you asked',
+      'for it when you',
+      'had been with us',
+      'at our house and',
+      'met us all there.',
+    ]
+      .map((text, row) => at(text, 0, 20 + 13 * row, 5))
+      .concat(['Name', 'Street', 'City'].map((text, row) => at(text, 100, 26 + 26 * row))),
+    text: 'We send you this,\nsince you asked\nfor it when you\nhad been with us\nat our house and\nmet us all there.\nName\nStreet\nCity',
+  },
+])('in drawn cells, $why', ({ lines, ruled, text }) => {
+  const whole = wholeLines(lines.map(line => line.text));
+  expect(copiedText(lines.map(rowPlace), whole, [ruled])).toBe(text);
 });

@@ -1,10 +1,17 @@
 // A page's lines as they are copied: with a tab between the cells of a table's row, and one for each cell before them that is
 // empty, so that a spreadsheet gets each under its head.
-import { FIGURE, tablesOfCells, type Cell, type RowPlace } from '../../../shared/text/tableCells';
+import type { RuledTable } from '../../../shared/operations/core';
+import { SOFT_END, withoutSoftEnds } from '../../../shared/text/softEnds';
+import { FIGURE, type Cell, type RowPlace } from '../../../shared/text/tableCells';
+import { tablesToCopy } from './ruledCells';
 import type { LineRange } from './textLines';
 
 /** `lines` are all of the page, of which the ranges are copied. */
-export function copiedText(lines: readonly (RowPlace | undefined)[], ranges: readonly LineRange[]): string {
+export function copiedText(
+  lines: readonly (RowPlace | undefined)[],
+  ranges: readonly LineRange[],
+  ruled: readonly RuledTable[] = [],
+): string {
   const chosen = new Map(ranges.map(range => [range.line, range]));
 
   function textOf({ words }: Cell): string {
@@ -14,9 +21,7 @@ export function copiedText(lines: readonly (RowPlace | undefined)[], ranges: rea
       return lines[line]!.text.slice(Math.max(start, own[0]!.from), Math.max(0, Math.min(end, own.at(-1)!.to)));
     });
     // A currency sign may stand far from its figure, and a bracket in a column of its own.
-    return texts
-      .filter(Boolean)
-      .join(' ')
+    return withoutSoftEnds(texts.filter(Boolean).join(SOFT_END))
       .replace(/(\s)\s+/g, '$1')
       .replace(/ \)$/, ')');
   }
@@ -33,9 +38,9 @@ export function copiedText(lines: readonly (RowPlace | undefined)[], ranges: rea
   const runsOn = (cells: { text: string }[], columns: number) =>
     cells.length === 1 && columns === 2 && !FIGURE.test(cells[0]!.text);
 
-  const rows = tablesOfCells(lines)
-    .flatMap(({ rows, columns }) =>
-      rows.map(textsOf).map(cells => (runsOn(cells, columns) ? [{ ...cells[0]!, column: 0 }] : cells)),
+  const rows = tablesToCopy(lines, ruled)
+    .flatMap(({ rows, columns, isRuled }) =>
+      rows.map(textsOf).map(cells => (!isRuled && runsOn(cells, columns) ? [{ ...cells[0]!, column: 0 }] : cells)),
     )
     .filter(cells => cells.length);
   const firstColumn = rows.length > 1 ? 0 : (rows[0]?.[0]!.column ?? 0);

@@ -2,6 +2,7 @@
 // no font of the system is as wide as the document's, and the browser's own dragging leaps about between lines.
 import type { ClipboardEvent, MouseEvent as ReactMouseEvent } from 'react';
 import { eventToP } from '../../geometry';
+import type { RuledTable } from '../../../shared/operations/core';
 import type { PageGeometry } from '../../host/types';
 import { toast } from '../../state/ui';
 import { pageIndexOf, pagesBetween } from '../pageElements';
@@ -15,7 +16,7 @@ const MOST_PAGES = 200;
 const SCROLL_SHARE = 0.4;
 
 /** What each text layer on screen shows. */
-export const layerContents = new WeakMap<Element, { page: PageGeometry; lines: PlacedLine[] }>();
+export const layerContents = new WeakMap<Element, { page: PageGeometry; lines: PlacedLine[]; ruled?: RuledTable[] }>();
 
 /** In the order of the page's lines. */
 export const lineElements = (layer: Element) => [...layer.querySelectorAll('.text-line')];
@@ -145,11 +146,12 @@ export function copySelectedText(event: ClipboardEvent<HTMLElement>): void {
   }
   const texts = [...event.currentTarget.querySelectorAll('.text-layer')].flatMap(layer => {
     const ranges = selectedRanges(layer);
-    const lines = layerContents.get(layer)?.lines ?? [];
+    const { lines = [], ruled } = layerContents.get(layer) ?? {};
     return ranges.length
       ? copiedText(
           lines.map(({ row }) => row),
           ranges,
+          ruled,
         )
       : [];
   });

@@ -1,5 +1,6 @@
 // The text of a whole document as one selection. Only the pages around the view are in the window, so the browser's own
 // selection holds one page in their stead. What ends that ends this too.
+import type { OnPage } from '../../../shared/operations/core';
 import { pageCountText } from '../../../shared/plural';
 import { PRIORITY } from '../../engine-client/priorities';
 import { engine } from '../../state/engine';
@@ -62,20 +63,25 @@ function readingOf(docId: string): Reading | undefined {
   return reading;
 }
 
+/** Nothing of a page without text. */
+async function readPage(page: OnPage): Promise<string | undefined> {
+  const { lines } = await engine.call('core.text', page, { priority: PRIORITY.wholeText });
+  if (!lines.length) return undefined;
+  const ruled = await engine.call('core.ruledTables', page, { priority: PRIORITY.wholeText }).catch(() => []);
+  return copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), ruled);
+}
+
 async function read(run: Reading, pageIds: number[]): Promise<void> {
   const { docId, pageCount } = run;
   for (let first = 0; first < pageIds.length; first += PAGES_AT_ONCE) {
     const pages = await Promise.allSettled(
-      pageIds
-        .slice(first, first + PAGES_AT_ONCE)
-        .map(pageId => engine.call('core.text', { docId, pageId }, { priority: PRIORITY.wholeText })),
+      pageIds.slice(first, first + PAGES_AT_ONCE).map(pageId => readPage({ docId, pageId })),
     );
     if (reading !== run) return;
     if (!tabFor(docId) || (!run.copyDue && wholeTextSelected() !== docId)) return void (reading = undefined);
     for (const page of pages) {
       if (page.status === 'rejected') run.pagesFailed++;
-      else if (page.value.lines.length)
-        run.pages.push(copiedText(page.value.lines.map(rowPlace), wholeLines(page.value.lines.map(({ text }) => text))));
+      else if (page.value !== undefined) run.pages.push(page.value);
     }
     if (run.copyDue) toast(stillReading(pageCount));
   }

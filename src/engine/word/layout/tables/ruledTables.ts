@@ -112,7 +112,7 @@ function withoutColumnLine(group: Segment[], body: number): Segment[] {
   return group.map(one => (one === line ? { ...line, start: Math.max(line.start, top), end: Math.min(line.end, bottom) } : one));
 }
 
-function gridOf(group: Segment[]): Grid | undefined {
+export function gridOf(group: Segment[]): Grid | undefined {
   const [level, upright] = [group.filter(({ vertical }) => !vertical), group.filter(({ vertical }) => vertical)];
   if (level.length < 2 || upright.length < 2) return undefined;
   const places = (crossing: Segment[], along: Segment[]) => [

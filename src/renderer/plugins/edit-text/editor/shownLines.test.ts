@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { SOFT_END } from '../../../../shared/text/softEnds';
-import { placedLines, retypedLines, rowsOf, type ShownLine } from './shownLines';
+import type { Paragraph } from '../../../../shared/text/paragraphs';
+import { linesOnPage, placedLines, retypedLines, rowsOf, type ShownLine } from './shownLines';
 
 /** In the text, "|" is a soft end. A line starts behind each "^", which is taken out. */
 function read(sketch: string): { text: string; lines: ShownLine[] } {
@@ -53,4 +54,11 @@ test('a line keeps its distance from the one before it, also over an empty one',
     [10, 0],
     [10, 1],
   ]);
+});
+
+test('a line that begins with a drawn tab stands where its first letter does', () => {
+  const text = ' Respondent. ) Filed';
+  const line = { text, layoutBBox: [72, 0, 352, 12], layoutBaseline: 10, stops: { 0: 36, 12: 216 } };
+  const [shown] = linesOnPage({ lines: [line] } as unknown as Paragraph, text);
+  expect(shown).toMatchObject({ start: 1, x: 108, width: 244 });
 });

@@ -1,0 +1,143 @@
+// The tables among a page's lines where the page draws cells: an entry of several lines is one, wherever its lines stand.
+import type { RuledTable } from '../../../shared/operations/core';
+import { spanAround, tablesOfCells, type Cell, type CellTable, type RowPlace } from '../../../shared/text/tableCells';
+
+type Lines = readonly (RowPlace | undefined)[];
+type RuledCell = RuledTable['cells'][number];
+
+/** What stands in a cell. */
+interface Entry {
+  cell: RuledCell;
+  words: Cell['words'];
+  /** Their numbers. */
+  lines: number[];
+}
+
+interface CopiedTable extends Pick<CellTable, 'rows' | 'columns'> {
+  isRuled?: true;
+}
+
+/** In the letters' size: how far above the baseline their middle is. */
+const MIDDLE = 0.3;
+/** In the letters' size. */
+const LEVEL = 0.2;
+/** Cells with more lines are parts of a form or of a page. */
+const MOST_LINES = 6;
+/** So many lines of so many words, on average, are running text in a frame. */
+const [LINES_OF_TEXT, WORDS_OF_TEXT] = [4, 10];
+/** Two such cells side by side may hold several rows, where only the columns are ruled. */
+const LINES_OF_ROWS = 3;
+/** As in "Total ........ 12": the columns of such a form aren't all ruled. */
+const LEADER_WITHIN = /(\.\s?){4}\s*[\p{L}\p{N}]/u;
+
+/** Text that stands beside the cells of a form is cut by their rows. A table may have one entry that is cut so. */
+const MOST_RUNNING_ON = 1;
+/** Several words, unlike a list of units. */
+const BEGINS_WITHIN = /^\p{Ll}+ \S/u;
+const ENDS_WITHIN = /\S+ \S+ \S*[\p{L},]$/u;
+
+const textOf = ({ words }: Entry) => words.map(({ text }) => text).join(' ');
+
+/** All lines are in them, as those of `tablesOfCells`. */
+export function tablesToCopy(lines: Lines, ruled: readonly RuledTable[]): CopiedTable[] {
+  const taken = new Set<number>();
+  const tables: { first: number; table: CopiedTable }[] = [];
+  // A table may stand in the cell of another one, which is then no more than its frame.
+  const found = ruled.map(table => entriesIn(table, lines)).sort((a, b) => a.length - b.length);
+  for (const entries of found) {
+    const own = entries.flatMap(entry => entry.lines);
+    if (!isTable(entries, lines) || own.some(line => taken.has(line))) continue;
+    for (const line of own) taken.add(line);
+    tables.push({ first: Math.min(...own), table: tableOf(entries, lines) });
+  }
+  if (!tables.length) return tablesOfCells(lines);
+  tables.sort((a, b) => a.first - b.first);
+  const textBetween = (from: number, to = lines.length) =>
+    tablesOfCells(
+      lines.map((line, at) => (at >= from && at < to && !taken.has(at) ? line : undefined)),
+      lines,
+    );
+  return [
+    ...textBetween(0, tables[0]!.first),
+    ...tables.flatMap(({ first, table }, at) => [table, ...textBetween(first, tables[at + 1]?.first)]),
+  ];
+}
+
+/** None where a line runs across the table's edge. */
+function entriesIn({ cells }: RuledTable, lines: Lines): Entry[] {
+  const entries = new Map<RuledCell, Entry>();
+  for (const [at, line] of lines.entries()) {
+    if (!line?.words.length || line.direction[0] < 0.999) continue;
+    const y = line.baseline - MIDDLE * line.size;
+    const level = cells.filter(({ bbox }) => y >= bbox[1] && y <= bbox[3]);
+    const holders = line.words.map(({ start, end }) =>
+      level.find(({ bbox }) => (start + end) / 2 >= bbox[0] && (start + end) / 2 <= bbox[2]),
+    );
+    if (!holders.some(Boolean)) continue;
+    for (const [index, cell] of holders.entries()) {
+      if (!cell) return [];
+      const entry: Entry = entries.get(cell) ?? { cell, words: [], lines: [] };
+      entries.set(cell, entry);
+      entry.words.push({ ...line.words[index]!, line: at, beginsCell: false });
+      if (entry.lines.at(-1) !== at) entry.lines.push(at);
+    }
+  }
+  return cells.flatMap(cell => entries.get(cell) ?? []);
+}
+
+const rowsOf = (entries: Entry[]) =>
+  [...new Set(entries.map(({ cell }) => cell.row))].map(row => entries.filter(({ cell }) => cell.row === row));
+
+/** And not a form, a frame, or columns whose rows aren't ruled. */
+function isTable(entries: Entry[], lines: Lines): boolean {
+  const rows = rowsOf(entries);
+  return (
+    rows.filter(row => row.length > 1).length > 1 &&
+    entries.filter(entry => runsOn(entry, entries)).length <= MOST_RUNNING_ON &&
+    !rows.some(row => row.filter(entry => entry.lines.length >= LINES_OF_ROWS).length > 1) &&
+    !entries.some(
+      entry =>
+        entry.lines.length > MOST_LINES || isText(entry) || LEADER_WITHIN.test(textOf(entry)) || holdsRows(entry, entries, lines),
+    )
+  );
+}
+
+const isText = ({ words, lines }: Entry) => lines.length >= LINES_OF_TEXT && words.length >= WORDS_OF_TEXT * lines.length;
+
+/** A sentence of the cell above goes on in it. */
+function runsOn(entry: Entry, entries: Entry[]): boolean {
+  const { row, col } = entry.cell;
+  const above = entries.find(({ cell }) => cell.col === col && cell.row + cell.rowSpan === row);
+  return above !== undefined && BEGINS_WITHIN.test(textOf(entry)) && ENDS_WITHIN.test(textOf(above));
+}
+
+/** Each row beside a high cell has a line of its own in there. */
+function holdsRows({ cell, lines: own }: Entry, entries: Entry[], lines: Lines): boolean {
+  const rows = rowsOf(
+    entries.filter(other => other.cell !== cell && other.cell.row >= cell.row && other.cell.row < cell.row + cell.rowSpan),
+  );
+  const isLevel = (a: RowPlace, b: RowPlace) => Math.abs(a.baseline - b.baseline) < LEVEL * Math.max(a.size, b.size);
+  const isBeside = (row: Entry[]) =>
+    row.some(entry => entry.lines.some(line => own.some(other => isLevel(lines[line]!, lines[other]!))));
+  return rows.length > 1 && rows.every(isBeside);
+}
+
+function tableOf(entries: Entry[], lines: Lines): CopiedTable {
+  // Cells that are empty in every row part nothing.
+  const columns = [...new Set(entries.map(({ cell }) => cell.col))].sort((a, b) => a - b);
+  const letters = entries.flatMap(entry => entry.lines.map(line => lines[line]!.letters));
+  const isReversed = letters.reduce((lean, { left, right }) => lean + left - right, 0) > 0;
+  const cellOf = ({ cell: { col, colSpan }, words }: Entry): Cell => {
+    const column = columns.indexOf(col);
+    const span = columns.filter(other => other >= col && other < col + colSpan).length;
+    return { ...spanAround(words), words, span, column: isReversed ? columns.length - column - span : column };
+  };
+  const rows = rowsOf(entries).flatMap(row => {
+    const cells = row.map(cellOf);
+    const [cell] = cells;
+    // What runs across the columns is a heading or a note, and no entry.
+    if (cells.length > 1 || cell!.span === 1) return [cells];
+    return row[0]!.lines.map(line => [{ ...cell!, words: cell!.words.filter(word => word.line === line) }]);
+  });
+  return { rows: isReversed ? rows.map(row => row.reverse()) : rows, columns: columns.length, isRuled: true };
+}
