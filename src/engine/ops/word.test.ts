@@ -243,6 +243,15 @@ describe('what is seen stays in', () => {
     });
   });
 
+  test.each([
+    { why: 'equal widths tell a typewriter', widths: '600 '.repeat(95), font: 'Courier New' },
+    { why: 'others do not', widths: '300 600 '.repeat(47), font: 'Arial' },
+  ])('of a font without a name, $why', async ({ widths, font }) => {
+    const resources = `/Font<</F2<</Type/Font/Subtype/TrueType/BaseFont/CIDFont+F1/FirstChar 32/LastChar 126/Widths[${widths}]>>>>`;
+    const { page } = await convert([{ content: line('Mill rent', 72, 700).replace('F1', 'F2'), resources }]);
+    expect(paragraphsOf(page)[0]!.font).toBe(font);
+  });
+
   test('so does one that has got a header, and a stamp across its text', async () => {
     const strips = [0, 421].map(y => `q 595 0 0 421 0 ${y} cm /I Do Q`).join(' ');
     const added = line('Exhibit 12 to the contract of the 3rd of May', 72, 800) + line('RECEIVED', 200, 690, 20);

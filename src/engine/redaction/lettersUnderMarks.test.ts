@@ -129,3 +129,27 @@ test('a Hebrew word in recognised text, which is written in mirrored letters, is
   expect((await engine.call('redact.apply', { docId, options: OPTIONS })).residuals).toEqual([]);
   expect((await engine.pageTexts(docId))[0]).toBe('דהו');
 });
+
+test.each([
+  { word: 'นี้', left: 'สิทธิที่' },
+  { word: 'สิทธิ', left: 'นี้ที่' },
+  { word: 'ที่', left: 'สิทธินี้' },
+])('a Thai word within running text goes with its own signs and no others: $word', async ({ word, left }) => {
+  const hexOf = (text: string) => Buffer.from(text, 'utf16le').swap16().toString('hex');
+  const letters = [...'สทธนิี้่'].map((letter, at) => `<${(65 + at).toString(16)}> <${hexOf(letter)}>`);
+  const { docId } = await engine.open(
+    pdfOfObjects([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R>>>>>>',
+      '<</Type/Page/Parent 2 0 R/Contents 6 0 R>>',
+      '<</Type/Font/Subtype/Type1/BaseFont/Courier/FirstChar 65/LastChar 72/Widths[600 600 600 600 0 0 0 0]/ToUnicode 5 0 R>>',
+      stream(`begincodespacerange <00> <FF> endcodespacerange ${letters.length} beginbfchar ${letters.join(' ')} endbfchar`),
+      stream('BT /F1 20 Tf 100 100 Td (AEBCEDFGBFH) Tj ET'),
+    ]),
+  );
+  const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: word } });
+  await engine.call('redact.markHits', { docId, hits });
+  const { residuals } = await engine.call('redact.apply', { docId, options: OPTIONS });
+  const texts = await textsInSecondReader((await engine.call('core.save', { docId })).bytes);
+  expect([texts.join('').replace(/\s/g, ''), residuals]).toEqual([left, []]);
+});

@@ -4,7 +4,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { joinBytes } from '../../shared/joinBytes';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { RedactionResidual } from '../../shared/operations/redact';
-import { distance, IDENTITY, transformRect } from '../base/geometry';
+import { IDENTITY, transformRect } from '../base/geometry';
 import { latinBytes } from '../base/latinText';
 import { annotationsOf, get, subtypeOf, textOf } from '../base/pdfObjects';
 import type { PageModel } from '../content/model';
@@ -14,7 +14,16 @@ import { parseContent, type ContentOperation } from '../content/syntax/parseCont
 import { quadCenter } from '../base/quads';
 import { overlaidLines } from '../core/overlaidLines';
 import { coreOf, holds, intersects, mappedCorners, patchesOf, touches, type Patch, type RedactionArea } from './areas';
-import { glyphsUnderMarks, inkAround, toleranceOf, type GlyphChoice, type InkAt } from './page/glyphsUnderMarks';
+import {
+  glyphsUnderMarks,
+  inkAround,
+  NO_WIDTH,
+  toleranceOf,
+  touchesLetter,
+  widthOf,
+  type GlyphChoice,
+  type InkAt,
+} from './page/glyphsUnderMarks';
 import { holdsContent, paintsOf } from './page/paints';
 import { readExactly } from './page/readExactly';
 import { SHOWS } from './page/removeGlyphs';
@@ -53,19 +62,35 @@ export function residualText(
 
 /** A drawn area decides by a letter's ink, where that is known: the middle of a full stop's box lies far above it. */
 function extractedText(lines: TextLine[], patches: Patch[], inkAt: InkAt = () => []): string {
-  function liesUnder(patch: Patch, { c, origin, quad }: TextChar): boolean {
-    const inks = patch.isFromText ? [] : inkAt(origin, toleranceOf(distance([quad[0], quad[1]], [quad[2], quad[3]])), c);
+  function liesUnder(patch: Patch, chars: TextChar[], at: number): boolean {
+    if (patch.isFromText) return holds(patch, quadCenter(letterOf(chars, at).quad));
+    const { c, origin, quad } = chars[at]!;
+    const inks = inkAt(origin, toleranceOf(widthOf(quad)), c);
     const isTouched = !inks.length || inks.some(({ ink }) => touches(patch, ink));
     return isTouched && (inks.some(({ isIgnored }) => !isIgnored) || holds(patch, quadCenter(quad)));
   }
   return lines
     .flatMap(({ chars, bbox }) => {
       const near = patches.filter(patch => intersects(patch.box, bbox));
-      return chars.filter(char => !isBlank(char.c) && near.some(patch => liesUnder(patch, char)));
+      return chars.filter((char, at) => !isBlank(char.c) && near.some(patch => liesUnder(patch, chars, at)));
     })
     .map(char => char.c)
     .join('');
 }
+
+/** For a sign without width, or a letter below another one as in Khmer, the letter before it, if it touches that. */
+function letterOf(chars: TextChar[], at: number): TextChar {
+  const sign = chars[at]!;
+  if (!standsStill(sign)) return sign;
+  const before = chars.slice(0, at).findLastIndex(char => !standsStill(char));
+  const letter = chars[before];
+  // Some fonts state no width for any letter.
+  if (!letter || isBlank(letter.c) || !/^\p{M}/u.test(chars[before + 1]!.c)) return sign;
+  const [, , , , left, leftY, right, rightY] = letter.quad;
+  return touchesLetter(sign.origin, [left, leftY], [right, rightY], sign.size) ? letter : sign;
+}
+
+const standsStill = ({ quad }: TextChar) => widthOf(quad) < NO_WIDTH;
 
 /** What a comment says in its pop-up note. A text box shows its words on the page, where they were read. */
 function notesUnder(pdf: PDFDocument, { pageIndex, userToPage }: PageModel, patches: Patch[]): string {

@@ -4,6 +4,8 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { withTrueSizes } from '../../../mupdf/drawnFonts';
 import { drawnGlyphs, type DrawnGlyph } from '../../../mupdf/glyphInk';
 import { extractedLines } from '../../../mupdf/lines';
+import type { SeenLetter } from '../../../mupdf/seenLetters';
+import type { Quad } from '../../../shared/pageSpaces';
 import { clamp } from '../../../shared/clamp';
 import type { TextLine } from '../../../shared/operations/core';
 import { bounds, concat, distance, expand, point, type Matrix, type Point, type Rect } from '../../base/geometry';
@@ -12,6 +14,7 @@ import type { Glyph, PageModel, TextRun } from '../../content/model';
 import type { ObjectDetail } from '../../content/pageDetails';
 import type { ResolvedFont } from '../../fonts/types';
 import { insideRect, quadBounds, quadCenter } from '../../base/quads';
+import { linesSeenOn } from '../../paragraphs/seenLines';
 import { holds, intersects, mappedCorners, rectPatch, touches, type Patch } from '../areas';
 import { isNearTo } from '../textLines';
 
@@ -30,6 +33,11 @@ const MARGIN = 0.1;
 const SAME_PLACE = { least: 0.03, most: 0.15 };
 /** In points. */
 const CELL = 16;
+export const NO_WIDTH = 0.01;
+/** Of its size, how far from its letter a sign may begin. */
+const OVERHANG = 0.25;
+/** A sign that its font tells together with the one before it has no text of its own. */
+const FOLLOWS_LETTER = /^(\p{M}|$)/u;
 
 /** For each glyph of a run, whether it goes. Empty when the run is far from every mark. */
 export type GlyphChoice = (detail: ObjectDetail, run: TextRun) => boolean[];
@@ -51,6 +59,7 @@ export function glyphsUnderMarks(
 ): GlyphChoice {
   const [fromText, areas] = [patches.filter(patch => patch.isFromText), patches.filter(patch => !patch.isFromText)];
   const isHeld = glyphsHeld(pdf, model, fromText);
+  const letterUnder = lettersUnderSigns(pdf, model.pageIndex);
   const shown = sparesShown ? readGlyphs(pdf, model, patches, AS_SHOWN).flatMap(({ chars }) => chars) : [];
   const keptPatch = kept && rectPatch(kept);
 
@@ -64,15 +73,20 @@ export function glyphsUnderMarks(
     if (!font) return [];
     const toPage = concat(run.ctm, model.userToPage);
     const near = fromText.filter(patch => isNear(run, patch, model));
+    const size = run.userSize * Math.hypot(model.userToPage[0], model.userToPage[1]);
     const paintsItself = font.info.subtype === 'Type3';
     const inksOf = ({ unicode }: Glyph, origin: Point, tolerance: number) =>
       inkAt(origin, tolerance, unicode).flatMap(({ ink, isIgnored }) => (isIgnored && !paintsItself ? [] : [ink]));
     return run.glyphs.map(glyph => {
       const corners = glyphCorners(glyph, run, font, toPage);
       const origin = point(glyph.origin, model.userToPage);
-      const tolerance = toleranceOf(distance(corners[0]!, corners[1]!));
+      const width = distance(corners[0]!, corners[1]!);
+      const tolerance = toleranceOf(width);
       if (shown.some(other => distance(other.origin, origin) < tolerance)) return false;
-      if (near.some(patch => isHeld(patch, origin, corners, tolerance))) return true;
+      if (near.length) {
+        const place = (glyph.advance === 0 && letterUnder(origin, size)) || { origin, middle: centreOf(corners), width };
+        if (near.some(patch => isHeld(patch, place))) return true;
+      }
       return areas.length > 0 && isTouched(inksOf(glyph, origin, tolerance), corners);
     });
   };
@@ -103,6 +117,8 @@ export function inkAround(pdf: PDFDocument, pageIndex: number, patches: Patch[])
   };
 }
 
+export const widthOf = (quad: Quad<'shown'>) => distance([quad[0], quad[1]], [quad[2], quad[3]]);
+
 /** How far two origins of a glyph may lie apart. */
 export function toleranceOf(width: number): number {
   return clamp(width / 2, SAME_PLACE.least, SAME_PLACE.most);
@@ -119,20 +135,67 @@ function readGlyphs(pdf: PDFDocument, model: PageModel, patches: Patch[], option
 
 function glyphsHeld(pdf: PDFDocument, model: PageModel, patches: Patch[]) {
   let lines: TextLine[] | undefined;
-  const seen = new Map<Patch, { origin: Point; isHeld: boolean }[]>();
+  const seen = new Map<Patch, { origin: Point; isWide: boolean; isHeld: boolean }[]>();
   function seenAround(patch: Patch) {
     lines ??= readGlyphs(pdf, model, patches, AS_DRAWN);
     const around = expand(patch.box, 1);
     return lines
       .filter(line => intersects(line.bbox, around))
       .flatMap(line => line.chars.filter(({ quad }) => intersects(quadBounds(quad), around)))
-      .map(({ origin, quad }) => ({ origin, isHeld: holds(patch, quadCenter(quad)) }));
+      .map(({ origin, quad }) => ({ origin, isWide: widthOf(quad) > NO_WIDTH, isHeld: holds(patch, quadCenter(quad)) }));
   }
-  return (patch: Patch, origin: Point, corners: Point[], tolerance: number) => {
+  return (patch: Patch, { origin, middle, width }: GlyphPlace) => {
     if (!seen.has(patch)) seen.set(patch, seenAround(patch));
-    const same = seen.get(patch)!.filter(other => distance(other.origin, origin) < tolerance);
-    return same.length ? same.some(other => other.isHeld) : holds(patch, centreOf(corners));
+    const same = seen.get(patch)!.filter(other => distance(other.origin, origin) < toleranceOf(width));
+    // The library moves signs to where the next letter begins.
+    const alike = same.filter(other => other.isWide === width > NO_WIDTH);
+    return same.length ? (alike.length ? alike : same).some(other => other.isHeld) : holds(patch, middle);
   };
+}
+
+interface GlyphPlace {
+  origin: Point;
+  /** It counts where the library sees nothing at the origin. */
+  middle: Point;
+  width: number;
+}
+
+/** Finds the letter that a sign without width is read with, unless it stands apart from it. */
+type LetterFinder = (sign: Point, size: number) => GlyphPlace | undefined;
+
+function lettersUnderSigns(pdf: PDFDocument, pageIndex: number): LetterFinder {
+  let signs: Grid<{ at: Point; letter: SeenLetter }> | undefined;
+  function read(): Grid<{ at: Point; letter: SeenLetter }> {
+    const found = new Grid<{ at: Point; letter: SeenLetter }>(CELL);
+    for (const { letters } of linesSeenOn(pdf, pageIndex)()) {
+      let last: SeenLetter | undefined;
+      for (const letter of letters) {
+        // Some fonts state no width for any letter.
+        if (letter.glyphs.some(({ isWide }) => isWide) && letter.text.trim()) last = letter;
+        else if (!FOLLOWS_LETTER.test(letter.text)) last = undefined;
+        for (const { origin, isWide } of letter.glyphs)
+          if (!isWide && last) found.add(bounds([origin]), { at: origin, letter: last });
+      }
+    }
+    return found;
+  }
+  return (sign, size) => {
+    const near = (signs ??= read()).near(expand(bounds([sign]), SAME_PLACE.least));
+    const letter = near.find(({ at }) => distance(at, sign) < SAME_PLACE.least)?.letter;
+    if (!letter) return undefined;
+    const { origin } = letter.glyphs.find(({ isWide }) => isWide)!;
+    return touchesLetter(sign, origin, letter.end, size)
+      ? { origin, middle: centreOf([origin, origin, letter.end]), width: distance(origin, letter.end) }
+      : undefined;
+  };
+}
+
+/** Whether a sign belongs to a letter on this stretch of the line. Where its own letter is gone, the one before that stands apart. */
+export function touchesLetter(sign: Point, start: Point, end: Point, size: number): boolean {
+  const width = distance(start, end);
+  if (!width) return false;
+  const along = ((sign[0] - start[0]) * (end[0] - start[0]) + (sign[1] - start[1]) * (end[1] - start[1])) / width;
+  return along > -OVERHANG * size && along < width + OVERHANG * size;
 }
 
 /** With room to spare, since a run's box has the heights that its font states. */

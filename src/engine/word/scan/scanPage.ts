@@ -30,6 +30,7 @@ import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
 import { straighten } from './straighten';
 import { tickBoxesToText } from './tickBoxes';
+import { markTypewriters } from './typewriters';
 import { isUnreadable, readFontsInOrder, readUnknownSigns } from './unknownSigns';
 import { takeWatermarks } from './watermarks';
 import { writeWingdings } from './wingdings';
@@ -44,6 +45,7 @@ export function scanPage<Result>(
   trueTextColours(pdf, index, model);
   trueType3Sizes(model);
   readDrawnStyles(pdf, model);
+  markTypewriters(model);
 
   return destroyAfter(pdf.loadPage(index), page => {
     keepShownText(pdf, page, model);
