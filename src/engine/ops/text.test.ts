@@ -1282,6 +1282,29 @@ describe('a paragraph that is set anew', () => {
     expect(runsOf(page)[0]).toMatchObject({ text: 'bbb', userSize: 10 });
   });
 
+  test.each([
+    ['its small letters as high as those around it', 'Bob', {}, 7.5],
+    ['capitals at their full size', 'BOB', {}, 10],
+    ['capitals as large as the words beside them', 'BOB Bob', {}, 7.5],
+    ['the size that is shown where somebody chose its family', 'Bob', { family: 'Liberation Sans' }, 10],
+  ])('beside a font whose small letters are low has %s', async (_, text, style, size) => {
+    const font =
+      '/F2<</Subtype/Type3/FontMatrix[.001 0 0 .001 0 0]/FontBBox[0 0 500 700]/FirstChar 97/Widths[500]/Encoding<</Differences[97/a]>>/CharProcs<</a 10 0 R>>>>';
+    const objects = [stream('500 0 d0 0 0 400 400 re f')];
+    const page = await open(textPage('BT /F2 10 Tf 50 700 Td (aaa) Tj ET', { fonts: font, objects }));
+    await page.retype([{ text, style }]);
+    expect(new Set(runsOf(page).map(run => Math.round(2 * run.userSize) / 2))).toEqual(new Set([size]));
+    expect((await linesOf(page))[0]!.text).toBe(text);
+  });
+
+  test('of a fixed pitch keeps it, however low the small letters are', async () => {
+    const page = await open(
+      textPage('BT /F2 10 Tf 50 700 Td (some) Tj ET', { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' }),
+    );
+    await page.retype('Жук');
+    expect(runsOf(page)[0]).toMatchObject({ text: 'Жук', userSize: 10 });
+  });
+
   test('stays invisible, and in its layer', async () => {
     const sketch = { resources: '/Properties<</L 10 0 R>>', objects: ['<</Type/OCG/Name(Notes)>>'] };
     const page = await open(textPage(`/OC /L BDC 3 Tr ${linesAt(50, 100, 'scan')} EMC`, sketch));

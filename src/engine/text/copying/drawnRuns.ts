@@ -151,7 +151,7 @@ export function drawnRuns({
         const [oldX, oldY] = point(glyph.origin, fromUser);
         return point([start + (oldX - oldStart) * stretch * scale, baseline + oldY - oldBaseline - lift], toUser);
       };
-      const draw = ({ run, glyph }: DrawnGlyph, text: string, instead?: Pick<CopiedLetter, 'code' | 'font'>) => {
+      const draw = ({ run, glyph }: DrawnGlyph, text: string, instead?: NewInk) => {
         const host = isUnmoved ? run : hostFor(run, places, x, instead !== undefined);
         previous = host;
         const origin = isUnmoved ? glyph.origin : place(glyph);
@@ -160,7 +160,8 @@ export function drawnRuns({
         const font = instead?.font ?? lent;
         const isUntold = instead && ARABIC.test(text) && !isTold(run, text, written);
         const told = { text, isWhole: text === ' ' || old?.glyphs.length === 1 || Boolean(instead), isUntold };
-        runs.get(host)!.push({ run: host, origin, ...written, font, stretch, scale, tracking, color, ...told });
+        const size = scale * (instead?.size ?? 1);
+        runs.get(host)!.push({ run: host, origin, ...written, font, stretch, scale: size, tracking, color, ...told });
       };
       if (old) {
         for (const glyph of old.glyphs) draw(glyph, letter.text);

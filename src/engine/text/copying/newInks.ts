@@ -11,6 +11,7 @@ import { loadShaper } from '../shaping/shape';
 import { formOf, shapeOf } from './joinedForms';
 import type { LetterLook } from './letterLooks';
 import type { LetterCode, LetterFonts } from './LetterFonts';
+import { standInSize } from './standInSizes';
 import type { TypedLetter } from './typedLetters';
 
 /** A font that isn't the run's own: another of the document, or a stand-in. */
@@ -19,12 +20,24 @@ export type OtherFont = FontInfo | FontChoice;
 export interface NewInk {
   code: LetterCode;
   font?: OtherFont;
+  /** How many times as large as its look says. */
+  size?: number;
 }
 
 export interface NewInks {
   /** None for a letter that is copied. */
   inks: (NewInk | undefined)[];
   standIns: { text: string; font: FontChoice }[];
+}
+
+interface StandInWord {
+  text: string;
+  places: readonly number[];
+  /** The font that it had. */
+  info: FontInfo;
+  program: Uint8Array;
+  /** That was asked for. */
+  family?: string;
 }
 
 /** Nothing when a word needs to be shaped as a whole. */
@@ -37,6 +50,8 @@ export async function newInks(
 ): Promise<NewInks | undefined> {
   const inks: NewInks['inks'] = typed.map(() => undefined);
   const standIns: NewInks['standIns'] = [];
+  /** Words in stand-ins that follow each other, and are to have one size. */
+  const passages: StandInWord[][] = [];
   const shapes = typed.map((_, place) => shapeOf(typed, place));
   const restyled = shapes.filter((shape, place) => looks[place]!.font && ARABIC.test(shape));
   for (const places of stretches(typed, looks)) {
@@ -61,8 +76,23 @@ export async function newInks(
     });
     if (!written) return undefined;
     const { font, codes } = written;
-    if ('program' in font) standIns.push({ text: letters.join(''), font });
+    if ('program' in font) {
+      const text = letters.join('');
+      standIns.push({ text, font });
+      const before = inks[places[0]! - 1]?.font;
+      if (!before || !('program' in before)) passages.push([]);
+      passages.at(-1)!.push({ text, places, info, program: font.program, family: look.font?.wish.family });
+    }
     places.forEach((place, index) => (inks[place] = { code: codes[index]!, font }));
+  }
+  for (const passage of passages) {
+    const text = passage.map(word => word.text).join('');
+    for (const { places, info, program, family } of passage) {
+      // In a family that somebody chose, the size is as they see it.
+      if (family !== undefined && familyOf(family) !== familyOf(info.baseName)) continue;
+      const size = standInSize(pdf, model, info, program, text);
+      for (const place of places) inks[place]!.size = size;
+    }
   }
   return { inks, standIns };
 }

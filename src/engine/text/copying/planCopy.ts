@@ -194,11 +194,11 @@ function* stopsIn({ spans }: TextEdit): Generator<[at: number, stop: number]> {
   }
 }
 
-function widthOf(model: PageModel, { like, scale, tracking }: LetterLook, { code, font }: NewInk): number {
+function widthOf(model: PageModel, { like, scale, tracking }: LetterLook, { code, font, size: times = 1 }: NewInk): number {
   const { run } = like.glyphs[0]!;
   const isUpright = font && model.fonts.get(run.fontKey)!.subtype === 'Type3';
   const size = isUpright ? run.userSize : Math.abs(run.size) * (run.hScale / 100) * run.userScale[0];
-  return scale * ((code.width / 1000) * size + Math.max(0, letterSpacing(run))) + tracking;
+  return scale * times * ((code.width / 1000) * size + Math.max(0, letterSpacing(run))) + tracking;
 }
 
 /** As the font of the last line has it. */

@@ -74,7 +74,7 @@ function areOfOneHeight(stems: Stem[]): boolean {
   return !stems.length || Math.min(...heights) >= SAME_HEIGHT * Math.max(...heights);
 }
 
-const median = (values: number[]) => [...values].sort((a, b) => a - b)[values.length >> 1];
+export const median = (values: number[]): number | undefined => [...values].sort((a, b) => a - b)[values.length >> 1];
 
 interface Stem {
   /** Of the letter, in pixels. */
