@@ -28,7 +28,7 @@ function fileWith(name: string, bytes: Uint8Array): string {
   return join(folder, name);
 }
 
-test('the page sees a frozen bridge of 69 members, and nothing else of the main process', async () => {
+test('the page sees a frozen bridge of 70 members, and nothing else of the main process', async () => {
   const seen = await application.page.evaluate(async () => {
     await pellix.appInfo();
     const count = (group: object): number =>
@@ -39,7 +39,7 @@ test('the page sees a frozen bridge of 69 members, and nothing else of the main 
       globals: Object.getOwnPropertyNames(globalThis).filter(name => /^(pellix|bridge|process|require)/.test(name)),
     };
   });
-  expect(seen).toEqual({ members: 69, frozen: true, globals: ['pellix'] });
+  expect(seen).toEqual({ members: 70, frozen: true, globals: ['pellix'] });
 });
 
 test.each([0, 100, 9_000_001])('%i bytes travel from the disk to the page, to the main process, and back', async size => {

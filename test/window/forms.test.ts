@@ -223,6 +223,30 @@ test('Ctrl+Z takes back the typing in a field, and then the step before it, what
   await expectValue('name', 'Ada');
 });
 
+test('Ctrl+Z takes back, step by step, what was fitted into a field of nine places', async () => {
+  const { page } = await new ToolWindow(600).start('View', application());
+  const secret = field(page, 'secret');
+  await field(page, 'name').click();
+  await page.keyboard.type('123-45-6789');
+  await pressAll(page, 'Control+a', 'Control+c');
+
+  await secret.click();
+  await page.keyboard.type('123-45-6789');
+  expect(await secret.inputValue()).toBe('123456789');
+  await pressAll(page, 'x', 'Control+z');
+  expect(await secret.inputValue()).toBe('123-45-67');
+  await pressAll(page, 'Control+Shift+z');
+  expect(await secret.inputValue()).toBe('123456789');
+  await pressAll(page, 'Control+z', 'Control+z');
+  expect(await secret.inputValue()).toBe('');
+
+  await page.keyboard.type('old');
+  await pressAll(page, 'Control+a', 'Control+v');
+  expect(await secret.inputValue()).toBe('123456789');
+  await pressAll(page, 'Control+z');
+  expect(await secret.inputValue()).toBe('old');
+});
+
 /** The next value that is sent to the engine names no field, or ends the worker. */
 function spoilNextWrite(page: Page, how: 'refusal' | 'crash'): Promise<void> {
   return page.evaluate(how => {

@@ -178,9 +178,13 @@ test('a word is found, its hits are stepped through, and an edit leaves the view
   await button(page, 'Search results').click();
   await button(page, 'Page 25: needle').click();
   await expectHit('3 of 3', 25);
-  const marks = await page.locator('.page-box[data-page="25"] .page-marks').elementHandle();
   await runCommand(page, 'Rotate page clockwise');
-  await marks!.waitForElementState('hidden');
+  // The former hits stay until the new ones are known, and those lie along the turned word.
+  const isUpright = async () => {
+    const { width, height } = (await drawnPage(page, 25).locator('.hit').boundingBox())!;
+    return height > width;
+  };
+  await expect.poll(isUpright).toBe(true);
   await expect.poll(() => count.textContent()).toBe('3 of 3');
   await expectCurrentPage(page, 25);
 

@@ -18,7 +18,7 @@ import { toast } from '../../../state/ui';
 import { lineWidth } from '../../annotations/editors/textBoxes';
 import { formsFollower, sameRadioField, showToggle, useForms, type Widget } from '../formsStore';
 import { fieldMarks, onFieldKey } from './fieldKeys';
-import { fitLetters } from './fitLetters';
+import { fitLetters, type Typed } from './fitLetters';
 import { sendValue, useFieldValue } from './useFieldValue';
 
 export interface ControlProps {
@@ -101,6 +101,16 @@ function common(props: ControlProps) {
   };
 }
 
+type TextControl = HTMLInputElement | HTMLTextAreaElement;
+
+/** What a key or a paste is about to enter, as the browser will put it: a field of one line has no line ends. */
+function enteredText({ inputType, data, isComposing }: InputEvent, isMultiline: boolean): string {
+  if (inputType === 'insertLineBreak' && isMultiline) return '\n';
+  if (!data || isComposing || (inputType !== 'insertText' && inputType !== 'insertFromPaste')) return '';
+  const text = data.replace(/\r\n?/g, '\n');
+  return isMultiline ? text : text.replace(/\n+$/, '').replaceAll('\n', ' ');
+}
+
 /** Also for a combo box that can be typed in, whose options are its suggestions: there, labels stand for their values. */
 export function TextField(props: ControlProps) {
   const { widget } = props;
@@ -109,15 +119,37 @@ export function TextField(props: ControlProps) {
   const valueOf = (typed: string) => options.find(({ label }) => label === typed)?.value ?? typed;
   const text = useFieldValue(widget, stored, typed => ({ value: valueOf(typed) }));
   const lacking = widget.password ? undefined : lackingLetter(text.value);
+  function fit(typed: Typed): Typed {
+    const fitted = fitLetters(typed, widget.maxLen);
+    if (fitted.isCut) toast(`This field takes ${plural(widget.maxLen, 'character')}, and no more.`);
+    return fitted;
+  }
+  /** Lets the browser put in the fitted text itself: its undo would lose its way over what a script has set. */
+  function fitAhead(event: InputEvent): void {
+    const control = event.target as TextControl;
+    const entered = enteredText(event, widget.multiline);
+    if (!entered) return;
+    const { value, selectionStart, selectionEnd } = control;
+    const before = value.slice(0, selectionStart!) + entered;
+    const typed = { text: before + value.slice(selectionEnd!), caret: before.length };
+    const fitted = fit(typed);
+    if (fitted.text === typed.text) return;
+    event.preventDefault();
+    if (fitted.text !== value) {
+      control.select();
+      document.execCommand('insertText', false, fitted.text);
+    }
+    if (control.selectionStart !== fitted.caret) control.setSelectionRange(fitted.caret, fitted.caret);
+  }
   /** While letters are being composed, the browser must find them as it left them. */
-  function take(control: HTMLInputElement | HTMLTextAreaElement, isComposing: boolean): void {
+  function take(control: TextControl, isComposing: boolean): void {
     const typed = { text: control.value, caret: control.selectionStart ?? control.value.length };
-    const fitted = fitLetters(typed, isComposing ? 0 : widget.maxLen);
+    // An undo may bring back a longer one that the document came with.
+    const fitted = isComposing || typed.text === stored ? typed : fit(typed);
     if (fitted.text !== typed.text) {
       control.value = fitted.text;
       control.setSelectionRange(fitted.caret, fitted.caret);
     }
-    if (fitted.isCut) toast(`This field takes ${plural(widget.maxLen, 'character')}, and no more.`);
     text.change(fitted.text);
   }
   function commit(): Promise<boolean> {
@@ -128,6 +160,11 @@ export function TextField(props: ControlProps) {
   }
   const field = {
     ...common(props),
+    // React's own event of that name isn't the browser's.
+    ref(control: TextControl | null) {
+      control?.addEventListener('beforeinput', fitAhead as EventListener);
+      return () => control?.removeEventListener('beforeinput', fitAhead as EventListener);
+    },
     style: fieldStyle(props, fontSizeOf(widget, text.value)),
     value: text.value,
     readOnly: widget.readOnly,
@@ -136,9 +173,8 @@ export function TextField(props: ControlProps) {
     spellCheck: widget.multiline,
     'data-own-undo': text.isAhead,
     'data-shows-text': text.isAhead || !!lacking,
-    onChange: ({ target, nativeEvent }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
-      take(target, (nativeEvent as InputEvent).isComposing),
-    onCompositionEnd: ({ currentTarget }: CompositionEvent<HTMLInputElement | HTMLTextAreaElement>) => take(currentTarget, false),
+    onChange: ({ target, nativeEvent }: ChangeEvent<TextControl>) => take(target, (nativeEvent as InputEvent).isComposing),
+    onCompositionEnd: ({ currentTarget }: CompositionEvent<TextControl>) => take(currentTarget, false),
     onBlur: commit,
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       if (event.nativeEvent.isComposing) return;

@@ -14,7 +14,7 @@ const LOSS = /^\d+(?:\s\d+)+\s*\p{Pd}$/u;
 /** Without the marks that a copied telephone number brings along, and with one letter for a Mac's "o" and its accent. */
 const inFewestLetters = (text: string) => text.normalize().replace(EACH_UNSEEN_LETTER, '');
 
-interface Typed {
+export interface Typed {
   text: string;
   /** Where the last letter was entered. */
   caret: number;
