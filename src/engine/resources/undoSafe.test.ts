@@ -14,7 +14,7 @@ test.each<[string, string, (pdf: PDFDocument) => PDFObject]>([
   ['image:k', 'XObject', pdf => addImageSafe(pdf, image, 'k')],
   ['font:k', 'Font', pdf => addFontSafe(pdf, font, 'k')],
   ['simple:Greek:k', 'Font', pdf => addSimpleFontSafe(pdf, font, 'Greek', 'k')],
-])('%s is shared while it exists, made anew after an undo, and saved with its key', async (key, kind, add) => {
+])('%s is shared while it exists, made anew after an undo, and saved with its key unless it is cut', async (key, kind, add) => {
   const { docId } = await engine.open(numberedPages(2));
   const placed = (pdf: PDFDocument, index: number) => pdf.findPage(index).get('Resources', kind, 'New');
   const place = (index: number) => {
@@ -30,7 +30,8 @@ test.each<[string, string, (pdf: PDFDocument) => PDFObject]>([
   expect(place(0)).not.toBe(first);
 
   const saved = new mupdf.PDFDocument((await engine.call('core.save', { docId })).bytes);
-  expect(placed(saved, 0).get(RESOURCE_KEY).asString()).toBe(key);
+  // A font that lacks letters is not to be written with again.
+  expect(placed(saved, 0).get(RESOURCE_KEY).asString()).toBe(key === 'font:k' ? '' : key);
 });
 
 test('an object that has got another key is not reused', () => {

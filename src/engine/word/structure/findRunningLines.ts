@@ -31,7 +31,7 @@ type Side = 'all' | 'odd' | 'even';
 
 const DIGITS = new RegExp(`(${DIGIT}+)`, 'g');
 const FEWEST_OCCURRENCES = 3;
-/** Of a letter, two pages tell it. */
+/** At the foot of a letter, two pages tell it. At its head stand titles, too. */
 export const SHORT_DOCUMENT = 3;
 /** In points: nothing but its height tells one drawn line from another. */
 const SAME_HEIGHT = 2;
@@ -75,7 +75,8 @@ function atOnePlace(group: Occurrence[]): Occurrence[][] {
 }
 
 function asRunningLine(group: Occurrence[], pageCount: number, zone: Zone): RunningLine | undefined {
-  const side = sideOf(group, pageCount);
+  const fewest = zone === 'footer' && pageCount <= SHORT_DOCUMENT ? 2 : FEWEST_OCCURRENCES;
+  const side = sideOf(group, pageCount, fewest);
   if (!side) return undefined;
   const occurrences = side === 'all' ? group : group.filter(({ page }) => isOdd(page) === (side === 'odd'));
   // A cover in colour may show it in white, which no other page would.
@@ -110,12 +111,11 @@ function asRunningLine(group: Occurrence[], pageCount: number, zone: Zone): Runn
 const countsPages = (text: string, position: number) => /^\s*([/|]|\p{L}{1,5})\s*$/u.test(text.split(DIGITS)[2 * position]!);
 
 /** It will stand on every page of its side, so it must be on two thirds of them: a chapter's title is not. */
-function sideOf(occurrences: Occurrence[], pageCount: number): Side | undefined {
+function sideOf(occurrences: Occurrence[], pageCount: number, fewest: number): Side | undefined {
   const onOdd = occurrences.filter(({ page }) => isOdd(page)).length;
   const onEven = occurrences.length - onOdd;
   const isMost = (count: number, of: number) => 3 * count >= 2 * of;
   const [isOnOdd, isOnEven] = [isMost(onOdd, Math.ceil(pageCount / 2)), isMost(onEven, pageCount >> 1)];
-  const fewest = pageCount <= SHORT_DOCUMENT ? 2 : FEWEST_OCCURRENCES;
   if (occurrences.length < fewest) return undefined;
   if (isOnOdd && isOnEven) return 'all';
   if (isOnOdd && onOdd >= fewest) return 'odd';
