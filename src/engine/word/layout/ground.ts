@@ -46,14 +46,16 @@ export function takeGround(primitives: PagePrimitives, { renderGround }: LayoutT
   const isGround = (box: Box) => isShown(box) && !isInRow(box) && (isLarge(box) || loose.some(other => holds(other, box)));
 
   const behind = pictures.filter(({ bbox }) => isLarge(bbox));
+  // The numbers beside a page's lines are text, which would not be painted again.
+  const [numbers, painted] = [behind.filter(({ drawing }) => drawing), behind.filter(({ drawing }) => !drawing)];
   primitives.pictures = pictures.filter(picture => !behind.includes(picture));
   primitives.fills = [...rows, ...fills.filter(({ rect }) => isShown(rect) && !isGround(rect))];
   primitives.shapes = shapes.filter(({ bbox }) => isShown(bbox) && !isGround(bbox));
-  const isOnPicture = (panel: Box) => !holds(panel, page, 1) && behind.some(({ bbox }) => meet(bbox, panel));
+  const isOnPicture = (panel: Box) => !holds(panel, page, 1) && painted.some(({ bbox }) => meet(bbox, panel));
   if (!ground.length && !primitives.panels.some(isOnPicture)) return behind.map(picture => ({ ...picture, behind: true }));
   if (ground.length) primitives.rules = primitives.rules.filter(rule => !isAlongSide(rule));
-  const whole = intersect(boxAround([...ground.map(bbox => ({ bbox })), ...behind]), page);
-  return [{ ...renderGround(whole, isGround), behind: true }];
+  const whole = intersect(boxAround([...ground.map(bbox => ({ bbox })), ...painted]), page);
+  return [renderGround(whole, isGround), ...numbers].map(picture => ({ ...picture, behind: true }));
 }
 
 /** A bar as wide as its neighbour, with several texts in one line: as ground it would stay where its text may move. */
