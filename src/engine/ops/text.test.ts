@@ -709,6 +709,14 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await linesOf(page)).map(line => line.softEnd)).toEqual(Array(3).fill(undefined));
   });
 
+  test('a label that fills the line of a narrow column runs on into the next', async () => {
+    const lines = ['Reversibility set:', 'view of the action', 'from the receiving', 'end'];
+    const content = linesAt(50, 100, ...lines) + linesAt(175, 100, ...lines);
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(content.replaceAll('F1', 'F2'), { fonts }));
+    expect((await linesOf(page)).map(line => line.softEnd)).toEqual([true, true, true, undefined]);
+  });
+
   test('leaves the lines of a program apart', async () => {
     const page = await open(
       textPage(

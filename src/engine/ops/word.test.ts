@@ -472,6 +472,27 @@ describe('what is seen stays in', () => {
     expect(await convert([{ content: chart }])).toMatchObject({ pictures: 1, tables: 0, texts: [] });
   });
 
+  test('a box of which a clip shows only a part is the line, the bar or the frame that one sees', async () => {
+    const seen = (clip: string) => `q ${clip} n 0 0 595 842 re f Q `;
+    const strip = (...box: number[]) => seen(`${box.join(' ')} re W`);
+    const [side, left] = [
+      strip(300, 600, 1, 100),
+      strip(72.01, 600, 1, 40) + strip(72.01, 670, 1, 30) + strip(72.02, 640, 1, 30),
+    ];
+    const lines = `${strip(72, 600, 229, 1)}${strip(72, 700, 229, 1)}${left}${side}`;
+    const frame = seen('72 500 229 60 re 73 501 227 58 re W*');
+    const bars = [40, 80, 60].map((height, index) => strip(100 + 40 * index, 300, 20, height)).join('');
+    const { page, texts } = await convert([
+      { content: `${lines}${frame}0 0 1 rg ${bars}0 g ${line('Customer', 80, 650)}${line('Amount due', 80, 530)}` },
+    ]);
+    expect(blocksOf(page)).toMatchObject([
+      { type: 'table', ruled: true },
+      { type: 'table', ruled: true },
+      { type: 'picture', drawing: true },
+    ]);
+    expect([texts, page.ground]).toEqual([['Customer', 'Amount due'], undefined]);
+  });
+
   test.each([
     { why: 'filled', box: (x: number) => `.85 g ${x} 600 90 40 re f 0 g` },
     { why: 'outlined', box: (x: number) => `${x} 600 90 40 re S` },

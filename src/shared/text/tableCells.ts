@@ -168,11 +168,15 @@ function rowBeside(rows: number[][], line: RowPlace, lines: readonly (RowPlace |
   const isUnder = (own: number) => isBelow(cells[0], lines[own]) && cells.some(cell => overlap(cell, lines[own]!));
   const goesOn = rows.slice(at + 1).every(below => below.every(isUnder));
   // The columns of a text stand side by side too, but not below a row with a cell for each.
-  const above = rows
-    .slice(0, at)
-    .findLast(cells => cells.length > 1)
-    ?.map(cell => lines[cell]!);
-  const isHeaded = above?.some(cell => overlap(cell, line) && !overlap(cell, cells[0]!)) && isBelow(above[0], cells[0]);
+  const head = rows.slice(0, at).findLastIndex(cells => cells.length > 1);
+  // The head of a group may stand between them.
+  const isNear = (row: number[]) =>
+    isBelow(lines[row[0]!], cells[0]) ||
+    (head === at - 2 && isBelow(lines[row[0]!], lines[rows[at - 1]![0]!]) && isBelow(lines[rows[at - 1]![0]!], cells[0]));
+  const isHeaded =
+    head >= 0 &&
+    isNear(rows[head]!) &&
+    rows[head]!.some(cell => overlap(lines[cell]!, line) && !overlap(lines[cell]!, cells[0]!));
   return goesOn && (row.length > 1 || isHeaded || FIGURE.test(line.text)) ? row : undefined;
 }
 
@@ -211,10 +215,13 @@ function blanksOf(lines: readonly (RowPlace | undefined)[]): Blanks {
     .map(({ width }) => width)
     .sort((a, b) => a - b);
   const usual = Math.min(widths[widths.length >> 2] ?? USUAL_BLANK, WIDEST_BLANK);
-  // Some programs leave out a blank now and then. It shows in running text.
-  const texts = gaps.filter(line => line.filter(({ isApart }) => !isApart).length >= BLANKS_OF_TEXT);
-  const mixed = texts.filter(line => line.some(({ isApart, width }) => isApart && width < usual + WIDER));
-  return { usual, areDrawn: gaps.flat().some(({ isApart }) => !isApart) && mixed.length <= SOME * texts.length };
+  const near = gaps.map(line => line.filter(({ width }) => width < usual + WIDER));
+  const countOf = (line: { isApart: boolean }[], isDrawn: boolean) => line.filter(({ isApart }) => isApart !== isDrawn).length;
+  // Some programs set each word by itself, others leave out a blank now and then. It shows in running text.
+  const texts = gaps.flatMap((line, at) => (countOf(line, true) >= BLANKS_OF_TEXT ? [near[at]!] : []));
+  const mixed = texts.filter(line => countOf(line, false));
+  const areDrawn = countOf(near.flat(), true) > countOf(near.flat(), false);
+  return { usual, areDrawn: areDrawn && mixed.length <= SOME * texts.length };
 }
 
 const gapBetween = (a: Span, b: Span): Span => ({ start: Math.min(a.end, b.end), end: Math.max(a.start, b.start) });

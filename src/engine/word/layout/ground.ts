@@ -7,7 +7,7 @@ import { isWhite, sameColour, unreadableOnWhite } from '../measures/colours';
 import { groupBy } from '../measures/groups';
 import { isNear } from '../measures/numbers';
 import { standLevel } from '../measures/rows';
-import type { Fill, LayoutTools, PagePrimitives, Rule } from '../scan/primitives';
+import type { Drawing, Fill, LayoutTools, PagePrimitives, Rule } from '../scan/primitives';
 import { ruleAlong, ruleBox } from '../scan/sortPath';
 import { joinFills } from './joinFills';
 import { lineSize } from './paragraphs/lineMeasures';
@@ -19,12 +19,19 @@ const COVERING = 0.5;
 const WIDEST_SHADOW = 20;
 const OUTLINE = 0.5;
 
+interface PartedDrawing extends Pick<Drawing, 'rules' | 'fills' | 'shapes' | 'pictures'> {
+  ground: WordPicture[];
+}
+
 /** The line along a coloured side of the page. A level one is a separator. */
 export const isSideLine = ({ vertical, y0, y1 }: Rule, page: Box) => vertical && y1 - y0 >= COVERING * height(page);
 
-/** Takes it out of the primitives. Pictures without white panels on them need no painting: they are answered as they are. */
-export function takeGround(primitives: PagePrimitives, { renderGround }: LayoutTools): WordPicture[] {
-  const { width, height: pageHeight, shapes, pictures } = primitives;
+/**
+ * What lies behind all else, and the drawing without it. Pictures without white panels on them need no painting: they are
+ * answered as they are.
+ */
+export function partGround(primitives: PagePrimitives, { renderGround }: LayoutTools): PartedDrawing {
+  const { width, height: pageHeight, rules, shapes, pictures, panels } = primitives;
   const page: Box = [0, 0, width, pageHeight];
   const all = joinFills(primitives.fills);
   const rows = all.filter(fill => isTableRow(fill, all, primitives.paragraphs));
@@ -38,22 +45,24 @@ export function takeGround(primitives: PagePrimitives, { renderGround }: LayoutT
   const isShown = (box: Box) => !isEmpty(intersect(box, page));
   const isAlongSide = (rule: Rule) => isSideLine(rule, page) && isLarge(ruleBox(rule));
   const art = [...fills.map(({ rect }) => rect), ...shapes.map(({ bbox }) => bbox)].filter(isShown);
-  const ground = art.filter(isLarge);
+  const large = art.filter(isLarge);
   // Rings in a corner belong together, though only the outer ones reach the edge.
-  const corners = ground.filter(box => area(intersect(box, page)) < COVERING * area(page));
+  const corners = large.filter(box => area(intersect(box, page)) < COVERING * area(page));
   const loose = shapes.map(({ bbox }) => bbox).filter(box => !isLarge(box) && corners.some(corner => holds(corner, box, 0)));
   const isInRow = (box: Box) => rows.some(({ rect }) => holds(rect, box));
   const isGround = (box: Box) => isShown(box) && !isInRow(box) && (isLarge(box) || loose.some(other => holds(other, box)));
 
   const behind = pictures.filter(({ bbox }) => isLarge(bbox));
-  primitives.pictures = pictures.filter(picture => !behind.includes(picture));
-  primitives.fills = [...rows, ...fills.filter(({ rect }) => isShown(rect) && !isGround(rect))];
-  primitives.shapes = shapes.filter(({ bbox }) => isShown(bbox) && !isGround(bbox));
   const isOnPicture = (panel: Box) => !holds(panel, page, 1) && behind.some(({ bbox }) => meet(bbox, panel));
-  if (!ground.length && !primitives.panels.some(isOnPicture)) return behind.map(picture => ({ ...picture, behind: true }));
-  if (ground.length) primitives.rules = primitives.rules.filter(rule => !isAlongSide(rule));
-  const whole = intersect(boxAround([...ground.map(bbox => ({ bbox })), ...behind]), page);
-  return [{ ...renderGround(whole, isGround), behind: true }];
+  const whole = () => intersect(boxAround([...large.map(bbox => ({ bbox })), ...behind]), page);
+  const ground = large.length || panels.some(isOnPicture) ? [renderGround(whole(), isGround)] : behind;
+  return {
+    ground: ground.map(picture => ({ ...picture, behind: true })),
+    pictures: pictures.filter(picture => !behind.includes(picture)),
+    fills: [...rows, ...fills.filter(({ rect }) => isShown(rect) && !isGround(rect))],
+    shapes: shapes.filter(({ bbox }) => isShown(bbox) && !isGround(bbox)),
+    rules: large.length ? rules.filter(rule => !isAlongSide(rule)) : rules,
+  };
 }
 
 /** A bar as wide as its neighbour, with several texts in one line: as ground it would stay where its text may move. */
@@ -70,14 +79,21 @@ function isTableRow(fill: Fill, fills: Fill[], paragraphs: WordParagraph[]): boo
   return held.some(line => held.some(other => other !== line && standLevel(other.baseline, line.baseline, lineSize(line))));
 }
 
+/** Without what nobody sees, and with what shows only by its shadow. */
+export function drawingAsSeen(primitives: PagePrimitives, tools: LayoutTools): Pick<Drawing, 'rules' | 'fills' | 'pictures'> {
+  const fills = withoutFadedFills(primitives, tools);
+  const rules = withoutEdgesOfStripes([...primitives.rules, ...cardOutlines(primitives)], fills);
+  return { rules, fills, pictures: withoutShadows(primitives) };
+}
+
 /** What is painted through a soft mask gets the colour that the page shows there. The shadow around a white card shows none. */
-export function withoutFadedFills({ fills }: PagePrimitives, { colourBehind }: LayoutTools): Fill[] {
+function withoutFadedFills({ fills }: PagePrimitives, { colourBehind }: LayoutTools): Fill[] {
   const seen = fills.map(fill => (fill.isMasked ? { ...fill, color: colourBehind(fill.rect) } : fill));
   return seen.filter(({ isMasked, color }) => !isMasked || !isWhite(color));
 }
 
 /** A white card on white paper shows only by its shadow, which Word's tables don't have. */
-export function cardOutlines({ fills, panels }: PagePrimitives): Rule[] {
+function cardOutlines({ fills, panels }: PagePrimitives): Rule[] {
   const isShadowOf = (card: Box, { isMasked, rect }: Fill) =>
     isMasked === true && holds(rect, card) && holds(expand(card, WIDEST_SHADOW), rect);
   return panels.flatMap(card => {
@@ -94,7 +110,7 @@ export function cardOutlines({ fills, panels }: PagePrimitives): Rule[] {
 }
 
 /** The lines in its own colour around a table's tinted row aren't seen, and would make a table of each such row. */
-export function withoutEdgesOfStripes({ rules, fills }: PagePrimitives): Rule[] {
+function withoutEdgesOfStripes(rules: Rule[], fills: Fill[]): Rule[] {
   const tints = fills.filter(({ color }) => unreadableOnWhite(color));
   const stripes = groupBy(tints, ({ rect: [left, , right] }) => `${Math.round(left)} ${Math.round(right)}`)
     .filter(alike => alike.length > 1)
@@ -109,7 +125,7 @@ export function withoutEdgesOfStripes({ rules, fills }: PagePrimitives): Rule[] 
 }
 
 /** A nearly clear picture on a line of text is that text's shadow. */
-export function withoutShadows({ pictures, paragraphs }: PagePrimitives): WordPicture[] {
+function withoutShadows({ pictures, paragraphs }: PagePrimitives): WordPicture[] {
   const lines = paragraphs.flatMap(paragraph => paragraph.lines);
   const isShadow = ({ faint, bbox }: WordPicture) =>
     faint === true &&

@@ -1,12 +1,12 @@
 // Finds what a recognised scan shows besides its words: plots, photos, woodcuts, signatures.
-import type { Box, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area, expand, intersect, union } from '../../base/geometry';
 import { clamp } from '../../../shared/clamp';
 import { height, holds, holdsCentre, meet, sharedArea, width } from '../measures/boxes';
 import { sum } from '../measures/numbers';
 import type { LayoutTools } from '../scan/primitives';
 import { mergeOverlapping } from './drawings';
-import { remake } from './paragraphs/lineMeasures';
+import { withoutLines } from './paragraphs/lineMeasures';
 
 /** In points: the page is looked at in squares. */
 const SQUARE = 3;
@@ -53,12 +53,9 @@ export function inkOfScan(
   // Its labels may reach out of it.
   const withLabels = found.map(box => lines.filter(line => holdsCentre(box, line)).reduce(union, box));
   const boxes = mergeOverlapping(withLabels, 1).map(box => intersect(expand(box, 1), page));
-  const left = paragraphs.flatMap(paragraph => {
-    const own = paragraph.lines.filter(({ bbox }) => !boxes.some(box => holdsCentre(box, bbox)));
-    if (own.length === paragraph.lines.length) return paragraph;
-    return own.length ? remake(paragraph, own, nextId()) : [];
-  });
-  return { pictures: boxes.map(box => render(box, [])), paragraphs: left };
+  const isInPicture = ({ bbox }: WordLine) => boxes.some(box => holdsCentre(box, bbox));
+  const read = new Set(paragraphs.flatMap(paragraph => paragraph.lines.filter(isInPicture)));
+  return { pictures: boxes.map(box => render(box, [])), paragraphs: withoutLines(paragraphs, read, nextId) };
 }
 
 interface Inked {

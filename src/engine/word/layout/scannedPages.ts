@@ -1,7 +1,7 @@
 // Tells a picture of text from an ordinary page, and finds what to write for it.
-import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import type { WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area } from '../../base/geometry';
-import { height, holdsCentre, meet, width } from '../measures/boxes';
+import { height, meet, width } from '../measures/boxes';
 import { commonest, isNear, sum } from '../measures/numbers';
 import { inkCount, lineText, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
@@ -9,7 +9,7 @@ import { inkOfScan } from './inkOfScans';
 
 export type PageKind =
   | { kind: 'scanned'; picture: WordPicture }
-  | { kind: 'recognised' | 'ordinary'; paragraphs: WordParagraph[]; pictures: WordPicture[]; backgrounds: WordPicture[] };
+  | { kind: 'recognised' | 'ordinary'; paragraphs: WordParagraph[]; pictures: WordPicture[] };
 
 const FEWEST_LETTERS = 20;
 /** The share of the page that a scan covers at least. */
@@ -24,20 +24,17 @@ export function kindOfPage(primitives: PagePrimitives, tools: LayoutTools): Page
   const hidden = paragraphs.filter(({ invisible }) => invisible);
   const letters = lettersIn(visible);
   const big = pictures.filter(({ bbox }) => area(bbox) >= COVERING * width * height);
-  const without = (gone: WordPicture[]) => pictures.filter(picture => !gone.includes(picture));
 
   const scan = big.length ? big : stripsOf(primitives);
   if (scan.length && hidden.length && (letters < FEWEST_LETTERS || lettersIn(hidden) > MUCH_MORE * letters)) {
     const recognised = hidden.map(asVisibleText);
     const typed = visible.filter(paragraph => !isReadIn(recognised, paragraph));
     const drawn = inkOfScan([...recognised, ...typed], [0, 0, width, height], tools);
-    return { kind: 'recognised', ...drawn, pictures: [...without(scan), ...drawn.pictures], backgrounds: [] };
+    const others = pictures.filter(picture => !scan.includes(picture));
+    return { kind: 'recognised', ...drawn, pictures: [...others, ...drawn.pictures] };
   }
   if (big.length && letters < FEWEST_LETTERS) return { kind: 'scanned', picture: wholePicture(primitives, tools) };
-
-  const textOn = (box: Box) => visible.filter(({ bbox }) => holdsCentre(box, bbox)).map(paragraphText);
-  const backgrounds = big.filter(({ bbox }) => textOn(bbox).join('').length >= letters / 2);
-  return { kind: 'ordinary', paragraphs: visible, pictures: without(backgrounds), backgrounds };
+  return { kind: 'ordinary', paragraphs: visible, pictures };
 }
 
 const lettersIn = (paragraphs: WordParagraph[]) => sum(paragraphs.map(paragraph => inkCount(paragraphText(paragraph))));

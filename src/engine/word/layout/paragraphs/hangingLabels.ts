@@ -8,7 +8,7 @@ import { inkCount, isFigure, lineText, tabBefore, wordCount } from '../../measur
 import type { NextId, Rule } from '../../scan/primitives';
 import { readNumber } from '../lists/readNumber';
 import { ownedLines, type OwnedLine } from '../pageWork';
-import { cutParagraph, isPlainText, isRuledBetween, remake } from './lineMeasures';
+import { cutParagraph, isPlainText, isRuledBetween, withoutLines } from './lineMeasures';
 import { cutAt } from './runCuts';
 
 const LONGEST_LABEL = 14;
@@ -30,13 +30,7 @@ export function hangingLabels(detected: WordParagraph[], rules: Rule[], nextId: 
       labels.set(second.line, label.line);
   }
 
-  const taken = new Set(labels.values());
-  const left = paragraphs.flatMap(paragraph => {
-    const lines = paragraph.lines.filter(line => !taken.has(line));
-    if (lines.length === paragraph.lines.length) return paragraph;
-    return lines.length ? remake(paragraph, lines, nextId()) : [];
-  });
-  return left.map(paragraph => {
+  return withoutLines(paragraphs, new Set(labels.values()), nextId).map(paragraph => {
     const label = labels.get(paragraph.lines[0]!);
     return label ? withLabel(paragraph, label, nextId()) : withOwnLabel(paragraph, all, nextId);
   });

@@ -37,6 +37,15 @@ export function remake(source: WordParagraph, lines: WordLine[], id: number): Wo
   return made;
 }
 
+/** What is left of the paragraphs without these lines. */
+export function withoutLines(paragraphs: WordParagraph[], gone: ReadonlySet<WordLine>, nextId: NextId): WordParagraph[] {
+  return paragraphs.flatMap(paragraph => {
+    const lines = paragraph.lines.filter(line => !gone.has(line));
+    if (lines.length === paragraph.lines.length) return paragraph;
+    return lines.length ? remake(paragraph, lines, nextId()) : [];
+  });
+}
+
 /** For a part of a table's column, whose leading is still the step between the rows. */
 export function withOwnLeading(part: WordParagraph): WordParagraph {
   return part.lines.length > 1 ? { ...part, leading: meanStep(part.lines) } : part;

@@ -7,8 +7,9 @@ import type { Link, Rule } from '../../scan/primitives';
 import { lineSize } from './lineMeasures';
 import { runsWithin } from './runCuts';
 
-/** A rule that marks text joins `used`. */
-export function markLines(lines: WordLine[], rules: Rule[], used: Set<Rule>): void {
+/** Answers the rules that mark text. */
+export function markLines(lines: WordLine[], rules: Rule[]): Set<Rule> {
+  const used = new Set<Rule>();
   const upright = rules.filter(rule => rule.vertical);
   for (const rule of rules.filter(({ vertical, x0, x1 }) => !vertical && x1 - x0 >= 2)) {
     for (const line of lines) {
@@ -23,6 +24,7 @@ export function markLines(lines: WordLine[], rules: Rule[], used: Set<Rule>): vo
       }
     }
   }
+  return used;
 }
 
 /** The foot of a tight cell lies where an underline would. */

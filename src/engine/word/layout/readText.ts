@@ -1,0 +1,48 @@
+// Reads the lines of a page as paragraphs, and as the tables that they show by themselves.
+import type { WordParagraph } from '../../../shared/word/pageLayout';
+import type { Link, NextId, Rule } from '../scan/primitives';
+import { withNoteNumbers } from './noteNumbers';
+import type { PageWork } from './pageWork';
+import { dropCaps } from './paragraphs/dropCaps';
+import { fillBlanks } from './paragraphs/fillBlanks';
+import { hangingLabels } from './paragraphs/hangingLabels';
+import { joinPieces, joinStrayPieces } from './paragraphs/joinPieces';
+import { joinPageNumbers, splitLeaders } from './paragraphs/leaders';
+import { bodySize } from './paragraphs/lineMeasures';
+import { markLines, markLinks } from './paragraphs/marks';
+import { partColumns } from './paragraphs/partColumns';
+import { rowsOfFigures } from './paragraphs/rowsOfFigures';
+import { textTables, type TextTable } from './tables/textTables';
+
+interface Setting {
+  /** Of form fields. */
+  values: WordParagraph[];
+  links: Link[];
+  rules: Rule[];
+  nextId: NextId;
+}
+
+/** The entries of the tables are among the paragraphs: something else may yet take them. */
+export function readText(
+  detected: WordParagraph[],
+  { values, links, rules, nextId }: Setting,
+): Pick<PageWork, 'paragraphs' | 'body' | 'used'> & { tables: TextTable[] } {
+  const { tables, rest } = textTables(detected, rules, nextId);
+  const entries = tables.flatMap(({ rows }) => rows.flat().map(({ paragraph }) => paragraph));
+  const printed = [...shapeParagraphs(rest, rules, nextId), ...entries];
+  const paragraphs = [...printed, ...fillBlanks(values, printed)];
+  const lines = paragraphs.flatMap(paragraph => paragraph.lines);
+  const used = markLines(lines, rules);
+  markLinks(lines, links);
+  return { paragraphs, tables, used, body: bodySize(paragraphs) };
+}
+
+/** The detection tells where paragraphs end. What lies on one line belongs together in Word, or stands in cells. */
+function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
+  const parted = joinPageNumbers(
+    partColumns(withNoteNumbers(rowsOfFigures(detected, nextId), rules, nextId), rules, nextId),
+    nextId,
+  );
+  const pieced = joinStrayPieces(joinPieces(dropCaps(parted, nextId), nextId), rules, nextId);
+  return hangingLabels(pieced, rules, nextId).flatMap(paragraph => splitLeaders(paragraph, nextId));
+}
