@@ -188,6 +188,15 @@ describe('a correction', () => {
     expect((await linesOf(page))[0]!.bbox[2]).toBeCloseTo(200, 0);
   });
 
+  test('lengthens an amount away from the border that it stands at, in a table of one row', async () => {
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const cell = `${linesAt(50, 100, '0.00 EUR').replace('F1', 'F2')} 10 690 92 25 re S`;
+    const page = await open(textPage(cell, { fonts }));
+    const [, , end] = (await linesOf(page))[0]!.bbox;
+    expect(await page.retype('1250.00 EUR')).toMatchObject({ tier: 1, notices: [], lineCount: 1 });
+    expect((await linesOf(page))[0]!.bbox[2]).toBeCloseTo(end, 1);
+  });
+
   test("uses the letters of TeX's bitmap fonts, whose names only tell their codes", async () => {
     const differences = '/Encoding<</Differences[97/a97/a98]>>/CharProcs<</a97 10 0 R/a98 10 0 R>>';
     const font = `/F2<</Subtype/Type3/FontMatrix[.1 0 0 .1 0 0]/FontBBox[0 0 5 8]/FirstChar 97/Widths[5 6]${differences}>>`;
