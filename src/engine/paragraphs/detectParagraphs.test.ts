@@ -81,7 +81,7 @@ test.each([
   ['a sum and its limits stand in their line', at(50, 100, 'so ') + at(68, 90, 'S', '/F6 10') + at(68, 85, 'n', '/F2 7') + at(66, 112, 'k=1', '/F2 7') + at(80, 100, 'ak'), ['so k=1Snak']],
   ['an exponent may stand beside a large sign', at(50, 100, 'so ') + at(68, 90, 'S', '/F6 10') + at(74.5, 91.5, '2', '/F2 7'), ['so S2']],
   ['and have one of its own', at(50, 100, 'of R') + at(74, 96, 'n', '/F2 7') + at(78.2, 93, '2', '/F2 5'), ['of Rn2']],
-  ['and follow another one', at(50, 100, 'a') + at(56, 98, '22', '/F2 7') + at(64.4, 95, 'i', '/F2 7'), ['a22i']],
+  ['and follow another one', at(50, 100, 'word') + at(74, 98, '22', '/F2 7') + at(82.4, 95, 'i', '/F2 7'), ['word22i']],
   ['in a formula of several rows, a mark stays with the letter beside it', at(56, 94.5, 'x') + at(56, 100, 'b') + at(62, 98, '2', '/F2 7'), ['x b2']],
   ['a lowered mark is no limit of the sum in the next line', at(50, 100, 'a') + at(56, 102, '0', '/F2 7') + at(50, 114, 'so') + at(62, 104, 'S', '/F6 10') + at(68, 114, 'k'), ['a0 soSk']],
   ['nor is a fraction there', at(50, 100, 'so =') + at(81, 95.7, '1', '/F2 7') + at(79, 103.5, 'TT', '/F2 7') + at(50, 114, 'for ') + at(79, 104, 'S', '/F6 10') + at(85, 114, 'k'), ['so = TT1 for Sk']],

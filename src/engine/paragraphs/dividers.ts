@@ -62,7 +62,7 @@ export function dividersOf(model: PageModel): FindDividers {
     const isItem = numberedItems(lines);
     return (above, below) =>
       [above, below].some(({ text }) => !text.trim() || DRAWN_LINE.test(text)) ||
-      BEGINS_WITH_TICK_BOX.test(below.text) ||
+      isTickBox(above, below) ||
       hasBullet(below) ||
       isItem(above, below) ||
       areSpaced(above, below) ||
@@ -70,6 +70,10 @@ export function dividersOf(model: PageModel): FindDividers {
       isRuled(above, below);
   };
 }
+
+/** Each begins a paragraph, in which later lines stand under the text. */
+const isTickBox: AreDivided = (above, below) =>
+  BEGINS_WITH_TICK_BOX.test(below.text) || (BEGINS_WITH_TICK_BOX.test(above.text) && below.box[0] < above.box[0] + OVERHANG);
 
 type RowIndex = ReturnType<typeof indexBy<Line>>;
 
