@@ -1206,7 +1206,7 @@ describe('a paragraph that is set anew', () => {
     const at = text.indexOf('74');
     const result = await page.retype([...styled.toSpliced(at, 0, { text: '12' }), { text: `\n${second!.text}` }]);
     expect(result).toMatchObject({ tier: 1, overlap: false, lineCount: 2 });
-    const places = (letters: typeof before) => rounded(letters.map(glyph => glyph.origin)).sort();
+    const places = (letters: typeof before) => letters.map(glyph => rounded(glyph.origin));
     expect(places(lettersOf(page))).toEqual(expect.arrayContaining(places(before)));
   });
 

@@ -25,6 +25,7 @@ const FORM = [
   line('North', 20, 430),
   line('South', 68, 430),
   line('Reason', 20, 540),
+  line('Tell us here about all of the fruit that you have sold', 20, 589),
   line('Gross', 110, 600),
   line('weight', 110, 611),
   line('Price', 180, 611),

@@ -207,9 +207,11 @@ function headOfColumn({ rect }: Field, fields: Field[], words: Words[]): string 
   if (top === rect && !column.some(other => isNext(rect, other))) return undefined;
 
   const highest = Math.max(top[1] - NEAR, ...column.map(([, , , bottom]) => bottom).filter(bottom => bottom < top[1]));
+  /** Not a whole sentence that ends right above the table. */
+  const isHead = ({ box }: Words) => box[2] - box[0] < top[2] - top[0] + 2 * NEAR;
   const lines: Words[] = [];
   for (const line of over.filter(({ box }) => box[3] < top[1] + TOUCH).sort((a, b) => b.box[3] - a.box[3])) {
-    if (line.box[1] < highest || (lines[0] && lines[0].box[1] - line.box[3] > TOUCH)) break;
+    if (line.box[1] < highest || (lines[0] && (lines[0].box[1] - line.box[3] > TOUCH || !isHead(line)))) break;
     lines.unshift(line);
   }
   return lines.map(({ text }) => text).join(' ') || undefined;
