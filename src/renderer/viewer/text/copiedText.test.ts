@@ -53,6 +53,27 @@ test.each([
     text: 'Item\tNumber\tPrice\nGarden\nOak bench Colour: green\t2 pieces\t80.00\nLamp\t1 piece\t9.00\nHouse\nChair\t3 pieces\t75.00',
   },
   {
+    why: 'a table that is drawn from its foot up, and its head last',
+    lines: [
+      at('May 2026', 60, 74),
+      at('for the office', 60, 62),
+      ...[at('2', 0, 50), at('Lamp', 60, 50), at('9.00', 200, 50)],
+      at('for the garden', 60, 38),
+      ...[at('1', 0, 26), at('Oak bench', 60, 26), at('80.00', 200, 26)],
+      ...[at('No.', 0, 0), at('Item', 60, 0), at('Price', 200, 0)],
+      ...[at('and use', 60, 10), at('in euros', 200, 10)],
+    ],
+    text: 'No.\tItem and use\tPrice in euros\n1\tOak bench for the garden\t80.00\n2\tLamp for the office May 2026\t9.00',
+  },
+  {
+    why: 'labels that are drawn after all values',
+    lines: [
+      ...[at('1 May 2026', 100, 20), at('30 days', 100, 34), at('$80.00', 100, 48)],
+      ...[at('Date:', 0, 20), at('Terms:', 0, 34), at('Total', 0, 48)],
+    ],
+    text: 'Date:\t1 May 2026\nTerms:\t30 days\nTotal\t$80.00',
+  },
+  {
     why: 'words that are each set by themselves',
     lines: [
       ...[at('Item', 0, 20), at('Unit_price', 100, 20)],
