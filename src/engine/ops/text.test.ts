@@ -1196,6 +1196,20 @@ describe('a paragraph that is set anew', () => {
     expect(rounded((await linesOf(page))[0]!.stops)).toEqual(rounded({ 7: stops![4], 13: stops![11] }));
   });
 
+  test('leaves the other cells of a row that is one run alone when an amount gets longer, and that ends where it did', async () => {
+    const rows = ['Tyre)-9000(2)-4000(74.50)-4000(149.00', 'Valve)-8700(2)-4560(6.00)-4560(12.00'];
+    const page = await open(textPage(linesAt(50, 100, ...rows)));
+    const before = lettersOf(page);
+    const [first, second] = await linesOf(page);
+    const { stops, text } = first!;
+    const styled = Array.from(text, (letter, at) => ({ text: letter, ...(stops![at] && { style: { stop: stops![at] } }) }));
+    const at = text.indexOf('74');
+    const result = await page.retype([...styled.toSpliced(at, 0, { text: '12' }), { text: `\n${second!.text}` }]);
+    expect(result).toMatchObject({ tier: 1, overlap: false, lineCount: 2 });
+    const places = (letters: typeof before) => letters.map(glyph => rounded(glyph.origin));
+    expect(places(lettersOf(page))).toEqual(expect.arrayContaining(places(before)));
+  });
+
   test('lets words flow on over the ends of full lines, and leaves the lines behind alone', async () => {
     const old = [
       'one two three four five six seven eight',

@@ -58,7 +58,7 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
   // Lines that happen to be of one length were not stretched to it.
   const isBlock = shown.isBlock && soft.includes(true);
   const around = surroundingsOf(edited, edge);
-  const side = edit.alignment === undefined && isFigureAtEnd(paragraph, around) ? 'right' : sideOf(edit, paragraph);
+  const side = sideOf(edited, around);
   const { isInRow } = around;
   const frame = frameAsked(edited, around);
   // A line between two breaks that are meant has no text to flow into, as in an address.
@@ -95,7 +95,12 @@ const isRealigned = ({ edit: { alignment }, paragraph }: EditedParagraph) =>
 const isTurned = ({ direction }: PageParagraph) => direction === 'rtl';
 
 /** At which its lines are held, in reading space. */
-function sideOf({ alignment }: TextEdit, paragraph: PageParagraph): GrowthAnchor {
+function sideOf({ edit: { alignment }, paragraph, letters }: EditedParagraph, around: Surroundings): GrowthAnchor {
+  if (alignment === undefined) {
+    // A row of cells that is one line: only the changed cell moves.
+    if (letters.some(letter => letter.stop !== undefined)) return 'left';
+    if (isFigureAtEnd(paragraph, around)) return 'right';
+  }
   const shown = growthAnchor(alignment ?? paragraph.alignment, paragraph.direction);
   if (!isTurned(paragraph) || shown === 'centre') return shown;
   return shown === 'left' ? 'right' : 'left';
