@@ -1737,6 +1737,17 @@ describe('of forms and pages from the web', () => {
     expect(blocksOf(page)[0]!.bbox[2]).toBeGreaterThan(485);
   });
 
+  test('lines to write on make no table, though names stand side by side under a few of them', async () => {
+    const names = ['Signature', 'Address', 'City|Telephone', 'Signature', 'Address', 'City|Telephone', 'Signature', 'Address'];
+    const content = names.map((under, row) => {
+      const y = 700 - 24 * row;
+      return `.5 w 300 ${y} m 560 ${y} l S ${under.split('|').map((name, at) => line(name, 300 + 200 * at, y - 8, 7))}`;
+    });
+    const { page } = await convert([{ content: content.join('').replaceAll(',', '') }]);
+    const rows = blocksOf(page).flatMap(block => (block.type === 'table' ? block.ys.length - 1 : []));
+    expect(rows.filter(count => count > 2)).toEqual([]);
+  });
+
   test('a date above the columns of a newspaper makes no table of their first lines', async () => {
     const column = (x: number, first: number) =>
       Array.from({ length: 14 }, (_, row) => {

@@ -64,7 +64,7 @@ function takeTable(found: Segment[], work: PageWork, known: TextTable[]): void {
   const held = strips.map(strip => isRowOfTable(strip, strips, work.body));
   const rules = found.slice(Math.max(0, held.indexOf(true)), held.lastIndexOf(true) + 2);
   // The lines under headings, or those of a form to write on, have entries side by side only here and there.
-  if (rules.length < FEWEST_RULES || 2 * held.filter(Boolean).length < rules.length - 1) return;
+  if (rules.length < FEWEST_RULES || 2 * held.filter(Boolean).length < rules.length) return;
 
   const edges = withOuterRows(rules, [left, right], wordsIn, work);
   const bbox: Box = [left, edges[0]!, right, edges.at(-1)!];
