@@ -1,7 +1,7 @@
 // Text is corrected, restyled, retyped and added in the real window, and read from the saved file by a second reader.
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { pdfOfPages } from '../support/fixtures/pdfFile';
+import { numberedPages, pdfOfPages } from '../support/fixtures/pdfFile';
 import { textPieces, textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { startTestEngine } from '../support/testEngine';
@@ -12,6 +12,7 @@ import {
   copyOften,
   drawnPage,
   moveReleased,
+  putFile,
   recoverable,
   startForTest,
   tabNames,
@@ -390,6 +391,18 @@ test('what is written in another mode, while a text is still being saved, stays 
     await press(window, 'm', 'i', 'n', 'e');
   });
   expect(await page.getByLabel('New text').inputValue()).toBe('mine');
+});
+
+test('Ctrl+O opens another file from within a paragraph, which keeps what was typed', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+  await openEditor(window, DATE, 'Signed');
+  await press(window, 'End', 'X');
+  window.system.dialogs.answers.open.push([putFile(window.folder, 'other.pdf', numberedPages(1))]);
+  await press(window, 'Control+o');
+  await page.getByRole('tab', { name: 'other.pdf', selected: true }).waitFor();
+  await page.getByRole('tab', { name: 'document.pdf' }).click();
+  expect(await wordsOf(await window.save())).toContain('2024X');
 });
 
 test('Ctrl+S behind a switch of mode is heard while the editor is still opening', async () => {

@@ -18,23 +18,30 @@ const FILMS = ['Movie', 'Screen', 'RichMedia', '3D'];
 
 type Choice = (annotation: PDFObject) => boolean;
 
+/** How many were drawn into the pages; and of each that stays, the index of its page. */
+export interface Flattened {
+  baked: number;
+  kept: number[];
+}
+
 /**
- * Answers how many were drawn into the pages. `choose` is asked about the visible comments only, and not about the `spared` kinds.
+ * `choose` is asked about the visible comments only, and not about the `spared` kinds.
  * With these as they are, the page's content is beneath them: a comment that one of them would hide stays, such as a signature on a
  * coloured field.
  */
-export function bakeAnnotations(pdf: PDFDocument, fonts: BoxFonts, choose: Choice, spared = NEVER_FLATTENED): number {
+export function bakeAnnotations(pdf: PDFDocument, fonts: BoxFonts, choose: Choice, spared = NEVER_FLATTENED): Flattened {
   const layers = hiddenLayers(pdf);
-  let total = 0;
-  let kept = 0;
+  const kept: number[] = [];
+  let baked = 0;
   for (let index = 0, count = pdf.countPages(); index < count; index++) {
     const hiding = spared === NEVER_FLATTENED ? hidingBoxes(pdf.findPage(index), layers) : [];
     const isFree = (comment: PDFObject) => !hiding.some(box => area(intersect(box, storedRect(comment))) > 0);
-    const chooseFree = (comment: PDFObject) => choose(comment) && (isFree(comment) || !++kept);
-    total += flattenPage(pdf, index, { choose: chooseFree, spared, layers, fonts });
+    const chooseFree = (comment: PDFObject) => choose(comment) && (isFree(comment) || !kept.push(index));
+    baked += flattenPage(pdf, index, { choose: chooseFree, spared, layers, fonts });
   }
-  if (!total && kept) throw new Error('This lies on a form field or a film, which would hide it. Flatten the form first.');
-  return total;
+  if (!baked && kept.length > 0)
+    throw new Error('This lies on a form field or a film, which would hide it. Flatten the form first.');
+  return { baked, kept };
 }
 
 /** Of fields with a background, and of films and the like. */

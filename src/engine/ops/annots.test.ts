@@ -405,7 +405,8 @@ test('a signature on a coloured field stays above it when signatures are flatten
     signature('20 55 60 80'),
   ];
   const document = await open(pageWith(annotations, [greenForm]));
-  expect(await document.flatten('fill-sign')).toBe(1);
+  const flattened = await engine.call('annots.flatten', { docId: document.page.docId, scope: 'fill-sign' });
+  expect(flattened).toMatchObject({ baked: 1, kept: [0] });
   await expect(document.flatten('fill-sign')).rejects.toThrow('Flatten the form first.');
   expect((await document.list()).map(({ fillSign }) => fillSign)).toEqual(['signature']);
 });

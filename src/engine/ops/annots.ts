@@ -11,7 +11,7 @@ import { annotId, findAnnot, isFillSign, withPage } from '../annots/annotations'
 import { patchAnnot, transformAnnot } from '../annots/changeAnnot';
 import { addReply, createAnnot } from '../annots/createAnnot';
 import { BoxFonts } from '../annots/drawing/BoxFonts';
-import { bakeAnnotations, undrawnTexts } from '../annots/flattenAnnots';
+import { bakeAnnotations, undrawnTexts, type Flattened } from '../annots/flattenAnnots';
 import { listAnnots } from '../annots/listAnnots';
 import { assertOnPage, deleteAnnots, replaceAnnot } from '../annots/removeAnnots';
 import { get, textOf } from '../base/pdfObjects';
@@ -118,14 +118,14 @@ const flatten: HandlerOf<'annots.flatten'> = async (context, { docId, scope, ite
     comments: { label: 'Flatten comments', choose: (comment: PDFObject) => !isFillSign(comment) },
   };
   const { label, choose } = scopes[scope] ?? scopes.comments;
-  let baked = 0;
+  let flattened: Flattened = { baked: 0, kept: [] };
   const result = destroyAfter(await BoxFonts.prepare(undrawnTexts(context.get(docId).pdf)), fonts =>
     context.mutate(docId, label, 'all', pdf => {
-      baked = bakeAnnotations(pdf, fonts, choose);
-      if (!baked) throw new Error(NOTHING_TO_FLATTEN);
+      flattened = bakeAnnotations(pdf, fonts, choose);
+      if (!flattened.baked) throw new Error(NOTHING_TO_FLATTEN);
     }),
   );
-  return { ...result, baked };
+  return { ...result, ...flattened };
 };
 
 export const namespace = 'annots';

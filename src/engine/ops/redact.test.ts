@@ -174,12 +174,13 @@ describe('applying', () => {
     const { docId } = await engine.open(file);
     const unsearched = { files: 1, pages: 1, layers: 1, comments: 1 };
     expect((await redactWord(docId, 'Ann Smith')).named).toEqual({
+      pages: [],
       places: { properties: 2, bookmarks: 2, comments: 1, fields: 1, links: 1, layers: 1, pageLabels: 1, actions: 1, hidden: 1 },
       lastNames: [],
       unsearched,
     });
     await engine.call('core.gotoHistory', { docId, position: 0 });
-    expect((await redactWord(docId, 'Dear')).named).toEqual({ places: {}, lastNames: [], unsearched });
+    expect((await redactWord(docId, 'Dear')).named).toEqual({ pages: [], places: {}, lastNames: [], unsearched });
   });
 
   test('a person is told of who stands elsewhere by the last name alone, and a word that is no name is not', async () => {
@@ -196,6 +197,15 @@ describe('applying', () => {
       places: {},
       lastNames: [{ name: 'Thornbury', pages: [1], places: { properties: 1, tags: 1 } }],
     });
+  });
+
+  test.each([
+    { name: 'Acme', texts: ['Acme', 'From Acme-Werke', 'acme', 'Pacmen'], pages: [1, 2] },
+    { name: '4711-B', texts: ['4711-B', 'No. 4711/b', '4711'], pages: [1] },
+    { name: 'tenant', texts: ['tenant', 'tenant'], pages: [] },
+  ])('who redacts one "$name" is told of the pages that still have it', async ({ name, texts, pages }) => {
+    const { docId } = await engine.open(pdfOfPages(texts.map(text => inLines(text))));
+    expect((await redactArea(docId, [0, 0, 595, 842])).named).toMatchObject({ pages, lastNames: [] });
   });
 
   test('a name in a marked address is known by its line', async () => {

@@ -22,6 +22,7 @@ import { withPages } from '../redaction/lastNames';
 import { namesAnyOf } from '../redaction/namesAnyOf';
 import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
 import { withLeftovers } from '../redaction/page/Leftovers';
+import { pagesNaming } from '../redaction/pagesNaming';
 import { removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
 import { reportPage } from '../redaction/reportPage';
@@ -114,7 +115,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
     redactedPages: marked.length,
     removedAnnotations: 0,
     removed: { fields: [] as string[], links: 0, comments: 0 },
-    named: { places: {}, lastNames: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
+    named: { pages: [], places: {}, lastNames: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
     residuals: [] as RedactionResidual[],
     unseenCopies: [] as number[],
   };
@@ -159,6 +160,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   };
   const result = destroyAfter(fonts, () => context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, change));
   report.named.lastNames = withPages(context, docId, report.named.lastNames);
+  report.named.pages = pagesNaming(context, docId, covered, report.named.lastNames);
   return { ...result, applied: true, ...report };
 };
 

@@ -188,6 +188,15 @@ describe('a correction', () => {
     expect((await linesOf(page))[0]!.bbox[2]).toBeCloseTo(200, 0);
   });
 
+  test('lengthens an amount away from the border that it stands at, in a table of one row', async () => {
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const cell = `${linesAt(50, 100, '0.00 EUR').replace('F1', 'F2')} 10 690 92 25 re S`;
+    const page = await open(textPage(cell, { fonts }));
+    const [, , end] = (await linesOf(page))[0]!.bbox;
+    expect(await page.retype('1250.00 EUR')).toMatchObject({ tier: 1, notices: [], lineCount: 1 });
+    expect((await linesOf(page))[0]!.bbox[2]).toBeCloseTo(end, 1);
+  });
+
   test("uses the letters of TeX's bitmap fonts, whose names only tell their codes", async () => {
     const differences = '/Encoding<</Differences[97/a97/a98]>>/CharProcs<</a97 10 0 R/a98 10 0 R>>';
     const font = `/F2<</Subtype/Type3/FontMatrix[.1 0 0 .1 0 0]/FontBBox[0 0 5 8]/FirstChar 97/Widths[5 6]${differences}>>`;
@@ -698,6 +707,14 @@ describe('a correction in a paragraph of several lines', () => {
     const entries = ['Meeting of the third of December', 'Chair: Councillor P. Hargreaves', 'Clerk: Mrs Tolley of Wenning'];
     const page = await open(textPage(linesAt(50, 100, ...entries)));
     expect((await linesOf(page)).map(line => line.softEnd)).toEqual(Array(3).fill(undefined));
+  });
+
+  test('a label that fills the line of a narrow column runs on into the next', async () => {
+    const lines = ['Reversibility set:', 'view of the action', 'from the receiving', 'end'];
+    const content = linesAt(50, 100, ...lines) + linesAt(175, 100, ...lines);
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(content.replaceAll('F1', 'F2'), { fonts }));
+    expect((await linesOf(page)).map(line => line.softEnd)).toEqual([true, true, true, undefined]);
   });
 
   test('leaves the lines of a program apart', async () => {

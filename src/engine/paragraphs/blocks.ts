@@ -36,6 +36,8 @@ const LONGEST_STEP = 1.6;
 export const LONGEST_FIRST_STEP = 1.6;
 /** In steps of the running text around: rounded baselines differ by less, and the room between paragraphs is more. */
 const SAME_STEP = 1.08;
+/** The same where a sentence surely goes on. */
+const RUN_ON_STEP = 1.15;
 /** In steps within the paragraph: superscripts and other fonts push a line down by less than the room between paragraphs. */
 const SPACED_STEP = 1.25;
 
@@ -275,7 +277,9 @@ function proseSteps(lines: readonly Line[]): (line: Line) => number {
     );
     // Court papers set quotations closer than the text around, and further in.
     const column = near.filter(({ line: other }) => Math.abs(startOf(other) - startOf(line)) <= SAME_EDGE);
-    if (column.length >= TELLING_STEPS && isRunningText(line)) {
+    // A sentence may end with a single word in its last line.
+    const isText = isRunningText(line) || (BEGINS_SMALL.test(line.text) && ENDS_SENTENCE.test(line.text));
+    if (column.length >= TELLING_STEPS && isText) {
       const own = middleOf(column);
       const alike = column.filter(({ step }) => Math.abs(step - own) <= 0.03 * own);
       if (alike.length >= 0.75 * column.length) return own;
@@ -325,7 +329,7 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   // As far in begin the first lines of typewritten opinions, and the text behind a label. But so does a list of what may follow.
   const mayBeDeeper = isItem || (goesOn && (indent > 0 || /\S\s+\S+\s+\S/.test(next.text)));
   if (Math.abs(indent) <= 1.2 * size || Math.abs(indent) > (mayBeDeeper ? DEEPEST_NUMBER : DEEPEST_INDENT) * size) return false;
-  const longest = Math.max(LONGEST_FIRST_STEP * size, SAME_STEP * usualStep);
+  const longest = Math.max(LONGEST_FIRST_STEP * size, (goesOn ? RUN_ON_STEP : SAME_STEP) * usualStep);
   if (step <= 0.3 * size || step > longest || Math.abs(next.mainRun.userSize - size) > 0.06 * size) return false;
   if (isListStart(next.text)) return false;
   if (isItem && indent > 0) return goesOn || itemGoesOn(first, next);
@@ -335,7 +339,7 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   if (goesOn) return true;
   if (lookChanges(first.look, next.look) > 0 || !isProse(first.text) || !isProse(next.text)) return false;
   // The short lines of an address may be held at their ends: then no other begins where the next one does.
-  return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || beginsInColumn(next);
+  return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text) || beginsInColumn(next);
 }
 
 /** Below the first line of an item, which a figure may end. */

@@ -63,6 +63,7 @@ test.each([
   ['columns of figures part where they end', ['10', '9', '8'].map((hours, row) => at(50, 100 + 24 * row, 'Work') + at(130 - 6 * hours.length, 100 + 24 * row, hours) + at(138, 100 + 24 * row, `1${row}.50`)).join(''), ['Work', '10', '10.50', 'Work', '9', '11.50', 'Work', '8', '12.50']],
   ['a Hindi vowel sign belongs to the letter drawn before it, also where it stands over the next', at(50, 100, 'f', '/F4 10') + at(58, 100, 'g', '/F4 10') + at(56, 100, ', a'), ['\u091c\u0942, a']],
   ['room beside a Chinese letter is no blank', at(50, 100, '26') + at(64, 100, 'h', '/F4 10') + at(72, 100, '9'), ['26\u5e749']],
+  ['a column is told from a long cell close before it', at(50, 100, 'a1') + at(90, 100, 'b1') + at(50, 112, 'longer') + at(90.5, 112, 'b2'), ['a1 longer', 'b1 b2']],
   ['close cells stay one line', at(50, 100, 'a1') + at(66, 100, 'b1'), ['a1 b1']],
   ['unless a rule stands between them', at(50, 100, 'a1') + at(66, 100, 'b1') + '64 690 m 64 712 l S', ['a1', 'b1']],
   ['also a filled one, which needn\u2019t stand in the middle', at(50, 100, 'a1') + at(76, 100, 'b1') + '64 690 0.5 22 re f', ['a1', 'b1']],
@@ -128,6 +129,7 @@ test.each([
   ['a first line in small capitals stays with the next', at(50, 100, 'LAW', '/F2 7') + at(66, 100, 'says a word') + at(50, 112, 'and more'), ['LAW says a word and more']],
   ['lines that are held at their ends join', ['and then it was as dark as', 'it ever gets out here in any', 'of the nights'].map((line, row) => at(400 - 6 * line.length, 100 + 12 * row, line)).join(''), ['and then it was as dark as it ever gets out here in any of the nights']],
   ['an indented first line stays with its narrow column', at(65, 100, 'He had no more') + at(50, 112, 'Time for either') + at(50, 124, 'of the two.'), ['He had no more Time for either of the two.']],
+  ['also where a hyphen divides its only word', at(65, 100, 'Hard-') + at(50, 112, 'ware'), ['Hard- ware']],
   ['short lines of an address do not', ['Old Road', 'Little Town AB'].map((line, row) => at(400 - 6 * line.length, 100 + 12 * row, line)).join(''), ['Old Road', 'Little Town AB']],
   ['labels that are held there do not', ['Net sum', 'Tax on all of it', 'All'].map((line, row) => at(400 - 6 * line.length, 100 + 18 * row, line)).join(''), ['Net sum', 'Tax on all of it', 'All']],
   ['letters that stand one below the other, in columns from the right', [...'一二三四五六'].map((letter, i) => `/Span<</ActualText<FEFF${letter.charCodeAt(0).toString(16)}>>>BDC ${at(i < 3 ? 80 : 68, 100 + 10 * (i % 3), 'x')} EMC`).join(''), ['一二三四五六']],
@@ -221,6 +223,7 @@ test.each([
   ['also where the next line begins with a name or a figure ends the first', at(86, 100, '\\(a\\) It was brought to the care of') + at(50, 112, 'Judge Smith, who read it.') + at(86, 124, '\\(b\\) He wrote it down on March 3') + at(50, 136, 'and sent it on.'), ['(a) It was brought to the care of Judge Smith, who read it.', '(b) He wrote it down on March 3 and sent it on.']],
   ['with a clause\u2019s number', at(86, 100, '12.1') + at(146, 100, 'The tenant keeps all of this in') + at(50, 112, 'good order.'), ['12.1 The tenant keeps all of this in good order.']],
   ['with a clause\u2019s number that ends nearer to a place where others begin', at(86, 100, '4.') + at(120, 100, 'It ends on the last day of May.') + at(86, 112, '3.1') + at(120, 112, 'The tenant keeps all of this in') + at(50, 124, 'good order.') + at(86, 136, '3.2') + at(120, 136, 'The tenant pays on the first of') + at(50, 148, 'each month.'), ['4. It ends on the last day of May.', '3.1 The tenant keeps all of this in good order.', '3.2 The tenant pays on the first of each month.']],
+  ['though its second line stands a little further below than those around', ['it is said by all who were there', 'it is said by all who were there', 'and by others.'].map((line, row) => at(50, 100 + 22 * row, line)).join('') + at(86, 166, '5. The tenant was served with it on') + at(50, 190.5, 'the third day of March.'), ['it is said by all who were there it is said by all who were there and by others.', '5. The tenant was served with it on the third day of March.']],
   ['but not the rows of a budget, which have such numbers', at(50, 100, '12.1') + at(110, 100, 'Heating and light') + at(50, 112, '12.2') + at(110, 112, 'Telephone'), ['12.1', 'Heating and light', '12.2', 'Telephone']],
   ['nor a number behind a formula, and the next column', at(50, 88, 'As it says in all of the books,') + at(70, 100, 'a = b') + at(218, 100, '\\(16\\)') + at(270, 100, 'this column goes on'), ['As it says in all of the books,', 'a = b', '(16)', 'this column goes on']],
   ['nor the heading above a text', at(86, 100, '1. Facts') + at(50, 112, 'The tenant was served with it on') + at(50, 124, 'the third day.'), ['1. Facts', 'The tenant was served with it on the third day.']],
@@ -252,9 +255,11 @@ test('blanks of an empty frame that stand in a line are no part of it, however f
 
 test('text that stands twice as far apart as the quotations in it stays whole', () => {
   const text = (down: number) =>
-    [0, 1, 2, 3].map(row => at(row ? 50 : 86, down + 25 * row, `${row ? 'it' : 'It'} is said by all who were there`)).join('');
-  const quotation = [...Array(9).keys()].map(row => at(74, 210 + 12 * row, 'as it was told by the others')).join('');
-  expect(paragraphsOf(text(100) + quotation + text(335)).map(({ lines }) => lines.length)).toEqual([4, 9, 4]);
+    ['It is said by all who were there', ...Array(3).fill('it is said by all who were there'), 'follows:']
+      .map((line, row) => at(row ? 50 : 86, down + 25 * row, line))
+      .join('');
+  const quotation = [...Array(9).keys()].map(row => at(74, 235 + 12 * row, 'as it was told by the others')).join('');
+  expect(paragraphsOf(text(100) + quotation + text(360)).map(({ lines }) => lines.length)).toEqual([5, 9, 5]);
 });
 
 test('paragraphs whose last lines are full are parted by their distance, and clauses by their numbers', () => {

@@ -13,8 +13,8 @@ import { intersects } from './areas';
 export const WITH_UNSEEN_TEXT = `${TEXT_OPTIONS},clip=no`;
 
 export interface AllLetters {
-  /** In the library's own order, which is quickly told, and as `lettersOf` answers them. */
-  letters: string;
+  /** In the library's own order, which is quickly told, and as `wordsOf` answers them. */
+  words: string;
   /** Some stand beyond the page's edges, where readers show nothing and the file keeps them. */
   standOutside: boolean;
   /** Damage may have cost some. */
@@ -25,7 +25,7 @@ export const ALL_LETTERS: Reading<AllLetters> = {
   name: 'all letters',
   of: 'content',
   kept: 'small',
-  sizeOf: ({ letters }) => 2 * letters.length,
+  sizeOf: ({ words }) => 2 * words.length,
   make({ pdf, index }) {
     const { result, breaksOff } = watchReading(() => destroyAfter(pdf.loadPage(index), readAll));
     return { ...result, breaksOff };
@@ -38,14 +38,18 @@ function readAll(page: PDFPage): Omit<AllLetters, 'breaksOff'> {
     destroyAfter(page.toStructuredText(options), text => {
       const chars = extractedLines(text, bbox => !contains(edges, bbox)).flatMap(lines => lines.flatMap(line => line.chars));
       const standOutside = chars.some(({ c, quad }) => /[\p{L}\p{N}]/u.test(c) && !intersects(quadBounds(quad), edges));
-      return { letters: lettersOf(text.asText()), standOutside };
+      return { words: wordsOf(text.asText()), standOutside };
     });
-  return readWithLostText(page, WITH_UNSEEN_TEXT, read, ({ letters }) => letters).result;
+  return readWithLostText(page, WITH_UNSEEN_TEXT, read, ({ words }) => words).result;
 }
 
-export function lettersOf(text: string): string {
-  return text
+export const lettersOf = (text: string): string => wordsOf(text).replaceAll(' ', '');
+
+/** With one blank between them, and without accents. */
+export function wordsOf(text: string): string {
+  const letters = text
     .normalize('NFKD')
     .toLowerCase()
-    .replace(/[^\p{L}\p{N}]/gu, '');
+    .replace(/\p{M}+/gu, '');
+  return letters.replace(/[^\p{L}\p{N}]+/gu, ' ').trim();
 }

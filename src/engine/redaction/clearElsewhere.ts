@@ -71,6 +71,7 @@ export function clearElsewhere(pdf: PDFDocument, covered: string[], changed: Rea
     else for (const name of lastNames) if (name.isIn(description)) name.left.add('tags', description);
   }
   return {
+    pages: [],
     places: left.counts(),
     lastNames: lastNames.map(({ name, left: places }) => ({ name, pages: [], places: places.counts() })),
     unsearched: {

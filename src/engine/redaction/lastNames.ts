@@ -44,7 +44,7 @@ export function withPages(context: EngineContext, docId: string, found: LastName
   for (let index = 0, count = pdf.countPages(); index < count && names.length; index++) {
     if (context.skipBlocked(docId, index)) continue;
     // Applying has read these already, and the text as it is shown takes three times as long to read.
-    const { letters: onPage } = context.reading(docId, index, ALL_LETTERS);
+    const onPage = context.reading(docId, index, ALL_LETTERS).words.replaceAll(' ', '');
     const hasOverlays = annotationsOf(pdf.findPage(index)).some(annotation => subtypeOf(annotation) !== 'Link');
     if (!hasOverlays && !names.some(({ letters }) => onPage.includes(letters))) continue;
     const text = context

@@ -75,9 +75,12 @@ function seekerOf(
 ): (index: number) => { areas: RedactionArea[]; breaksOff: boolean } {
   const sought = words.map(lettersOf).filter(isTelling);
   if (!sought.length) return () => ({ areas: [], breaksOff: false });
-  const areSpelled = sought.every(word => [...marks.keys()].some(index => allLetters(index).letters.includes(word)));
+  const areSpelled = sought.every(word =>
+    [...marks.keys()].some(index => allLetters(index).words.replaceAll(' ', '').includes(word)),
+  );
   return index => {
-    const { letters, breaksOff } = allLetters(index);
+    const { words: onPage, breaksOff } = allLetters(index);
+    const letters = onPage.replaceAll(' ', '');
     const mayHoldThem = !areSpelled || sought.some(word => letters.includes(word));
     const look = (page: PDFPage) => unseenWords(page, linesSeenOn(pdf, index), words, letters);
     return { areas: mayHoldThem ? destroyAfter(pdf.loadPage(index), look) : [], breaksOff };
@@ -93,7 +96,7 @@ function charsWithin({ chars }: TextLine, start: number, end: number): TextChar[
   });
 }
 
-function isTelling(letters: string): boolean {
+export function isTelling(letters: string): boolean {
   return new Set(letters).size > 1 && (letters.length >= FEWEST_LETTERS || /^\p{Lo}{2}/u.test(letters));
 }
 

@@ -174,6 +174,6 @@ export interface AnnotsOperations {
   /** `deleted` counts the replies too. */
   'annots.delete'(args: DeleteAnnotationsRequest): OpResult & { deleted: number };
   'annots.reply'(args: ReplyToAnnotationRequest): OpResult & { annotId: number };
-  /** Fails with the code NOTHING_TO_FLATTEN. */
-  'annots.flatten'(args: FlattenAnnotationsRequest): OpResult & { baked: number };
+  /** Fails with the code NOTHING_TO_FLATTEN. `kept` has the index of the page of each that stays, as a field would hide it. */
+  'annots.flatten'(args: FlattenAnnotationsRequest): OpResult & { baked: number; kept: number[] };
 }

@@ -119,6 +119,8 @@ export interface LastNameElsewhere {
 
 /** What the marks covered may still be named elsewhere. */
 export interface NamedElsewhere {
+  /** The indexes of those whose content still has some of it. */
+  pages: number[];
   places: NamedPlaces;
   lastNames: LastNameElsewhere[];
   /** What may hold anything, and wasn't looked into. The pages are those of which a form's scripts make new ones. */

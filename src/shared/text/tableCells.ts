@@ -74,12 +74,20 @@ const BLANKS_OF_TEXT = 5;
 /** Of a page's lines. */
 const SOME = 0.1;
 
+/** For one that doesn't keep to the columns, as heads that stand close. */
+const FEWEST_PLAIN = 4;
+/** Two lines may be a fraction, or a value above its label. */
+const FEWEST_UPWARDS = 3;
+
 export const FIGURE = /^[^\p{L}]*\p{N}[^\p{L}]*$/u;
 /** Accountants set it at the cell's left edge. */
 const CURRENCY = /^\p{Sc}$/u;
 const AFTER_FIGURE = /^[%)]+$/;
 /** Not a date such as "01.03." */
 const ENDS_CLAUSE = /\p{L}["'”’)]*[.,:;!?]["'”’)]*$/u;
+const ENDS_IN_COLON = /:\s*$/;
+/** In money. */
+const AMOUNT = /^[^\p{L}]*(\p{Sc}|\d[.,]\d\d\b)[^\p{L}]*$/u;
 const MARKER = /^([^\p{L}\p{N}]+|\(?([\p{L}\p{N}]{1,4}[.)])+\p{N}*)$/u;
 
 export function rowPlace({ chars, direction, text, isWhole }: TextLine): RowPlace | undefined {
@@ -138,7 +146,7 @@ export function tablesOfCells(
     const segments = line ? segmentsOf(own.flatMap(at => wordsOf(lines[at]!, at, blanks))) : [];
     return line && segments.length ? [{ line, segments }] : [];
   });
-  return tablesOf(rows)
+  return inPlace(tablesOf(fromTop(rows)))
     .flatMap(table => (isOfCells(table) ? table : tablesOf(table.rows.map(withWholeLines))))
     .map(table => ({ ...cellsOf(table, blanks), hasColumns: isOfCells(table) }));
 }
@@ -168,12 +176,18 @@ function rowBeside(rows: number[][], line: RowPlace, lines: readonly (RowPlace |
   const isUnder = (own: number) => isBelow(cells[0], lines[own]) && cells.some(cell => overlap(cell, lines[own]!));
   const goesOn = rows.slice(at + 1).every(below => below.every(isUnder));
   // The columns of a text stand side by side too, but not below a row with a cell for each.
-  const above = rows
-    .slice(0, at)
-    .findLast(cells => cells.length > 1)
-    ?.map(cell => lines[cell]!);
-  const isHeaded = above?.some(cell => overlap(cell, line) && !overlap(cell, cells[0]!)) && isBelow(above[0], cells[0]);
-  return goesOn && (row.length > 1 || isHeaded || FIGURE.test(line.text)) ? row : undefined;
+  const head = rows.slice(0, at).findLastIndex(cells => cells.length > 1);
+  // The head of a group may stand between them.
+  const isNear = (row: number[]) =>
+    isBelow(lines[row[0]!], cells[0]) ||
+    (head === at - 2 && isBelow(lines[row[0]!], lines[rows[at - 1]![0]!]) && isBelow(lines[rows[at - 1]![0]!], cells[0]));
+  const isHeaded =
+    head >= 0 &&
+    isNear(rows[head]!) &&
+    rows[head]!.some(cell => overlap(lines[cell]!, line) && !overlap(lines[cell]!, cells[0]!));
+  // Some programs draw all values before their labels.
+  const isLabel = line.end < cells[0]!.start && (ENDS_IN_COLON.test(line.text) || AMOUNT.test(cells[0]!.text));
+  return goesOn && (row.length > 1 || isHeaded || isLabel || FIGURE.test(line.text)) ? row : undefined;
 }
 
 function areOneRow(a: RowPlace | undefined, b: RowPlace): boolean {
@@ -188,6 +202,20 @@ const overlap = (a: Span, b: Span) => a.start < b.end && a.end > b.start;
 function isBelow(a: RowPlace | undefined, b: RowPlace | undefined): boolean {
   if (!a || !b || !runAlike(a, b)) return false;
   return b.baseline > a.baseline && b.baseline - a.baseline < FARTHEST_ROW * a.size;
+}
+
+const extentOf = ({ segments }: Row) => spanAround(segments);
+
+/** Some programs draw a table from its foot up. */
+function fromTop(rows: Row[]): Row[] {
+  const runs: Row[][] = [];
+  for (const row of rows) {
+    const last = runs.at(-1)?.at(-1);
+    const isAbove = last && isBelow(row.line, last.line) && overlap(extentOf(row), extentOf(last));
+    if (isAbove) runs.at(-1)!.push(row);
+    else runs.push([row]);
+  }
+  return runs.flatMap(run => (run.length >= FEWEST_UPWARDS && run.some(hasCells) ? run.reverse() : run));
 }
 
 // Gaps
@@ -211,10 +239,13 @@ function blanksOf(lines: readonly (RowPlace | undefined)[]): Blanks {
     .map(({ width }) => width)
     .sort((a, b) => a - b);
   const usual = Math.min(widths[widths.length >> 2] ?? USUAL_BLANK, WIDEST_BLANK);
-  // Some programs leave out a blank now and then. It shows in running text.
-  const texts = gaps.filter(line => line.filter(({ isApart }) => !isApart).length >= BLANKS_OF_TEXT);
-  const mixed = texts.filter(line => line.some(({ isApart, width }) => isApart && width < usual + WIDER));
-  return { usual, areDrawn: gaps.flat().some(({ isApart }) => !isApart) && mixed.length <= SOME * texts.length };
+  const near = gaps.map(line => line.filter(({ width }) => width < usual + WIDER));
+  const countOf = (line: { isApart: boolean }[], isDrawn: boolean) => line.filter(({ isApart }) => isApart !== isDrawn).length;
+  // Some programs set each word by itself, others leave out a blank now and then. It shows in running text.
+  const texts = gaps.flatMap((line, at) => (countOf(line, true) >= BLANKS_OF_TEXT ? [near[at]!] : []));
+  const mixed = texts.filter(line => countOf(line, false));
+  const areDrawn = countOf(near.flat(), true) > countOf(near.flat(), false);
+  return { usual, areDrawn: areDrawn && mixed.length <= SOME * texts.length };
 }
 
 const gapBetween = (a: Span, b: Span): Span => ({ start: Math.min(a.end, b.end), end: Math.max(a.start, b.start) });
@@ -302,6 +333,41 @@ function withHeads(tables: Table[]): Table[] {
     else whole.push(table);
   }
   return whole.reverse();
+}
+
+/** The rows of a table may be drawn in any order, and text that stands elsewhere between them. */
+function inPlace(tables: Table[]): Table[] {
+  const placed: Table[] = [];
+  for (const table of tables) {
+    const last = placed.at(-1);
+    const isNext = last && isBelow(last.rows.at(-1)!.line, table.rows[0]!.line);
+    const at = isNext || !table.rows.some(hasCells) ? -1 : placed.findLastIndex(other => oneTableOf(other, table, placed));
+    if (at < 0) placed.push(table);
+    else placed[at] = oneTableOf(placed[at]!, table, placed)!;
+  }
+  return placed;
+}
+
+/** If they stand in each other, or close, keep to the same columns, and nothing else stands among their rows. */
+function oneTableOf(a: Table, b: Table, all: Table[]): Table | undefined {
+  if (!a.rows.some(hasCells) || !runAlike(a.rows[0]!.line, b.rows[0]!.line)) return undefined;
+  const isFar = (above: Table, below: Table) =>
+    below.rows[0]!.line.baseline - above.rows.at(-1)!.line.baseline > FARTHEST_ROW * above.rows.at(-1)!.line.size;
+  if (isFar(a, b) || isFar(b, a)) return undefined;
+  const rows = [...a.rows, ...b.rows].sort((one, other) => one.line.baseline - other.line.baseline);
+  const isLevel = rows.some((row, at) => at && row.line.baseline - rows[at - 1]!.line.baseline < SAME_ROW * row.line.size);
+  const edges = edgesOf(rows);
+  const several = rows.filter(hasCells);
+  const others = several.filter(row => !isPlain(row, edges));
+  const [from, to] = [rows[0]!.line.baseline, rows.at(-1)!.line.baseline];
+  const isAmong = ({ line }: Row) => line.baseline > from && line.baseline < to;
+  return edges.length > 1 &&
+    edges.length === Math.max(a.edges.length, b.edges.length) &&
+    !isLevel &&
+    FEWEST_PLAIN * others.length < several.length &&
+    !all.some(other => other !== a && other.rows.some(isAmong))
+    ? { rows, edges }
+    : undefined;
 }
 
 const hasCells = ({ segments }: Row) => segments.length > 1;

@@ -9,13 +9,11 @@ import { standardFor } from '../../resources/standardFonts';
 import { addFontSafe, addSimpleFontSafe, grafted, resourceFingerprint } from '../../resources/undoSafe';
 import { bundledProgram } from '../../text/fonts/catalogue';
 import { loadBidi, type Bidi } from '../../text/shaping/bidi';
-import { shapedFont, type FontUse, type LineFonts } from '../../text/shaping/layoutLine';
+import { NEEDS_SHAPING, shapedFont, type FontUse, type LineFonts } from '../../text/shaping/layoutLine';
 import { loadShaper } from '../../text/shaping/shape';
 
 /** In the order in which they are tried. The window shows text that is being typed in the same ones. */
 const BUNDLED_FAMILIES = ['Liberation Sans', ARABIC_FAMILY, DEVANAGARI_FAMILY, SIGNS_FAMILY];
-/** Letters that change with their neighbours, or stand on them. Others are written in one piece, which every reader can search. */
-const NEEDS_SHAPING = /[\p{M}\p{Script=Arabic}\p{Script=Hebrew}]/u;
 const JOINER = /[\u200c\u200d]/;
 type EastAsianLanguage = 'ko' | 'ja' | 'zh-Hans';
 

@@ -1,8 +1,9 @@
 // Writes the lines of a box or a stamp as content, and their fonts into the resources of its drawing.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import { WITH_SIGNS_AROUND } from '../../../shared/text/indic';
 import { nameGlyphs } from '../../resources/nameGlyphs';
-import { drawLine, isIndic } from '../../text/shaping/drawLine';
-import type { FontUse, LineLayout } from '../../text/shaping/layoutLine';
+import { drawLine } from '../../text/shaping/drawLine';
+import type { FontUse, LineLayout, PlacedGlyph } from '../../text/shaping/layoutLine';
 
 interface FontObjects {
   ref(pdf: PDFDocument, use: FontUse): PDFObject;
@@ -34,8 +35,7 @@ export class LineWriter {
 
   private lettersOf(font: FontUse): Map<number, string> {
     const runs = this.lines.flatMap(line => line.runs).filter(run => run.font === font);
-    return new Map(
-      runs.flatMap(run => run.glyphs).flatMap(glyph => (glyph.text && !isIndic(glyph) ? [[glyph.code, glyph.text]] : [])),
-    );
+    const letterOf = ({ text = '', reads }: PlacedGlyph) => (WITH_SIGNS_AROUND.test(text || reads!) ? reads : text);
+    return new Map(runs.flatMap(run => run.glyphs).flatMap(glyph => (letterOf(glyph) ? [[glyph.code, letterOf(glyph)!]] : [])));
   }
 }

@@ -13,6 +13,8 @@ import { save as saved } from '../../../mupdf/save';
 import { NOTHING_TO_REMOVE } from '../../../shared/errorCodes';
 import type { HeaderFooterSpec, StampSpec } from '../../../shared/operations/pageStamps';
 import { latin } from '../../base/pdfObjects';
+import { bundledProgram } from '../../text/fonts/catalogue';
+import { withCharacterMap } from '../../text/shaping/writeFont';
 import { contentRefs } from '../../content/contentStreams';
 
 const engine = await startTestEngine();
@@ -209,6 +211,38 @@ test('other readers find the words of an Arabic header and watermark', async () 
   for (const word of ['عقد', 'السلام', '12', 'ٹھیک', 'ہے']) expect(text).toContain(word);
 });
 
+test.each([
+  ['Trang 1: Hợp đồng', ['Trang 1: Hợp đồng']],
+  ['חוזה 12', ['חוזה', '12']],
+  ['अनुबंध – पृष्ठ 3', ['अनुबंध', 'पृष्ठ', '3']],
+  ['Ja ✓ Nein ☐', ['Ja', '✓', 'Nein', '☐']],
+])('a header and a watermark can say "%s"', async (words, found) => {
+  const document = await emptyPages(1);
+  await document.call('pages.stamp', { spec: header(words, { font: 'Times', bold: true }) });
+  const first = await document.save();
+  await document.call('pages.removeStamps', {});
+  await document.call('pages.stamp', { spec: { ...WATERMARK, text: words } });
+  for (const bytes of [first, await document.save()]) {
+    const [text] = await textsInSecondReader(bytes);
+    for (const word of found) expect(text).toContain(word);
+    expect(bytes.byteLength).toBeLessThan(30_000);
+  }
+});
+
+test("what the app's fonts lack is written in one of the computer's, and only its letters are saved", async () => {
+  const latin = await bundledProgram('Liberation Sans');
+  const glyphs = new Map(Array.from('合同', (letter, index) => [letter.codePointAt(0)!, 40 + index]));
+  const bytes = withCharacterMap(latin, glyphs, { bold: false, italic: false })!;
+  const document = await emptyPages(1);
+  const spec = header('合同✓ {page}');
+  await expect(document.call('pages.stamp', { spec })).rejects.toThrow('The font has no character for "合".');
+  await document.call('text.registerFonts', { fonts: [{ family: 'Song', style: 'Regular', bytes }] });
+  await document.call('pages.stamp', { spec });
+  const saved = await document.save();
+  expect(await textsInSecondReader(saved)).toEqual(['合同✓ 1']);
+  expect(saved.byteLength).toBeLessThan(30_000);
+});
+
 test('a font that was subset is not used again', async () => {
   const first = await emptyPages(1);
   await first.call('pages.stamp', { spec: header('ا') });
@@ -242,7 +276,6 @@ test('a stamp that a permanent crop has cut can still be removed', async () => {
 
 // prettier-ignore
 test.each<[StampSpec, string]>([
-  [header('שלום'),                            'The font has no character for "'],
   [header('中', { font: 'Noto Naskh Arabic' }), 'The font has no character for "中".'],
   [header(' '),                               'Type the header or footer text.'],
   [header('A', { size: NaN }),                'Text size must be between 4 and 96 points.'],

@@ -1,10 +1,10 @@
 // Operations on headers and footers, watermarks and backgrounds.
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { claimedPdfA } from '../../../mupdf/save';
 import { clamp } from '../../../shared/clamp';
 import { CANCELLED, NOTHING_TO_REMOVE } from '../../../shared/errorCodes';
 import type { StampKind } from '../../../shared/operations/pageStamps';
 import { ascending } from '../../../shared/pages/pageRange';
+import { stampFontNeeds } from '../../../shared/pages/stampFontNeeds';
 import type { HandlerOf } from '../../document/operations';
 import { withPageCopy } from '../../document/pageCopy';
 import { pageLabels } from '../../pages/labels/labelTree';
@@ -14,7 +14,7 @@ import { drawPreview } from '../../pages/stamps/drawPreview';
 import { FontBook } from '../../pages/stamps/FontBook';
 import { hidesBackground } from '../../pages/stamps/hidesBackground';
 import { listStamps, removeStamps, replacedWith } from '../../pages/stamps/placedStamps';
-import { stampFontNeeds, validateSpec } from '../../pages/stamps/stampSpec';
+import { validateSpec } from '../../pages/stamps/stampSpec';
 import { pauseNowAndThen } from './pauseNowAndThen';
 
 const NOUNS: Record<StampKind, string> = {
@@ -31,7 +31,7 @@ const stamp: HandlerOf<'pages.stamp'> = async (context, { docId, pageIds, spec, 
   const labels = pageLabels(pdf);
   const label = `${replaceId ? 'Update' : 'Add'} ${NOUNS[spec.kind]}`;
   const stampId = newStampId();
-  return destroyAfter(await FontBook.prepare(stampFontNeeds(spec, labels), claimedPdfA(pdf) > 0), fonts => {
+  return destroyAfter(await FontBook.prepare(pdf, stampFontNeeds(spec, labels)), fonts => {
     const result = pageMutation(context, docId, label, 'all', pdf => {
       if (replaceId) {
         const ids = replacedWith(pdf, replaceId);
@@ -79,7 +79,7 @@ const preview: HandlerOf<'pages.stampPreview'> = async (context, { docId, pageId
   const position = clamp(Math.trunc(run.position ?? 0), 0, count - 1);
   const labels = [pageLabels(pdf)[index]!];
   const ids = replaceId && replacedWith(pdf, replaceId);
-  return destroyAfter(await FontBook.prepare(stampFontNeeds(spec, labels), claimedPdfA(pdf) > 0), fonts =>
+  return destroyAfter(await FontBook.prepare(pdf, stampFontNeeds(spec, labels)), fonts =>
     withPageCopy(pdf, index, copy => {
       if (ids) removeStamps(copy, [0], { ids });
       applyStamp(copy, [0], spec, { labels, fonts, numbering: { position, count } }, 'preview');

@@ -1,19 +1,23 @@
 // The fonts of one stamp operation: which of them draws a character, and their objects in the stamped document.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { mupdf } from '../../../mupdf/library';
+import { claimedPdfA } from '../../../mupdf/save';
 import type { StampFamily } from '../../../shared/operations/pageStamps';
+import type { FontNeeds } from '../../../shared/pages/stampFontNeeds';
 import { ARABIC_FAMILY } from '../../../shared/text/fontNames';
 import { STAMP_FONT_KEY } from '../../content/changing/ownMarks';
 import { addGlyphFont } from '../../resources/addGlyphFont';
 import { grafted } from '../../resources/undoSafe';
+import { nameOf } from '../../text/editing/writeLayout';
 import { bundledProgram } from '../../text/fonts/catalogue';
+import { chooseFont } from '../../text/fonts/chooseFont';
 import { RIGHT_TO_LEFT } from '../../base/scripts';
 import { loadBidi, type Bidi } from '../../text/shaping/bidi';
-import { shapedFont, type FontUse, type LineFonts } from '../../text/shaping/layoutLine';
+import { drawnAs, NEEDS_SHAPING, shapedFont, type FontUse, type LineFonts } from '../../text/shaping/layoutLine';
 import { loadShaper } from '../../text/shaping/shape';
 import { hashBytes } from '../hash';
 import { liveStampFonts } from './placedStamps';
-import type { FontNeeds } from './stampSpec';
+import { settable } from './stampSpec';
 
 /** Regular, bold, italic, bold italic. */
 const HELVETICA = ['Helvetica', 'Helvetica-Bold', 'Helvetica-Oblique', 'Helvetica-BoldOblique'];
@@ -34,6 +38,8 @@ export class FontBook {
   /** Both by tag. */
   private readonly standard = new Map<string, FontUse>();
   private objects?: Map<string, PDFObject>;
+  /** For letters that the standard fonts and the Arabic one lack. */
+  private readonly standIns: Record<'shaped' | 'plain', FontUse>[] = [];
 
   private constructor(
     private readonly bidi: Bidi,
@@ -42,24 +48,36 @@ export class FontBook {
   ) {}
 
   /**
-   * Loads the shaper and the Arabic font only when they are needed. An archive file may name no font that it doesn't hold: with
-   * `embedsAll`, the standard ones are put into it.
+   * Loads the shaper, the Arabic font and stand-ins only when they are needed. An archive file may name no font that it doesn't
+   * hold: the standard ones are put into it.
    */
-  static async prepare({ family, text }: FontNeeds, embedsAll = false): Promise<FontBook> {
-    const needsArabic = family === ARABIC_FAMILY || RIGHT_TO_LEFT.test(text);
-    return new FontBook(await loadBidi(), needsArabic ? await loadArabic() : undefined, embedsAll);
+  static async prepare(pdf: PDFDocument, needs: FontNeeds): Promise<FontBook> {
+    const needsArabic = needs.family === ARABIC_FAMILY || RIGHT_TO_LEFT.test(needs.text);
+    const book = new FontBook(await loadBidi(), needsArabic ? await loadArabic() : undefined, claimedPdfA(pdf) > 0);
+    try {
+      await book.findStandIns(pdf, needs);
+      return book;
+    } catch (error) {
+      book.destroy();
+      throw error;
+    }
   }
 
-  inStyle(style: FontStyle): LineFonts {
-    return { bidi: this.bidi, fontFor: character => this.fontFor(character, style) };
-  }
-
-  private fontFor(character: string, style: FontStyle): FontUse {
-    const found = this.candidates(character, style).find(
-      use => use && (use.kind === 'simple' || use.font.encodeCharacter(character.codePointAt(0)!) > 0),
-    );
-    if (!found) throw new Error(`The font has no character for "${character}".`);
-    return found;
+  /** For text that is `settable`. Beside a letter that the chosen font lacks, others are set in that letter's font, too. */
+  forLine(text: string, style: FontStyle): LineFonts {
+    const lacking = this.lackingIn(text, style);
+    const look = NEEDS_SHAPING.test(text) ? 'shaped' : 'plain';
+    const standIns = this.standIns.map(font => font[look]).filter(font => [...lacking].some(character => draws(font, character)));
+    return {
+      bidi: this.bidi,
+      fontFor: character => {
+        const own = this.ownFont(character, style);
+        if (own && RIGHT_TO_LEFT.test(character)) return own;
+        const found = standIns.find(font => draws(font, character)) ?? own;
+        if (!found) throw new Error(`The font has no character for "${character}".`);
+        return found;
+      },
+    };
   }
 
   /** That of an earlier stamp, where there is one. */
@@ -70,7 +88,33 @@ export class FontBook {
   }
 
   destroy(): void {
-    for (const use of [this.arabic, ...this.standard.values()]) use?.font.destroy();
+    for (const use of [this.arabic, ...this.standard.values(), ...this.standIns.map(({ shaped }) => shaped)]) use?.font.destroy();
+  }
+
+  private async findStandIns(pdf: PDFDocument, { text, ...style }: FontNeeds): Promise<void> {
+    const words = new Set(settable(text).split(' '));
+    // Where no font has all of a word's letters, each is looked for by itself.
+    const sought = [...words].map(word => this.lackingIn(word, style)).flatMap(lacking => (lacking ? [lacking, ...lacking] : []));
+    for (const lacking of sought) {
+      if (this.standIns.some(({ plain }) => [...lacking].every(character => draws(plain, character)))) continue;
+      // What no font has is told when the line is laid out.
+      const chosen = await chooseFont(pdf, undefined, lacking, style).catch(() => undefined);
+      if (!chosen) continue;
+      const shaped = await loadFont(nameOf(chosen), chosen.program);
+      this.standIns.push({ shaped, plain: { ...shaped, shape: undefined } });
+    }
+  }
+
+  private lackingIn(text: string, style: FontStyle): string {
+    return [...text]
+      .map(drawnAs)
+      .filter(character => character && !this.ownFont(character, style))
+      .join('');
+  }
+
+  /** The chosen font, or the Arabic one. */
+  private ownFont(character: string, style: FontStyle): FontUse | undefined {
+    return this.candidates(character, style).find(font => font && draws(font, character));
   }
 
   private candidates(character: string, style: FontStyle): (FontUse | undefined)[] {
@@ -95,8 +139,16 @@ async function loadArabic(): Promise<FontUse> {
     throw new Error('The bundled Arabic font could not be loaded.', { cause });
   });
   if (program.length === 0) throw new Error('The Arabic font is not available.');
-  const tag = `cid:${ARABIC_FAMILY}:${program.length.toString(36)}-${hashBytes(program).toString(36)}`;
-  return shapedFont(tag, ARABIC_FAMILY, program, await loadShaper());
+  return loadFont(ARABIC_FAMILY, program);
+}
+
+async function loadFont(name: string, program: Uint8Array): Promise<FontUse> {
+  const tag = `cid:${name}:${program.length.toString(36)}-${hashBytes(program).toString(36)}`;
+  return shapedFont(tag, name, program, await loadShaper());
+}
+
+function draws({ kind, font }: FontUse, character: string): boolean {
+  return kind === 'simple' || font.encodeCharacter(character.codePointAt(0)!) > 0;
 }
 
 function freshFont(pdf: PDFDocument, { tag, kind, font }: FontUse): PDFObject {

@@ -7,7 +7,7 @@ import { matrixString, numbersString } from '../../content/syntax/numberText';
 import { layoutLine } from '../../text/shaping/layoutLine';
 import type { LineWriter } from '../../annots/drawing/LineWriter';
 import type { FontBook } from './FontBook';
-import { expandTokens, usedSlots, type PlaceInRun } from './stampSpec';
+import { expandTokens, settable, usedSlots, type PlaceInRun } from './stampSpec';
 
 const BLACK: StampColor = [0, 0, 0];
 const GREY: StampColor = [0.5, 0.5, 0.5];
@@ -34,8 +34,6 @@ export interface StampBody {
   artifact: string;
 }
 
-/** A Mac sets accents apart in the names of files, and text may bring tabs and narrow blanks along, which few fonts have. */
-const settable = (text: string) => text.normalize('NFC').replace(/\s/g, ' ');
 const fill = (color: StampColor) => `${numbersString(color)} rg`;
 
 export function headerFooterBody(spec: HeaderFooterSpec, page: StampedPage, place: PlaceInRun): StampBody {
@@ -43,7 +41,8 @@ export function headerFooterBody(spec: HeaderFooterSpec, page: StampedPage, plac
   const [width, height] = page.size;
   const slots = usedSlots(spec);
   const lines = slots.map(slot => {
-    const line = layoutLine(page.fonts.inStyle({ ...spec, family }), settable(expandTokens(texts[slot]!, spec, place)), spec);
+    const text = settable(expandTokens(texts[slot]!, spec, place));
+    const line = layoutLine(page.fonts.forLine(text, { ...spec, family }), text, spec);
     const room = width - line.width;
     const x = slot.endsWith('Left') ? margins.left : slot.endsWith('Right') ? room - margins.right : room / 2;
     const y = slot.startsWith('top') ? height - margins.top - line.ascent : margins.bottom + line.descent;
@@ -66,7 +65,8 @@ export function watermarkBody(spec: WatermarkSpec, page: StampedPage, image?: St
     content += `q ${toCentre} cm ${matrixString(concat(image.upright, [width, 0, 0, height, -width / 2, -height / 2]))} cm /Im0 Do Q\n`;
   }
   if (text?.trim()) {
-    const line = layoutLine(page.fonts.inStyle({ family, bold }), settable(text), { size });
+    const shown = settable(text);
+    const line = layoutLine(page.fonts.forLine(shown, { family, bold }), shown, { size });
     content += `q ${toCentre} cm ${fill(color)}\n${page.writer.write(line, -line.width / 2, (line.descent - line.ascent) / 2)}Q\n`;
   }
   const resources = {

@@ -6,7 +6,6 @@ import {
   type HeaderFooterSpec,
   type HeaderSlot,
   type StampColor,
-  type StampFamily,
   type StampSpec,
   type StoredStampSpec,
   type WatermarkSpec,
@@ -20,12 +19,6 @@ export interface PlaceInRun {
   position: number;
   count: number;
   label: string;
-}
-
-export interface FontNeeds {
-  family: StampFamily;
-  /** Everything that may be written. */
-  text: string;
 }
 
 const isBetween = (value: number, least: number, most: number) => Number.isFinite(value) && value >= least && value <= most;
@@ -97,12 +90,8 @@ function batesNumber({ prefix = '', start, digits, suffix = '' }: BatesNumbering
   return prefix + String(Math.trunc(start) + position).padStart(length, '0') + suffix;
 }
 
-export function stampFontNeeds(spec: StampSpec, labels: string[]): FontNeeds {
-  if (spec.kind === 'background') return { family: 'Helvetica', text: '' };
-  if (spec.kind === 'watermark') return { family: spec.font ?? 'Helvetica', text: spec.text ?? '' };
-  const { font, texts, fileName, dateText, bates } = spec;
-  return { family: font, text: [...Object.values(texts), fileName, dateText, bates?.prefix, bates?.suffix, ...labels].join(' ') };
-}
+/** A Mac sets accents apart in the names of files, and text may bring tabs and narrow blanks along, which few fonts have. */
+export const settable = (text: string) => text.normalize('NFC').replace(/\s/g, ' ');
 
 export function storedSpec(spec: StampSpec): StoredStampSpec {
   if (spec.kind !== 'watermark') return spec;

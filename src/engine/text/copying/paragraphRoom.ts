@@ -18,6 +18,8 @@ const KEPT_CLEAR = COLUMN_GAP + 0.2;
 const MOST_RAGGED = 3;
 /** Of its width: how far a heading may reach into the margin. */
 const MOST_INTO_MARGIN = 0.04;
+/** "1.250,00 €", "3 250,00 Kč", "-20%", "USD 99.50". */
+const FIGURE = /^\s*\P{N}{0,5}\p{N}[\p{N}\s.,'\u2019]*\P{N}{0,5}$/u;
 
 /** A paragraph whose text has been edited, before its lines are broken. */
 export interface EditedParagraph {
@@ -55,8 +57,8 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
   const { widthOf, runsOn, ...shown } = lineRoom(model, paragraph, paragraphs);
   // Lines that happen to be of one length were not stretched to it.
   const isBlock = shown.isBlock && soft.includes(true);
-  const side = sideOf(edit, paragraph);
   const around = surroundingsOf(edited, edge);
+  const side = edit.alignment === undefined && isFigureAtEnd(paragraph, around) ? 'right' : sideOf(edit, paragraph);
   const { isInRow } = around;
   const frame = frameAsked(edited, around);
   // A line between two breaks that are meant has no text to flow into, as in an address.
@@ -99,12 +101,20 @@ function sideOf({ alignment }: TextEdit, paragraph: PageParagraph): GrowthAnchor
   return shown === 'left' ? 'right' : 'left';
 }
 
+/** An amount that stands at its cell's end is held there, though a table of one row has no other to show it. */
+function isFigureAtEnd({ text, dominantStyle }: PageParagraph, { from, to, left, right, isSingle }: Surroundings): boolean {
+  const [before, behind] = [from - left, right - to];
+  return isSingle && FIGURE.test(text) && behind <= dominantStyle.size && before > behind + dominantStyle.size;
+}
+
 /** What is around a paragraph, in reading space. */
 interface Surroundings extends Pick<GrowthRoom, 'from' | 'to' | 'left' | 'right'> {
   /** As far as it may go to the right and still be told from the text there. */
   clear: number;
   /** The page's right edge. */
   sheet: number;
+  /** It grows along its line. */
+  isSingle: boolean;
   isInRow: boolean;
 }
 
@@ -119,6 +129,7 @@ function surroundingsOf({ model, paragraphs, paragraph, edit: { growth } }: Edit
     right,
     clear: Math.min(right, textRight - KEPT_CLEAR * paragraph.dominantStyle.size),
     sheet: isTurned(paragraph) ? 0 : layoutBasis(model).width,
+    isSingle: growth !== undefined,
     isInRow: growth !== undefined && Number.isFinite(textRight),
   };
 }

@@ -1,6 +1,6 @@
 // Chooses the font program for a text: the document's own, else this computer's, else one that comes with the app.
 import type { PDFDocument } from 'mupdf';
-import { fallbackFamily, familyKey, familyOf } from '../../../shared/text/fontNames';
+import { DEVANAGARI_FAMILY, fallbackFamily, familyKey, familyOf, SIGNS_FAMILY } from '../../../shared/text/fontNames';
 import { INDIC } from '../../../shared/text/indic';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { FontInfo } from '../../fonts/types';
@@ -55,21 +55,27 @@ export async function chooseFont(
   const fallback = fallbackFor(wanted, info, text);
   const installed = systemFont(fallback, wish);
   if (installed && serves(installed)) return standIn(installed);
+  const findAny = async () => nearestFirst(systemFonts(), wish, wanted).find(serves) ?? (await ownForFewLetters()).find(serves);
   if (CJK.test(text) || INDIC.test(text)) {
-    const anyWithLetters = nearestFirst(systemFonts(), wish, wanted).find(serves);
+    const anyWithLetters = await findAny();
     if (!anyWithLetters) throw new Error(CJK.test(text) ? NO_CJK_FONT : NO_INDIC_FONT);
     return standIn(anyWithLetters, true);
   }
 
   const bundled = await bundledFont(fallback, wish);
   if (!shaper.supports(bundled.program, text)) {
-    const anyWithLetters = nearestFirst(systemFonts(), wish, wanted).find(serves);
+    const anyWithLetters = await findAny();
     if (anyWithLetters) return standIn(anyWithLetters, true);
     if (text.includes('\ufffd')) throw new Error(UNNAMED_LETTERS);
     throw new Error(`The font ${fallback} does not have all the letters of this text. Choose another font.`);
   }
   const note = `Italic is simulated: ${fallback} has no italic letters of its own in this weight.`;
   return { ...standIn(bundled), ...(wish.italic && !bundled.italic && { note }) };
+}
+
+/** Those that come with the app for one script, and for signs. */
+function ownForFewLetters(): Promise<FontProgram[]> {
+  return Promise.all([DEVANAGARI_FAMILY, SIGNS_FAMILY].map(family => bundledFont(family, { bold: false, italic: false })));
 }
 
 /** The weight counts most. Among equals, the order stays. */

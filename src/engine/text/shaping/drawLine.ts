@@ -1,5 +1,5 @@
 // Writes a line that has been laid out as content.
-import { INDIC } from '../../../shared/text/indic';
+import { WITH_SIGNS_AROUND } from '../../../shared/text/indic';
 import { fmt } from '../../content/syntax/numberText';
 import type { FontUse, GlyphRun, LineLayout, PlacedGlyph } from './layoutLine';
 
@@ -13,8 +13,8 @@ export function drawLine({ runs, size }: LineLayout, x: number, y: number, fontN
   return `BT\n${shown.join('')}ET\n`;
 }
 
-/** Its glyph may draw parts of other letters too, so that the font can't tell them: each syllable says how it reads. */
-export const isIndic = ({ text }: PlacedGlyph) => text !== undefined && INDIC.test(text);
+/** Its glyphs may draw parts of several letters, and in another order: each word says how it reads. */
+const isSyllable = ({ text }: PlacedGlyph) => text !== undefined && WITH_SIGNS_AROUND.test(text);
 
 function showRun({ font, rtl, glyphs }: GlyphRun, x: number, y: number): string {
   const show = (glyph: PlacedGlyph, codes: string) => `1 0 0 1 ${fmt(x + glyph.x)} ${fmt(y + glyph.y)} Tm ${codes} Tj\n`;
@@ -22,14 +22,27 @@ function showRun({ font, rtl, glyphs }: GlyphRun, x: number, y: number): string 
   const codesOf = (shown: PlacedGlyph[]) =>
     isSimple ? literalString(shown) : `<${shown.map(({ code }) => fourDigits(code)).join('')}>`;
   if (font.kind !== 'unicode' && !font.shape && !rtl) return show(glyphs[0]!, codesOf(glyphs));
-  if (glyphs.some(isIndic)) {
-    const shown = glyphs.map((glyph, at) => {
-      const start = glyph.text ? `${at ? 'EMC\n' : ''}/Span <</ActualText ${unicodeString(glyph.text)}>> BDC\n` : '';
-      return start + show(glyph, codesOf([glyph]));
+  if (glyphs.some(isSyllable)) {
+    const spans = wordsIn(glyphs).map(word => {
+      const shown = word.map(glyph => show(glyph, codesOf([glyph])));
+      return `/Span <</ActualText ${unicodeString(word.map(({ text }) => text).join(''))}>> BDC\n${shown.join('')}EMC\n`;
     });
-    return `${shown.join('')}EMC\n`;
+    return spans.join('');
   }
   return glyphs.map(glyph => show(glyph, codesOf([glyph]))).join('');
+}
+
+/** Readers see a blank behind a syllable whose last glyph is a sign without width. */
+function wordsIn(glyphs: PlacedGlyph[]): PlacedGlyph[][] {
+  const words: PlacedGlyph[][] = [];
+  let isBlank: boolean | undefined;
+  for (const glyph of glyphs) {
+    const wasBlank = isBlank;
+    if (glyph.text) isBlank = !glyph.text.trim();
+    if (isBlank !== wasBlank) words.push([]);
+    words.at(-1)!.push(glyph);
+  }
+  return words;
 }
 
 function literalString(glyphs: PlacedGlyph[]): string {

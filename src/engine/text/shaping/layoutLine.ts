@@ -3,6 +3,7 @@ import type { Font } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import { standardCode, UNSEEN_LETTER } from '../../../shared/standardLetters';
+import { WITH_SIGNS_AROUND } from '../../../shared/text/indic';
 import type { TextDirection } from '../../../shared/text/paragraphs';
 import type { Bidi } from './bidi';
 import type { ShapedGlyph, Shaper } from './shape';
@@ -13,6 +14,15 @@ const ARABIC_HEIGHTS = { ascent: 0.9, descent: 0.45 };
 const EMPTY_HEIGHTS = { ascent: 0.8, descent: 0.25 };
 /** Word's, at which no line ends. Many fonts lack them, and some draw them as another sign. */
 const UNUSUAL_HYPHEN = /[\u2010\u2011]/;
+const LETTER = /\p{L}/u;
+/** Letters that change with their neighbours, or stand on them. Others are written in one piece, which every reader can search. */
+export const NEEDS_SHAPING = /[\p{M}\p{Script=Arabic}\p{Script=Hebrew}]/u;
+
+/** Nothing for what only guides lines and directions. */
+export function drawnAs(character: string): string {
+  if (UNSEEN_LETTER.test(character)) return '';
+  return UNUSUAL_HYPHEN.test(character) ? '-' : character;
+}
 
 export interface FontUse {
   /** Written into the font's object, to find it again. */
@@ -42,6 +52,8 @@ export interface PlacedGlyph {
   y: number;
   /** What a shaped glyph stands for: empty for the further glyphs of one letter. */
   text?: string;
+  /** What it draws of that, where this can be told. */
+  reads?: string;
 }
 
 export interface GlyphRun {
@@ -77,10 +89,10 @@ export function layoutLine(fonts: LineFonts, text: string, style: LineStyle): Li
   const { size } = style;
   let pen = 0;
   const runs = groupsOf(fonts, text, style).map((group): GlyphRun => {
-    const glyphs = glyphsOf(fonts.bidi, group, size).map(({ code, dx, dy, advance, text: own }) => {
+    const glyphs = glyphsOf(fonts.bidi, group, size).map(({ code, dx, dy, advance, text: own, reads }) => {
       const x = pen + dx;
       pen += advance;
-      return { code, x, y: dy, text: own };
+      return { code, x, y: dy, text: own, reads };
     });
     return { font: group.font, rtl: group.rtl, glyphs };
   });
@@ -94,13 +106,17 @@ function groupsOf(fonts: LineFonts, text: string, style: LineStyle): Group[] {
   const { levels, visualOrder } = fonts.bidi.analyse(text, style.direction === 'auto' ? undefined : style.direction);
   const characters = new Map([...text.matchAll(/./gsu)].map(match => [match.index, match[0]]));
   const groups: Group[] = [];
+  /** A run is shaped as the script of its first letter asks. */
+  let lastScript: boolean | undefined;
   for (const position of visualOrder(0, text.length)) {
-    const character = characters.get(position);
-    if (character === undefined || UNSEEN_LETTER.test(character)) continue;
-    const shown = UNUSUAL_HYPHEN.test(character) ? '-' : character;
+    const shown = drawnAs(characters.get(position) ?? '');
+    if (!shown) continue;
     const font = fonts.fontFor(shown);
     const rtl = levels[position]! % 2 === 1;
-    if (groups.at(-1)?.font !== font || groups.at(-1)?.rtl !== rtl) groups.push({ font, rtl, characters: [] });
+    const script: boolean | undefined = LETTER.test(shown) ? WITH_SIGNS_AROUND.test(shown) : lastScript;
+    const isOfOneScript = lastScript === undefined || script === lastScript;
+    lastScript = script;
+    if (groups.at(-1)?.font !== font || groups.at(-1)?.rtl !== rtl || !isOfOneScript) groups.push({ font, rtl, characters: [] });
     groups.at(-1)!.characters.push(shown);
   }
   return groups;
@@ -112,15 +128,18 @@ function glyphsOf(bidi: Bidi, { font: { font, kind, shape }, rtl, characters }: 
     const glyphs = shape(text, size, rtl ? 'rtl' : 'ltr');
     const starts = [...new Set(glyphs.map(({ cluster }) => cluster)), text.length].sort((a, b) => a - b);
     return glyphs.map((glyph, index) => {
-      const isFirst = glyphs.findIndex(({ cluster }) => cluster === glyph.cluster) === index;
-      const end = starts[starts.indexOf(glyph.cluster) + 1];
-      return { ...glyph, code: glyph.gid, text: isFirst ? text.slice(glyph.cluster, end) : '' };
+      const ofLetter = glyphs.filter(({ cluster }) => cluster === glyph.cluster);
+      const whole = text.slice(glyph.cluster, starts[starts.indexOf(glyph.cluster) + 1]);
+      // Of several letters that became one shape, that tells what the other glyphs don't.
+      const untold = ofLetter.reduce((left, { reads = '' }) => left.replace(reads, ''), whole);
+      const reads = glyph.reads ?? (ofLetter.find(other => !other.reads) === glyph ? untold : undefined);
+      return { ...glyph, code: glyph.gid, text: ofLetter[0] === glyph ? whole : '', reads };
     });
   }
   return characters.map(character => {
     const codePoint = (rtl ? bidi.mirror(character) : character).codePointAt(0)!;
     const gid = font.encodeCharacter(codePoint);
     const code = { cid: gid, simple: standardCode(codePoint), unicode: codePoint }[kind];
-    return { code, dx: 0, dy: 0, text: undefined, advance: font.advanceGlyph(gid) * size };
+    return { code, dx: 0, dy: 0, text: undefined, reads: undefined, advance: font.advanceGlyph(gid) * size };
   });
 }

@@ -9,6 +9,7 @@ import { isSideLine } from '../layout/ground';
 import { expansion, width } from '../measures/boxes';
 import { BLACK, isWhite } from '../measures/colours';
 import { best } from '../measures/numbers';
+import { Clips } from './Clips';
 import { ink, toRGB } from './devices';
 import { UNIT_SQUARE } from './readImage';
 import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './renders';
@@ -71,20 +72,18 @@ function runWithoutText(
   visible: Box,
   isGround: BoxTest,
 ): void {
-  const clips = [visible];
-  const clip = () => clips.at(-1)!;
-  const pushClip = (box: Box) => clips.push(intersect(clip(), box));
+  const clips = new Clips(visible);
   const onDevice = (matrix: Matrix) => concat(matrix, toPixels);
   /** Of the tiles and masks that are being drawn. They are painted whole, or not at all. */
   const open: boolean[] = [];
-  const isPainted = (box: () => Box) => (open.length ? open.at(-1)! : isGround(intersect(box(), clip())));
+  const isPainted = (box: () => Box) => (open.length ? open.at(-1)! : isGround(intersect(box(), clips.box)));
 
   function paintsGround(path: Path, ctm: Matrix, look: Paint): boolean {
     if (open.length) return open.at(-1)!;
     // A white panel makes the text on it readable.
     if (look.stroke === undefined && isWhite(look.color)) return true;
     const drawing = emptyDrawing();
-    sortPath(walkPath(path, ctm), look, clip(), drawing);
+    sortPath(clips.seenOf(walkPath(path, ctm), look), look, clips.box, drawing);
     const sides = drawing.rules.filter(rule => isSideLine(rule, visible)).map(ruleBox);
     return [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.map(({ bbox }) => bbox), ...sides].some(isGround);
   }
@@ -97,7 +96,7 @@ function runWithoutText(
       if (paintsGround(path, ctm, { color: BLACK, stroke: stroke.getLineWidth() * expansion(ctm) }))
         device.strokePath(path, stroke, onDevice(ctm), ...ink(space, colour), alpha);
     },
-    fillShade: (shade, ctm, alpha) => isPainted(clip) && device.fillShade(shade, onDevice(ctm), alpha),
+    fillShade: (shade, ctm, alpha) => isPainted(() => clips.box) && device.fillShade(shade, onDevice(ctm), alpha),
     fillImage(image, ctm, alpha) {
       if (isPainted(() => transformRect(UNIT_SQUARE, ctm))) device.fillImage(image, onDevice(ctm), alpha);
     },
@@ -106,27 +105,27 @@ function runWithoutText(
         device.fillImageMask(image, onDevice(ctm), ...ink(space, colour), alpha);
     },
     clipPath(path, evenOdd, ctm) {
-      pushClip(path.getBounds(NO_STROKE, ctm));
+      clips.pushPath(path, ctm);
       device.clipPath(path, evenOdd, onDevice(ctm));
     },
     clipStrokePath(path, stroke, ctm) {
-      pushClip(path.getBounds(stroke, ctm));
+      clips.push(path.getBounds(stroke, ctm));
       device.clipStrokePath(path, stroke, onDevice(ctm));
     },
     clipText(text, ctm) {
-      pushClip(text.getBounds(NO_STROKE, ctm));
+      clips.push(text.getBounds(NO_STROKE, ctm));
       device.clipText(text, onDevice(ctm));
     },
     clipStrokeText(text, stroke, ctm) {
-      pushClip(text.getBounds(stroke, ctm));
+      clips.push(text.getBounds(stroke, ctm));
       device.clipStrokeText(text, stroke, onDevice(ctm));
     },
     clipImageMask(image, ctm) {
-      pushClip(transformRect(UNIT_SQUARE, ctm));
+      clips.push(transformRect(UNIT_SQUARE, ctm));
       device.clipImageMask(image, onDevice(ctm));
     },
     popClip() {
-      if (clips.length > 1) clips.pop();
+      clips.pop();
       device.popClip();
     },
     beginMask(area, luminosity, space, colour) {
@@ -135,7 +134,7 @@ function runWithoutText(
     },
     endMask() {
       open.pop();
-      pushClip(clip()); // a mask ends with a `popClip` of its own
+      clips.push(clips.box); // a mask ends with a `popClip` of its own
       device.endMask();
     },
     beginGroup: (area, space: ColorSpace, isolated, knockout, mode, alpha) =>

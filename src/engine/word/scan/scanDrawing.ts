@@ -5,6 +5,7 @@ import { NO_STROKE, withListener } from '../../../mupdf/listen';
 import type { Box, Colour, WordPicture } from '../../../shared/word/pageLayout';
 import { intersect, transformRect, type Matrix } from '../../base/geometry';
 import { expansion, height, holds, isEmpty, overlap } from '../measures/boxes';
+import { Clips } from './Clips';
 import { toRGB } from './devices';
 import { isSamePicture } from '../measures/blocks';
 import { dottedRules } from './dottedRules';
@@ -35,9 +36,7 @@ export function scanDrawing(
   { pageToLayout, visible, images, nextId, isForRules }: DrawingSetting,
 ): Drawing {
   const drawing = emptyDrawing();
-  const clips = [visible];
-  const clip = () => clips.at(-1)!;
-  const pushClip = (box: Box) => clips.push(intersect(clip(), box));
+  const clips = new Clips(visible);
   /** The clips that are soft masks, by their places among the others. */
   const masks: number[] = [];
   /** Of the groups around what is being drawn. */
@@ -58,22 +57,22 @@ export function scanDrawing(
     const before = drawing.fills.length;
     const panelsBefore = drawing.panels.length;
     const onPaper = color.map(channel => 1 - alpha * (1 - channel)) as Colour;
-    sortPath(subpaths, { color: onPaper, stroke }, clip(), drawing);
+    const paint = { color: onPaper, stroke };
+    sortPath(clips.seenOf(subpaths, paint), paint, clips.box, drawing);
     const added = drawing.fills.slice(before);
     if (masks.length) for (const fill of added) fill.isMasked = true;
     else if (alpha === 1 && !mixes.at(-1))
-      for (const box of [...added.map(({ rect }) => rect), ...drawing.panels.slice(panelsBefore)])
-        coverRules(drawing, intersect(box, clip()));
+      for (const box of [...added.map(({ rect }) => rect), ...drawing.panels.slice(panelsBefore)]) coverRules(drawing, box);
   }
 
   function onShape(box: Box): void {
-    const bbox = intersect(box, clip());
+    const bbox = intersect(box, clips.box);
     if (depth === 0 && !isEmpty(bbox)) drawing.shapes.push({ bbox });
   }
 
   function onImage(drawn: DrawnImage): void {
     notePaint();
-    const picture = depth === 0 && !isForRules && readImage(pdf, drawn, clip(), images);
+    const picture = depth === 0 && !isForRules && readImage(pdf, drawn, clips.box, images);
     if (picture) drawing.pictures.push({ type: 'picture', id: nextId(), ...picture });
   }
 
@@ -83,7 +82,7 @@ export function scanDrawing(
       onPath(walkPath(path, ctm), alpha, { color: toRGB(space, colour), stroke: stroke.getLineWidth() * expansion(ctm) }),
     fillText: notePaint,
     strokeText: notePaint,
-    fillShade: (_shade, _ctm, alpha) => alpha > FAINTEST && onShape(clip()),
+    fillShade: (_shade, _ctm, alpha) => alpha > FAINTEST && onShape(clips.box),
     fillImage: (image, ctm, alpha) => onImage({ image, ctm, alpha }),
     fillImageMask(image, ctm, space, colour, alpha) {
       // Files that TeX printed by way of PostScript draw their lines as stencils of one point.
@@ -91,14 +90,14 @@ export function scanDrawing(
         onPath([around(transformRect(UNIT_SQUARE, ctm))], alpha, { color: toRGB(space, colour) });
       } else onImage({ image, ctm, alpha, stencil: { space, colour } });
     },
-    clipPath: (path, _evenOdd, ctm) => pushClip(path.getBounds(NO_STROKE, ctm)),
-    clipStrokePath: (path, stroke, ctm) => pushClip(path.getBounds(stroke, ctm)),
-    clipText: (text, ctm) => pushClip(text.getBounds(NO_STROKE, ctm)),
-    clipStrokeText: (text, stroke, ctm) => pushClip(text.getBounds(stroke, ctm)),
-    clipImageMask: (_image, ctm) => pushClip(transformRect(UNIT_SQUARE, ctm)),
+    clipPath: (path, _evenOdd, ctm) => clips.pushPath(path, ctm),
+    clipStrokePath: (path, stroke, ctm) => clips.push(path.getBounds(stroke, ctm)),
+    clipText: (text, ctm) => clips.push(text.getBounds(NO_STROKE, ctm)),
+    clipStrokeText: (text, stroke, ctm) => clips.push(text.getBounds(stroke, ctm)),
+    clipImageMask: (_image, ctm) => clips.push(transformRect(UNIT_SQUARE, ctm)),
     popClip() {
-      if (clips.length > 1) clips.pop();
-      if (masks.at(-1) === clips.length) masks.pop();
+      clips.pop();
+      if (masks.at(-1) === clips.count) masks.pop();
     },
     beginGroup(_area, _space, _isolated, _knockout, mode, alpha) {
       opacities.push(opacities.at(-1)! * alpha);
@@ -111,8 +110,8 @@ export function scanDrawing(
     beginMask: () => depth++,
     endMask() {
       depth = Math.max(0, depth - 1);
-      masks.push(clips.length);
-      pushClip(clip()); // a mask ends with a `popClip` of its own
+      masks.push(clips.count);
+      clips.push(clips.box); // a mask ends with a `popClip` of its own
     },
     beginTile(area, _view, _xStep, _yStep, ctm) {
       onShape(transformRect(area, ctm));

@@ -2,7 +2,7 @@
 import type { Path } from 'mupdf';
 import type { Box, Colour } from '../../../shared/word/pageLayout';
 import { area, bounds, distance, expand, intersect, point, type Matrix, type Point } from '../../base/geometry';
-import { height, holds, isEmpty, middleX, middleY, width } from '../measures/boxes';
+import { height, holds, isEmpty, meet, middleX, middleY, width } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { neighbours } from '../measures/groups';
 import { isNear, largest, sum } from '../measures/numbers';
@@ -18,6 +18,11 @@ export interface Subpath {
 export interface Paint {
   color: Colour;
   stroke?: number;
+}
+
+interface Clipped {
+  color: Colour;
+  clip: Box;
 }
 
 export const emptyDrawing = (): Drawing => ({
@@ -37,6 +42,8 @@ const LEAST_STRAIGHT = 0.4;
 const LEAST_FILLED = 0.85;
 /** Of the box around a bar with slanting ends. An arrow's head fills half of its own. */
 const LEAST_OF_BAR = 0.6;
+/** In points. */
+const HAIRLINE = 0.1;
 /** Three points, and what rounding to a printer's dots adds. */
 export const THICKEST_RULE = 3.15;
 
@@ -73,11 +80,12 @@ export function sortPath(subpaths: Subpath[], { color, stroke }: Paint, clip: Bo
   if (!subpaths.length || isEmpty(intersect(clip, expand(extent, 1)))) return;
 
   const squared = subpaths.map(withoutRoundCorners);
-  if (stroke === undefined && takeFrame(squared, color, drawing)) return;
+  const look = { color, clip };
+  if (stroke === undefined && takeFrame(squared, look, drawing)) return;
   const others = squared.filter(
     subpath =>
       subpath.curved ||
-      !(stroke === undefined ? takeFilled(subpath, color, drawing) : takeStroked(subpath, stroke, color, drawing)),
+      !(stroke === undefined ? takeFilled(subpath, look, drawing) : takeStroked(subpath, stroke, look, drawing)),
   );
   if (others.length && !(stroke === undefined && isWhite(color))) drawing.shapes.push({ bbox: intersect(extent, clip) });
 }
@@ -115,18 +123,26 @@ function enclosed(points: Point[]): number {
 }
 
 /** A border that is drawn as the area between two boxes. */
-function takeFrame(subpaths: Subpath[], color: Colour, drawing: Drawing): boolean {
-  const [outer, inner] = subpaths.map(({ points }) => asRect(points)).sort((a, b) => (b && a ? area(b) - area(a) : 0));
+function takeFrame(subpaths: Subpath[], look: Clipped, drawing: Drawing): boolean {
+  const [outer, inner] = subpaths.map(({ points }) => asBox(points)).sort((a, b) => (b && a ? area(b) - area(a) : 0));
   if (subpaths.length !== 2 || !outer || !inner || !holds(outer, inner)) return false;
   const thickness = (width(outer) - width(inner)) / 2;
   if (thickness > THICKEST_RULE || !isNear(height(outer) - height(inner), 2 * thickness, 0.5)) return false;
-  return takeStroked(around(expand(outer, -thickness / 2)), thickness, color, drawing);
+  return takeStroked(around(expand(outer, -thickness / 2)), thickness, look, drawing);
+}
+
+/** However its line runs to and fro at the corners. */
+function asBox(points: Point[]): Box | undefined {
+  const box = bounds(points);
+  return enclosed(points) >= LEAST_FILLED * area(box) ? box : undefined;
 }
 
 /** False for what is neither a rectangle nor nothing. */
-function takeFilled({ points }: Subpath, color: Colour, drawing: Drawing): boolean {
-  const rect = asRect(points) ?? asBar(points);
-  if (!rect) return points.length <= 2;
+function takeFilled({ points }: Subpath, { color, clip }: Clipped, drawing: Drawing): boolean {
+  const whole = asRect(points) ?? asBar(points);
+  if (!whole) return points.length <= 2;
+  if (!meet(whole, clip, HAIRLINE)) return true;
+  const rect = intersect(whole, clip);
   const [across, down] = [width(rect), height(rect)];
   if (across < 0.05 && down < 0.05) return true;
   if (down <= THICKEST_RULE && across >= 3 * down) drawing.rules.push(ruleAlong(rect, down, color));
@@ -137,13 +153,14 @@ function takeFilled({ points }: Subpath, color: Colour, drawing: Drawing): boole
 }
 
 /** False when a side runs at an angle. */
-function takeStroked({ points, closed }: Subpath, stroke: number, color: Colour, drawing: Drawing): boolean {
+function takeStroked({ points, closed }: Subpath, stroke: number, { color, clip }: Clipped, drawing: Drawing): boolean {
   const outline = closed || points.length > 4 ? asRect(points) : undefined;
   if (outline) drawing.outlines.push(outline);
   if (!closed && isTick(points)) drawing.ticks.push(bounds(points));
   const sides = neighbours(closed && points.length > 2 ? [...points, points[0]!] : points);
   const straight = sides.filter(([a, b]) => Math.abs(a[0] - b[0]) < 0.5 || Math.abs(a[1] - b[1]) < 0.5);
-  for (const side of straight) if (distance(...side) > 0.5) drawing.rules.push(ruleAlong(bounds(side), stroke, color));
+  for (const line of straight.filter(side => distance(...side) > 0.5).map(bounds))
+    if (meet(line, clip, Math.max(HAIRLINE, stroke / 2))) drawing.rules.push(ruleAlong(intersect(line, clip), stroke, color));
   return straight.length === sides.length;
 }
 

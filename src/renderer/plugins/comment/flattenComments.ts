@@ -1,6 +1,5 @@
 // Makes comments a part of their pages, after asking.
 import { NEVER_FLATTENED } from '../../../shared/operations/annots';
-import { plural } from '../../../shared/plural';
 import {
   annotFollower,
   findItem,
@@ -42,6 +41,5 @@ export async function flattenAllComments(docId: string): Promise<void> {
     .items.filter(item => item.docId === docId && isComment(item) && !item.hidden && !NEVER_FLATTENED.includes(item.type));
   if (comments.length === 0) return toast('There are no comments to flatten.');
   if (!(await confirmFlatten(comments.length === 1 ? 'the comment' : `all ${comments.length} comments`, comments))) return;
-  const baked = await flattenAnnotations(docId, 'comments');
-  if (baked > 0) toast(`${plural(baked, 'comment')} flattened into the page.`);
+  await flattenAnnotations(docId, 'comments');
 }

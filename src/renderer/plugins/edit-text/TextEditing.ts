@@ -4,12 +4,12 @@ import { PRIORITY } from '../../engine-client/priorities';
 import { pageModel } from '../../geometry';
 import { Listeners } from '../../host/Listeners';
 import type { PluginContext, SelectionItem } from '../../host/types';
+import { systemFontsOf, type SystemFonts } from '../../services/fonts/SystemFonts';
 import { tabFor } from '../../state/store';
 import { reportFailure } from '../../state/ui';
 import { isSelectionHeld } from '../../viewer/edit-overlay/editSteps';
 import { PageReadings } from '../../viewer/edit-overlay/PageReadings';
 import { findAgain, isOnPage, pageKey } from '../../viewer/edit-overlay/selectionItems';
-import { SystemFonts } from './fonts/SystemFonts';
 import { NEW_BOX, paragraphItems, PROVIDER } from './paragraphItems';
 import type { TextSession } from './session/TextSession';
 
@@ -28,7 +28,7 @@ export class TextEditing {
   private readonly listeners = new Listeners(reportFailure);
 
   constructor(readonly context: PluginContext) {
-    this.systemFonts = new SystemFonts(context.engine);
+    this.systemFonts = systemFontsOf(context.engine);
   }
 
   readonly subscribe = (listener: () => void) => this.listeners.add(listener);

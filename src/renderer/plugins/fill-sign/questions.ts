@@ -1,5 +1,4 @@
 // Resetting and flattening, each after its question.
-import { plural } from '../../../shared/plural';
 import { lackingLetter } from '../../../shared/standardLetters';
 import type { PluginContext } from '../../host/types';
 import { annotFollower, useAnnots } from '../../services/annotations/store/annotationStore';
@@ -36,7 +35,5 @@ export async function askAndFlattenItems({ ui }: PluginContext, docId: string): 
   await annotFollower.refresh();
   if (!useAnnots.getState().items.some(item => item.fillSign))
     return ui.toast('There are no signatures or added text to flatten.');
-  if (!(await ui.confirm(FLATTEN_ITEMS))) return;
-  const baked = await flattenAnnotations(docId, 'fill-sign');
-  if (baked > 0) ui.toast(`${plural(baked, 'item')} flattened into the page.`);
+  if (await ui.confirm(FLATTEN_ITEMS)) await flattenAnnotations(docId, 'fill-sign');
 }

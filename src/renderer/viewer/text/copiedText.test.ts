@@ -28,7 +28,7 @@ test.each([
       ...[at('Paid to the landlord on the first of each month,', 0, 100), at('and before noon if it is a Saturday.', 0, 112)],
       ...[at('Name', 0, 130), at('Place', 200, 130)],
     ],
-    text: '\tMay\tJune\nRent\t900\t910\nHeating\t\t80\n(oil)\nTotal of all that is paid\t\t990\nWater\t20\t21\nPaid to the landlord on the first of each month,\nand before noon if it is a Saturday.\nName\tPlace',
+    text: '\tMay\tJune\nRent\t900\t910\nHeating (oil)\t\t80\nTotal of all that is paid\t\t990\nWater\t20\t21\nPaid to the landlord on the first of each month,\nand before noon if it is a Saturday.\nName\tPlace',
   },
   {
     why: 'cells of several lines',
@@ -38,7 +38,50 @@ test.each([
       ...[at('Others', 0, 60), at('New', 100, 60), at('York', 100, 72), at('13', 220, 60)],
       ...[at('Staff', 0, 86), at('Old', 100, 86), at('Town', 100, 98), at('–', 160, 86), at('14', 220, 86)],
     ],
-    text: 'Group\tPlace\t\tCases\nPatients\t\t\t12\ntreated\nOthers\tNew\t\t13\n\tYork\nStaff\tOld\t–\t14\n\tTown',
+    text: 'Group\tPlace\t\tCases\nPatients treated\t\t\t12\nOthers\tNew York\t\t13\nStaff\tOld Town\t–\t14',
+  },
+  {
+    why: 'goods in groups, each drawn with its details before its figures',
+    lines: [
+      ...[at('Item', 0, 0), at('Number', 100, 0), at('Price', 200, 0)],
+      at('Garden', 0, 20),
+      ...[at('Oak bench', 0, 40), at('Colour: green', 0, 52), at('2 pieces', 100, 40), at('80.00', 200, 40)],
+      ...[at('Lamp', 0, 72), at('1 piece', 100, 72), at('9.00', 200, 72)],
+      at('House', 0, 92),
+      ...[at('Chair', 0, 112), at('3 pieces', 100, 112), at('75.00', 200, 112)],
+    ],
+    text: 'Item\tNumber\tPrice\nGarden\nOak bench Colour: green\t2 pieces\t80.00\nLamp\t1 piece\t9.00\nHouse\nChair\t3 pieces\t75.00',
+  },
+  {
+    why: 'a table that is drawn from its foot up, and its head last',
+    lines: [
+      at('May 2026', 60, 74),
+      at('for the office', 60, 62),
+      ...[at('2', 0, 50), at('Lamp', 60, 50), at('9.00', 200, 50)],
+      at('for the garden', 60, 38),
+      ...[at('1', 0, 26), at('Oak bench', 60, 26), at('80.00', 200, 26)],
+      ...[at('No.', 0, 0), at('Item', 60, 0), at('Price', 200, 0)],
+      ...[at('and use', 60, 10), at('in euros', 200, 10)],
+    ],
+    text: 'No.\tItem and use\tPrice in euros\n1\tOak bench for the garden\t80.00\n2\tLamp for the office May 2026\t9.00',
+  },
+  {
+    why: 'labels that are drawn after all values',
+    lines: [
+      ...[at('1 May 2026', 100, 20), at('30 days', 100, 34), at('$80.00', 100, 48)],
+      ...[at('Date:', 0, 20), at('Terms:', 0, 34), at('Total', 0, 48)],
+    ],
+    text: 'Date:\t1 May 2026\nTerms:\t30 days\nTotal\t$80.00',
+  },
+  {
+    why: 'words that are each set by themselves',
+    lines: [
+      ...[at('Item', 0, 20), at('Unit_price', 100, 20)],
+      ...[at('Oak_bench_#1', 0, 34), at('$80', 100, 34)],
+      ...[at('Oak_chair_#2', 0, 48), at('$75', 100, 48)],
+      at('Printed by us', 0, 80),
+    ],
+    text: 'Item\tUnit price\nOak bench #1\t$80\nOak chair #2\t$75\nPrinted by us',
   },
   {
     why: 'figures that are read as one line',

@@ -1,6 +1,7 @@
 // The tables among a page's lines where the page draws cells: an entry of several lines is one, wherever its lines stand.
 import type { RuledTable } from '../../../shared/operations/core';
 import { spanAround, tablesOfCells, type Cell, type CellTable, type RowPlace } from '../../../shared/text/tableCells';
+import { withWholeEntries } from '../../../shared/text/wholeEntries';
 
 type Lines = readonly (RowPlace | undefined)[];
 type RuledCell = RuledTable['cells'][number];
@@ -50,15 +51,14 @@ export function tablesToCopy(lines: Lines, ruled: readonly RuledTable[]): Copied
     for (const line of own) taken.add(line);
     tables.push({ first: Math.min(...own), table: tableOf(entries, lines) });
   }
-  if (!tables.length) return tablesOfCells(lines);
   tables.sort((a, b) => a.first - b.first);
   const textBetween = (from: number, to = lines.length) =>
     tablesOfCells(
       lines.map((line, at) => (at >= from && at < to && !taken.has(at) ? line : undefined)),
       lines,
-    );
+    ).map(table => (table.hasColumns ? withWholeEntries(table, lines) : table));
   return [
-    ...textBetween(0, tables[0]!.first),
+    ...textBetween(0, tables[0]?.first),
     ...tables.flatMap(({ first, table }, at) => [table, ...textBetween(first, tables[at + 1]?.first)]),
   ];
 }

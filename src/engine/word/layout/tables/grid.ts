@@ -49,9 +49,13 @@ export function segments(rules: Rule[], vertical: boolean): Segment[] {
   let firstNear = 0;
   for (const piece of pieces) {
     while (made[firstNear] && made[firstNear]!.position < piece.position - 1) firstNear++;
-    const whole = made.slice(firstNear).find(({ start, end }) => piece.start <= end + 1.5 && piece.end >= start - 1.5);
-    if (whole) extend(whole, piece);
-    else made.push(piece);
+    // One piece may close the gap between two others, as positions differ by rounding.
+    const [whole, ...others] = made
+      .slice(firstNear)
+      .filter(({ start, end }) => piece.start <= end + 1.5 && piece.end >= start - 1.5);
+    if (!whole) made.push(piece);
+    else for (const part of [piece, ...others]) extend(whole, part);
+    for (const other of others) made.splice(made.indexOf(other), 1);
   }
   return made;
 }

@@ -18,8 +18,8 @@ import {
   type TextRange,
 } from './styledText';
 
-/** All other keys stay in the editor. Saving applies it first. */
-const SAVING_KEYS = ['ctrl+s', 'ctrl+shift+s'];
+/** All others stay in the editor. Saving applies it first, and so does a document that comes to the front. */
+const WINDOW_KEYS = ['ctrl+s', 'ctrl+shift+s', 'ctrl+o'];
 const UNDO_KEYS = ['ctrl+z'];
 const REDO_KEYS = ['ctrl+y', 'ctrl+shift+z'];
 /** Where a key takes the caret, and how far. With Ctrl it goes further. */
@@ -220,7 +220,7 @@ export class TextSurface {
   }
 
   private onKeyDown(event: KeyboardEvent): void {
-    if (!SAVING_KEYS.includes(shortcutForEvent(event))) event.stopPropagation();
+    if (!WINDOW_KEYS.includes(shortcutForEvent(event))) event.stopPropagation();
     if (event.isComposing || this.isComposing || this.travelByKey(event)) return;
     const actions: Record<string, () => unknown> = {
       escape: () => this.session.commit(),

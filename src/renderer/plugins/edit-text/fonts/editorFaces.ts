@@ -3,8 +3,8 @@ import type { PreviewFace } from '../../../../shared/operations/text';
 import { ARABIC_FAMILY, fallbackFamily, familyKey, LATIN_FAMILIES } from '../../../../shared/text/fontNames';
 import type { TextStyle } from '../../../../shared/text/paragraphs';
 import { bundledName, declareBundledFaces, fontLook } from '../../../services/fonts/bundledFaces';
+import { familyOfStyle, type SystemFonts } from '../../../services/fonts/SystemFonts';
 import { swapKey, type TextSession } from '../session/TextSession';
-import { familyOfStyle, type SystemFonts } from './SystemFonts';
 
 const LONGEST_WAIT_MILLISECONDS = 3000;
 

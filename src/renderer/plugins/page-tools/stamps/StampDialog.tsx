@@ -13,6 +13,7 @@ import { toast } from '../../../state/ui';
 import { ToolDialog } from '../parts/ToolDialog';
 import { usePageScope } from '../parts/usePageScope';
 import type { ToolProps } from '../ToolProps';
+import { sendFonts } from './sendFonts';
 import { StampPreview, withOwnPicture } from './StampPreview';
 import './stamps.css';
 import type { Existing } from './useExisting';
@@ -46,6 +47,7 @@ export function StampDialog({ tab, close, existing, spec, problem, note, childre
 
   async function apply(): Promise<void> {
     if (!spec) return;
+    await sendFonts(tab, spec);
     const placed = { ...withOwnPicture(spec), everyPage: scope.ids.length === pages.length };
     if (!(await pageOp('pages.stamp', { docId, pageIds: scope.ids, spec: placed, replaceId }))) return;
     close();

@@ -8,6 +8,7 @@ import type { DocumentTab } from '../../../state/types';
 import { drawPage, imageDataOf } from '../parts/pageImage';
 import { PagePreview } from '../parts/PagePreview';
 import { useAnswer } from '../parts/useAnswer';
+import { sendFonts } from './sendFonts';
 
 /** The longer side of the page, in pixels. */
 const PREVIEW_BOX = 320;
@@ -24,10 +25,10 @@ interface StampPreviewProps {
 }
 
 export function StampPreview({ tab, page, spec, replaceId, pageIds }: StampPreviewProps) {
-  const { docId, revision } = tab.info;
+  const { docId } = tab.info;
   const scale = PREVIEW_BOX / Math.max(page.width, page.height);
   const place = { position: Math.max(0, pageIds.indexOf(page.id)), count: Math.max(1, pageIds.length) };
-  const { value: image, error } = useStampPreview(spec && { docId, pageId: page.id, spec, scale, replaceId, ...place }, revision);
+  const { value: image, error } = useStampPreview(tab, spec && { docId, pageId: page.id, spec, scale, replaceId, ...place });
   // The dialog of a picture watermark starts without a stamp to show, and shows the page as it is.
   const { value: unchanged } = useAnswer(
     [spec === null],
@@ -40,13 +41,14 @@ export function StampPreview({ tab, page, spec, replaceId, pageIds }: StampPrevi
   );
 }
 
-function useStampPreview(request: StampPreviewArgs | null, revision: number) {
+function useStampPreview(tab: DocumentTab, request: StampPreviewArgs | null) {
   // A picture is told from another by its identity: as JSON, an ArrayBuffer is empty.
-  const question = [JSON.stringify(request), request && pictureOf(request.spec), revision];
-  return useAnswer(question, request && (signal => drawPreview(request, signal)), PAUSE_MS);
+  const question = [JSON.stringify(request), request && pictureOf(request.spec), tab.info.revision];
+  return useAnswer(question, request && (signal => drawPreview(tab, request, signal)), PAUSE_MS);
 }
 
-async function drawPreview(request: StampPreviewArgs, signal: AbortSignal): Promise<ImageData> {
+async function drawPreview(tab: DocumentTab, request: StampPreviewArgs, signal: AbortSignal): Promise<ImageData> {
+  await sendFonts(tab, request.spec);
   const args = { ...request, spec: withOwnPicture(request.spec) };
   return imageDataOf(await pageContext().engine.call('pages.stampPreview', args, { priority: PRIORITY.stampPreview, signal }));
 }

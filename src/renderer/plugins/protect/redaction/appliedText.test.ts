@@ -8,7 +8,7 @@ const NOTHING: RedactionReport = {
   redactedPages: 14,
   removedAnnotations: 0,
   removed: { fields: [], links: 0, comments: 0 },
-  named: { places: {}, lastNames: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } },
+  named: { pages: [], places: {}, lastNames: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } },
   residuals: [],
   unseenCopies: [],
 };
@@ -29,6 +29,11 @@ test.each<[Partial<RedactionReport>, string, boolean]>([
   [
     { named: { ...NOTHING.named, places: { bookmarks: 2 } } },
     'Redacted 20 areas on 14 pages. Some of these words still stand in 2 bookmarks. Save to make it permanent.',
+    true,
+  ],
+  [
+    { named: { ...NOTHING.named, pages: [1, 4] } },
+    'Redacted 20 areas on 14 pages. Some of these words still stand on pages 2 and 5. Save to make it permanent.',
     true,
   ],
   [

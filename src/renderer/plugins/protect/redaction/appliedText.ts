@@ -15,9 +15,13 @@ const LAST_NAMES_TOLD = 5;
 export const NOT_SAVED_YET = 'Save to make it permanent.';
 
 /** Whether the user has something to look at before the file may be shared. */
-export function needsCare({ residuals, unseenCopies, named: { places, lastNames, unsearched } }: RedactionReport): boolean {
+export function needsCare({
+  residuals,
+  unseenCopies,
+  named: { pages, places, lastNames, unsearched },
+}: RedactionReport): boolean {
   return (
-    [residuals, unseenCopies, lastNames, Object.keys(places)].some(list => list.length > 0) ||
+    [residuals, unseenCopies, pages, lastNames, Object.keys(places)].some(list => list.length > 0) ||
     Object.values(unsearched).some(Boolean)
   );
 }
@@ -76,17 +80,22 @@ const UNSEARCHED: Record<keyof NamedElsewhere['unsearched'], string> = {
   comments: 'hidden comment',
 };
 
-function namedText({ places, lastNames, unsearched }: NamedElsewhere): string {
-  const named = placesText(places);
+function namedText({ pages, places, lastNames, unsearched }: NamedElsewhere): string {
+  const named = whereText(pages, places);
   const others = Object.entries(UNSEARCHED).flatMap(([kind, noun]) => {
     const count = unsearched[kind as keyof typeof unsearched];
     return count ? [plural(count, noun)] : [];
   });
   return (
-    (named ? ` Some of these words still stand in ${named}.` : '') +
+    (named ? ` Some of these words still stand ${named}.` : '') +
     lastNamesText(lastNames) +
     (others.length ? ` ${inWords(others)} may hold them too (see Sanitize).` : '')
   );
+}
+
+function whereText(pages: number[], places: NamedPlaces): string {
+  const inPlaces = placesText(places);
+  return [...(pages.length ? [`on ${pagesText(pages)}`] : []), ...(inPlaces ? [`in ${inPlaces}`] : [])].join(', and ');
 }
 
 function placesText(places: NamedPlaces): string {
@@ -99,9 +108,7 @@ function placesText(places: NamedPlaces): string {
 
 function lastNamesText(names: LastNameElsewhere[]): string {
   const told = names.slice(0, LAST_NAMES_TOLD).map(({ name, pages, places }) => {
-    const inPlaces = placesText(places);
-    const where = [...(pages.length ? [`on ${pagesText(pages)}`] : []), ...(inPlaces ? [`in ${inPlaces}`] : [])];
-    return ` “${name}” still stands ${where.join(', and ')}.`;
+    return ` “${name}” still stands ${whereText(pages, places)}.`;
   });
   const others = names.length - told.length;
   return told.join('') + (others ? ` So ${others === 1 ? 'does' : 'do'} ${plural(others, 'other name')}.` : '');

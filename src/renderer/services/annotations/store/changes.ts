@@ -8,6 +8,7 @@ import type {
   FlattenScope,
 } from '../../../../shared/operations/annots';
 import type { Matrix } from '../../../../shared/pageSpaces';
+import { pageNumbersText, plural } from '../../../../shared/plural';
 import type { Engine } from '../../../engine-client/types';
 import { errorText } from '../../../kit/errorText';
 import type { Turn } from '../../../state/DocumentQueue';
@@ -146,11 +147,21 @@ export async function replyToAnnotation(parent: AnnotRef, contents: string): Pro
   return (await change(parent.docId, engine => engine.call('annots.reply', replyTo(parent, contents).args))) !== null;
 }
 
-/** Answers how many were flattened. */
-export async function flattenAnnotations(docId: string, scope: FlattenScope, refs?: AnnotRef[]): Promise<number> {
+export async function flattenAnnotations(docId: string, scope: FlattenScope, refs?: AnnotRef[]): Promise<void> {
   const items = refs?.map(({ pageId, id }) => ({ pageId, id }));
   const result = await change(docId, engine => engine.call('annots.flatten', { docId, scope, items }));
-  return result?.baked ?? 0;
+  if (!result) return;
+  const { baked, kept } = result;
+  if (scope !== 'selected') toast(flattenedText(scope === 'fill-sign' ? 'item' : 'comment', baked, kept));
+}
+
+function flattenedText(noun: string, baked: number, kept: number[]): string {
+  const flattened = `${plural(baked, noun)} flattened into the page.`;
+  if (kept.length === 0) return flattened;
+  const pages = [...new Set(kept)].map(index => index + 1);
+  const [stay, them] = kept.length === 1 ? ['stays', 'it'] : ['stay', 'them'];
+  const where = `${pages.length === 1 ? 'page' : 'pages'} ${pageNumbersText(pages)}`;
+  return `${flattened} ${plural(kept.length, noun)} on ${where} ${stay}: a form field or film there would hide ${them}.`;
 }
 
 /** The person may be typing into another one by now. */

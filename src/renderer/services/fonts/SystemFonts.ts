@@ -1,12 +1,12 @@
 // The computer's fonts: their list, and the faces that each document's engine has been sent.
-import type { FontEntry } from '../../../../shared/files';
-import type { OnDocument } from '../../../../shared/operations/core';
-import type { PageFont } from '../../../../shared/operations/text';
-import { familyKey, familyOf, type FontName } from '../../../../shared/text/fontNames';
-import { INDIC } from '../../../../shared/text/indic';
-import type { Paragraph, TextStyle } from '../../../../shared/text/paragraphs';
-import { bridge } from '../../../bridge';
-import type { Engine } from '../../../engine-client/types';
+import type { FontEntry } from '../../../shared/files';
+import type { OnDocument } from '../../../shared/operations/core';
+import type { PageFont } from '../../../shared/operations/text';
+import { familyKey, familyOf, type FontName } from '../../../shared/text/fontNames';
+import { INDIC } from '../../../shared/text/indic';
+import type { Paragraph, TextStyle } from '../../../shared/text/paragraphs';
+import { bridge } from '../../bridge';
+import type { Engine } from '../../engine-client/types';
 import { chooseFaces, facesOf } from './chooseFaces';
 
 const MOST_A_CALL = 24;
@@ -48,9 +48,13 @@ export class SystemFonts {
   }
 
   /** All that an edit of this text may be set in. */
-  async registerNeeded(docId: string, text: string, styles: TextStyle[], fonts: PageFont[]): Promise<void> {
-    await this.fontEntries();
+  registerNeeded(docId: string, text: string, styles: TextStyle[], fonts: PageFont[]): Promise<void> {
     const requests = styles.map(style => requestOf(style, fonts));
+    return this.registerFor(docId, text, requests);
+  }
+
+  async registerFor(docId: string, text: string, requests: FontName[]): Promise<void> {
+    await this.fontEntries();
     await this.send(docId, chooseFaces(this.byFamily, text, requests));
   }
 
@@ -83,4 +87,13 @@ export class SystemFonts {
     }
     await Promise.all(faces.map(face => sent.get(face.handle)));
   }
+}
+
+const shared = new WeakMap<Engine, SystemFonts>();
+
+/** Those of all plugins, so that each face is sent to a document only once. */
+export function systemFontsOf(engine: Engine): SystemFonts {
+  const fonts = shared.get(engine) ?? new SystemFonts(engine);
+  shared.set(engine, fonts);
+  return fonts;
 }

@@ -1,14 +1,17 @@
 // Which of the computer's faces an edit may need.
-import type { FontEntry } from '../../../../shared/files';
-import { ARABIC_FAMILY, familyKey, LATIN_FAMILIES, type FontName } from '../../../../shared/text/fontNames';
+import type { FontEntry } from '../../../shared/files';
+import { ARABIC_FAMILY, familyKey, LATIN_FAMILIES, type FontName } from '../../../shared/text/fontNames';
 
 const JAPANESE_NAMES = '(MS|Kozuka|Hiragino) P?(Gothic|Mincho)';
-const INDIC_SCRIPTS = 'Devanagari Bengali Gurmukhi Gujarati Oriya Tamil Telugu Kannada Malayalam Sinhala'.split(' ');
+/** Noto's fonts, and most others, are called after their scripts. */
+const NAMED_SCRIPTS =
+  'Devanagari Bengali Gurmukhi Gujarati Oriya Tamil Telugu Kannada Malayalam Sinhala Lao Myanmar Khmer Armenian Georgian Ethiopic';
 const FAMILIES_BY_SCRIPT: [letters: RegExp, families: RegExp][] = [
   [/[\u3040-\u30ff]/, new RegExp(`Noto (Sans|Serif) CJK JP|Yu Gothic|Meiryo|${JAPANESE_NAMES}`, 'i')],
   [/[\uac00-\ud7af]/, /Noto (Sans|Serif) CJK KR|Malgun Gothic/i],
   [/[\u3400-\u9fff]/, /Noto (Sans|Serif) CJK [ST]C|YaHei|SimSun|WenQuanYi|Droid Sans Fallback/i],
-  ...INDIC_SCRIPTS.map((name): [RegExp, RegExp] => [new RegExp(`\\p{Script=${name}}`, 'u'), new RegExp(name, 'i')]),
+  [/\p{Script=Thai}/u, /Thai|Loma|Garuda|Norasi|Sarabun|Tahoma/i],
+  ...NAMED_SCRIPTS.split(' ').map((name): [RegExp, RegExp] => [new RegExp(`\\p{Script=${name}}`, 'u'), new RegExp(name, 'i')]),
 ];
 const FAMILIES_A_SCRIPT = 2;
 
