@@ -626,8 +626,8 @@ describe('a correction in a paragraph of several lines', () => {
     const ground = drawn.findIndex(object => object.kind === 'path');
     const textsBehind = drawn.slice(ground).flatMap(object => (object.kind === 'text' && object.text.trim() ? [object] : []));
     expect(textsBehind.map(({ text, fontKey }) => [text.trim(), fonts.get(fontKey)!.baseName])).toEqual([
-      // The ground begins within the "h".
-      ['he', 'Courier'],
+      // The line stays within the ground, which begins behind the "h".
+      ['e', 'Courier'],
       ['whole', 'Courier-Bold'],
     ]);
   });
