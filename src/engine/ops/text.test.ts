@@ -14,6 +14,7 @@ import { annotationsOf, get, rectOf } from '../base/pdfObjects';
 import { interpretPage } from '../content/interpretPage';
 import { flattenObjects } from '../content/model';
 import { isLetter, textRuns } from '../paragraphs/runs';
+import { withCharacterMap } from '../text/shaping/writeFont';
 
 let engine: TestEngine;
 beforeAll(async () => {
@@ -777,6 +778,16 @@ describe('a correction in a paragraph of several lines', () => {
     expect(await page.retype(soft(lines).replace(word, newWord))).toMatchObject({ lineCount: 2, notices: [] });
   });
 
+  test('is rather set a little tighter than into the margin, as a single line', async () => {
+    const text = 'lines of running text that go on far enough to the right to show where the margin begins';
+    const page = await open(textPage(linesAt(50, 100, `1 ${text}`, `2 ${text}`, `3 ${text}`) + linesAt(50, 200, `4 ${text}`)));
+    const [around, single] = await page.paragraphs();
+    await page.commit(`4 ${text} a`, { paragraphId: single!.id });
+    const after = (await page.paragraphs())[1]!;
+    expect(after.lines).toHaveLength(1);
+    expect(after.layoutBBox[2] - around!.layoutBBox[2]).toBeLessThan(1);
+  });
+
   test('flows again in a text box, where only typed breaks stay', async () => {
     const page = await open(textPage(''));
     await page.commit('one two three four five six\nend', {
@@ -1441,6 +1452,18 @@ describe('a new box', () => {
         .get('PellixTextBoxes')
         .isNull(),
     ).toBe(true);
+  });
+
+  test('takes a font for each script, where none has them all', async () => {
+    const page = await open(textPage(''));
+    const glyphs = new Map(Array.from('กขค ', (letter, index) => [letter.codePointAt(0)!, 40 + index]));
+    const bytes = withCharacterMap(fontFile('LiberationSans-Regular'), glyphs, { bold: false, italic: false })!;
+    await engine.call('text.registerFonts', {
+      docId: page.page.docId,
+      fonts: [{ family: 'House Thai', style: 'Regular', bytes }],
+    });
+    await page.commit('ab กขค 12', { box: BOX });
+    expect((await page.paragraphs())[0]!.text).toBe('ab กขค 12');
   });
 
   test('uses a font of this computer once the window has sent it', async () => {
