@@ -27,7 +27,7 @@ export function describeWidget(widget: PDFObject): WidgetFacts {
   return {
     id: widget.asIndirect(),
     name: fullName(widget),
-    label: text(inherited(widget, 'TU')) || text(inherited(widget, 'T')),
+    label: labelOf(widget),
     type,
     value: text(stored),
     values: [],
@@ -47,6 +47,12 @@ export function describeWidget(widget: PDFObject): WidgetFacts {
     ...(isChoice(type) && choiceFacts(widget, texts(stored))),
     ...(type === 'signature' && { signed: isPresent(stored) }),
   };
+}
+
+/** Many court forms were labelled by a script that had nothing to say, and wrote just that. */
+function labelOf(widget: PDFObject): string {
+  const label = text(inherited(widget, 'TU'));
+  return label && label !== 'undefined' ? label : text(inherited(widget, 'T'));
 }
 
 function parseDA(appearance: string): { fontSize: number; textColor: RGB } {

@@ -189,6 +189,15 @@ describe('a correction', () => {
     expect((await linesOf(page))[0]!.bbox[2]).toBeCloseTo(200, 0);
   });
 
+  test('lengthens an amount away from the border that it stands at, in a table of one row', async () => {
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const cell = `${linesAt(50, 100, '0.00 EUR').replace('F1', 'F2')} 10 690 92 25 re S`;
+    const page = await open(textPage(cell, { fonts }));
+    const [, , end] = (await linesOf(page))[0]!.bbox;
+    expect(await page.retype('1250.00 EUR')).toMatchObject({ tier: 1, notices: [], lineCount: 1 });
+    expect((await linesOf(page))[0]!.bbox[2]).toBeCloseTo(end, 1);
+  });
+
   test("uses the letters of TeX's bitmap fonts, whose names only tell their codes", async () => {
     const differences = '/Encoding<</Differences[97/a97/a98]>>/CharProcs<</a97 10 0 R/a98 10 0 R>>';
     const font = `/F2<</Subtype/Type3/FontMatrix[.1 0 0 .1 0 0]/FontBBox[0 0 5 8]/FirstChar 97/Widths[5 6]${differences}>>`;
@@ -701,6 +710,14 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await linesOf(page)).map(line => line.softEnd)).toEqual(Array(3).fill(undefined));
   });
 
+  test('a label that fills the line of a narrow column runs on into the next', async () => {
+    const lines = ['Reversibility set:', 'view of the action', 'from the receiving', 'end'];
+    const content = linesAt(50, 100, ...lines) + linesAt(175, 100, ...lines);
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(content.replaceAll('F1', 'F2'), { fonts }));
+    expect((await linesOf(page)).map(line => line.softEnd)).toEqual([true, true, true, undefined]);
+  });
+
   test('leaves the lines of a program apart', async () => {
     const page = await open(
       textPage(
@@ -1188,6 +1205,20 @@ describe('a paragraph that is set anew', () => {
     const tab = (offset: number) => ({ text: ' ', style: { stop: stops![offset] } });
     await page.retype([{ text: 'Heating' }, tab(4), { text: '1 May' }, tab(11), { text: 'paid' }]);
     expect(rounded((await linesOf(page))[0]!.stops)).toEqual(rounded({ 7: stops![4], 13: stops![11] }));
+  });
+
+  test('leaves the other cells of a row that is one run alone when an amount gets longer, and that ends where it did', async () => {
+    const rows = ['Tyre)-9000(2)-4000(74.50)-4000(149.00', 'Valve)-8700(2)-4560(6.00)-4560(12.00'];
+    const page = await open(textPage(linesAt(50, 100, ...rows)));
+    const before = lettersOf(page);
+    const [first, second] = await linesOf(page);
+    const { stops, text } = first!;
+    const styled = Array.from(text, (letter, at) => ({ text: letter, ...(stops![at] && { style: { stop: stops![at] } }) }));
+    const at = text.indexOf('74');
+    const result = await page.retype([...styled.toSpliced(at, 0, { text: '12' }), { text: `\n${second!.text}` }]);
+    expect(result).toMatchObject({ tier: 1, overlap: false, lineCount: 2 });
+    const places = (letters: typeof before) => letters.map(glyph => rounded(glyph.origin));
+    expect(places(lettersOf(page))).toEqual(expect.arrayContaining(places(before)));
   });
 
   test('lets words flow on over the ends of full lines, and leaves the lines behind alone', async () => {

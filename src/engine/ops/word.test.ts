@@ -205,6 +205,30 @@ describe('what is seen stays in', () => {
     expect(picturesOf(page).map(({ bbox }) => bbox.map(edge => Math.round(edge / 10)))).toEqual(found);
   });
 
+  test.each([
+    { why: "a pen's strokes are a signature", stroke: 2, pictures: 1, read: [] },
+    { why: 'heavy ones are printed letters', stroke: 8, pictures: 0, read: ['HE'] },
+  ])('of large letters that recognition found on a scan, $why', async ({ stroke, pictures, read }) => {
+    const [columns, rows] = [600, 840];
+    const uprights = [82, 100, 114];
+    const isInked = (x: number, y: number) =>
+      y >= 610 &&
+      y < 640 &&
+      x >= 82 &&
+      x < 132 &&
+      (uprights.some(from => x >= from && x < from + stroke) || (y >= 624 && y < 624 + stroke));
+    const levels = Array.from({ length: columns * rows }, (_, index) =>
+      isInked(index % columns, Math.floor(index / columns)) ? '\x20' : '\xfa',
+    );
+    const scan = stream(
+      levels.join(''),
+      `/Subtype/Image/Width ${columns}/Height ${rows}/BitsPerComponent 8/ColorSpace/DeviceGray`,
+    );
+    const text = [700, 687, 674].map(y => line(SENTENCE, 72, y)).join('') + line('HE', 80, 200, 42);
+    const { page, texts } = await convert([withImage(`q 600 0 0 840 0 0 cm /I Do Q 3 Tr ${text}`)], { objects: [scan] });
+    expect([picturesOf(page).length, texts.filter(entry => !entry.includes(SENTENCE))]).toEqual([pictures, read]);
+  });
+
   test('a recognised scan that lies askew keeps its sentences whole', async () => {
     const sentences = [
       'Thank you for your letter of the third of March about the lease of the premises at',
@@ -508,6 +532,17 @@ describe('what is seen stays in', () => {
     const labels = [680, 650, 620, 590, 540, 520].map(y => line(SENTENCE, 80, y));
     const { texts } = await convert([{ content: [...headings, frame, ...labels].join(' ') }]);
     expect(texts.join(' ').split(SENTENCE)).toHaveLength(7);
+  });
+
+  test('an icon beside a title in a frame leaves the title text, and cells that are tinted twice are no bars', async () => {
+    const icon = '.2 .4 .8 rg 430 640 m 450 640 l 440 660 l f 0 g ';
+    const title = `72 620 400 60 re S ${icon}${line('Invoice of 29 January', 90, 650, 16)}`;
+    const tints = [500, 470, 440].flatMap(y => [`72 ${y} 250 14 re`, `322 ${y} 90 14 re`, `412 ${y} 60 14 re`]);
+    const rows = [503, 488, 473, 458, 443].map((y, row) => line(`Tax ${row + 1}`, 80, y) + line(`${row}.50`, 420, y));
+    const table = `72 430 400 90 re S .8 g ${tints.map(tint => `${tint} f ${tint} f`).join(' ')} 0 g ${rows.join('')}`;
+    const { page, texts } = await convert([{ content: title + table }]);
+    expect(blocksOf(page)).toMatchObject([{ type: 'table' }, { type: 'table' }]);
+    expect(texts.join(' ')).toMatch(/^Invoice of 29 January Tax 1.*Tax 5/);
   });
 
   test('a pie chart keeps its slices, though three lines of labels lie beside them', async () => {
@@ -1262,6 +1297,15 @@ describe('what the other tools leave on a page', () => {
     expect(page.overlays).toHaveLength(1);
   });
 
+  test('parts of a name that were typed behind one another are one line with what is printed before them', async () => {
+    const typed = { type: 'FreeText', fontSize: 11, borderWidth: 0 } as const;
+    const { texts } = await convertAfter(line('Miller', 72, 700), async onPage => {
+      await engine.call('annots.create', { ...onPage, spec: { ...typed, rect: [98, 131, 160, 147], contents: 'Baker, ' } });
+      await engine.call('annots.create', { ...onPage, spec: { ...typed, rect: [132, 131, 180, 147], contents: 'Ltd' } });
+    });
+    expect(texts).toEqual(['Miller Baker, Ltd']);
+  });
+
   test('what a see-through pen has marked lies over its colour', async () => {
     const marker: AnnotationSpec = {
       type: 'Ink',
@@ -1532,6 +1576,37 @@ test('a page of letters that nobody can tell is a picture', async () => {
   expect(page.scanned).toBe(true);
 });
 
+/** Its objects, from the one with this number. The codes are those of the glyphs. */
+const namelessFont = (program: Uint8Array, first: number, entries = '') => [
+  `<</Type/Font/Subtype/Type0/BaseFont/F/Encoding/Identity-H/DescendantFonts[${first + 1} 0 R]${entries}>>`,
+  `<</Type/Font/Subtype/CIDFontType2/BaseFont/F/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/DW 600/CIDToGIDMap/Identity/FontDescriptor ${first + 2} 0 R>>`,
+  `<</Type/FontDescriptor/FontName/F/Flags 4/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 ${first + 3} 0 R>>`,
+  stream(latinText(program)),
+];
+
+test.each([
+  { face: 'LiberationSans-Regular', look: [false, false] },
+  { face: 'LiberationSans-Bold', look: [true, false] },
+  { face: 'LiberationSerif-Italic', look: [false, true] },
+  { face: 'LiberationSerif-BoldItalic', look: [true, true] },
+])('so do those of any other font without a name: $face', async ({ face, look }) => {
+  const program = readFileSync(`resources/fonts/${face}.ttf`);
+  const codes = destroyAfter(new mupdf.Font('F', program), font =>
+    Array.from('Held', letter =>
+      [font.encodeCharacter(letter.charCodeAt(0)), letter.charCodeAt(0)].map(code => code.toString(16).padStart(4, '0')),
+    ),
+  );
+  const first = pageObject(1);
+  const pairs = codes.map(([code, letter]) => `<${code}> <${letter}>`).join(' ');
+  const map = stream(`1 begincodespacerange <0000> <ffff> endcodespacerange 4 beginbfchar ${pairs} endbfchar`);
+  const objects = [...namelessFont(program, first, `/ToUnicode ${first + 4} 0 R`), map];
+  const content = `BT /U 20 Tf 72 700 Td <${codes.map(([code]) => code).join('')}> Tj ET`;
+  const resources = `/Font<</F1 3 0 R/U ${first} 0 R>>`;
+  const { paragraphs } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect(paragraphs.map(({ text }) => text)).toEqual(['Held']);
+  expect([/<w:b\/>/, /<w:i\/>/].map(mark => mark.test(paragraphs[0]!.xml))).toEqual(look);
+});
+
 test('a font that tells no letter is read by all of its shapes, and of others only what nobody can tell is a picture', async () => {
   const program = readFileSync('resources/fonts/LiberationSerif-Regular.ttf');
   const text = 'Où sont les 27 fontaines du vieux village, près de la forêt ?';
@@ -1540,13 +1615,7 @@ test('a font that tells no letter is read by all of its shapes, and of others on
   );
   const mute = muteFont(Object.fromEntries([1, 2, 3, 4, 5].map(code => [code, `500 0 d0 0 0 ${80 * code} 500 re f`])));
   const next = pageObject(1) + mute.objects.length;
-  const objects = [
-    ...mute.objects,
-    `<</Type/Font/Subtype/Type0/BaseFont/F/Encoding/Identity-H/DescendantFonts[${next + 1} 0 R]>>`,
-    `<</Type/Font/Subtype/CIDFontType2/BaseFont/F/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/DW 600/CIDToGIDMap/Identity/FontDescriptor ${next + 2} 0 R>>`,
-    `<</Type/FontDescriptor/FontName/F/Flags 4/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 ${next + 3} 0 R>>`,
-    stream(latinText(program)),
-  ];
+  const objects = [...mute.objects, ...namelessFont(program, next)];
   const unread = 'BT /T 11 Tf 72 600 Td <010203040501020304050102030405> Tj ET';
   const content = `BT /U 11 Tf 72 700 Td <${codes}> Tj ET ${unread} ${line(SENTENCE, 72, 500)}${line(SENTENCE, 72, 400)}`;
   const resources = mute.resources.replace('/T ', `/U ${next} 0 R/T `);
@@ -1698,14 +1767,50 @@ test('text runs on around a box at its side', async () => {
   expect(Number(end)).toBeLessThanOrEqual(0);
 });
 
-test('raised numbers that touch their notes stand before them, and the notes apart from the text above', async () => {
+test.each([
+  { why: 'that touch their notes', x: 75.2, seam: '' },
+  { why: 'from which a tab parts their notes', x: 108, seam: '\t' },
+])('raised numbers $why stand before them, and the notes apart from the text above', async ({ x, seam }) => {
   const text = line(SENTENCE, 72, 140) + line(SENTENCE, 72, 126);
   const notes = [1, 2].map(
-    number => line(String(number), 72, 112 - 11 * number, 5) + line(`Miller, page ${number}`, 75.2, 109 - 11 * number, 9),
+    number => line(String(number), 72, 112 - 11 * number, 5) + line(`Miller, page ${number}`, x, 109 - 11 * number, 9),
   );
   const { paragraphs } = await convert([{ content: `${text} .5 w 72 114 m 180 114 l S ${notes.join('')}` }]);
-  expect(paragraphs.map(({ text }) => text).slice(-2)).toEqual(['1Miller, page 1', '2Miller, page 2']);
+  expect(paragraphs.map(({ text }) => text).slice(-2)).toEqual([`1${seam}Miller, page 1`, `2${seam}Miller, page 2`]);
   expect(paragraphs.at(-1)!.xml).toMatch(/<w:vertAlign w:val="superscript"/);
+});
+
+describe('the numbers beside the lines', () => {
+  const LINES = [
+    'The court finds that the orchard was',
+    'let to the tenant for a year, and that',
+    'no rent was paid for it since then.',
+  ];
+  const prose = Array.from({ length: 21 }, (_, index) => LINES[index % 3]!);
+  const numbered = (sides: string, texts: string[]) => ({
+    content:
+      sides +
+      texts
+        .map((text, row) => line(String(row + 1), row < 9 ? 56 : 49.9, 700 - 24 * row) + line(text, 90, 700 - 24 * row))
+        .join(''),
+  });
+
+  test.each([
+    { why: 'of a court paper', sides: '78 0 m 78 842 l 81 0 m 81 842 l 560 0 m 560 842 l S\n', pictures: 2 },
+    { why: 'of a bill', sides: '', pictures: 1 },
+  ])('$why stay where they stood, as a picture on each page, while its sentences go on', async ({ sides, pictures }) => {
+    const page = numbered(sides, prose);
+    const { texts, tables, part } = await convert([page, page]);
+    expect(tables).toBe(0);
+    expect(texts.filter(Boolean).join(' ')).toBe([...prose, ...prose].join(' '));
+    expect(part('header1').match(/<w:drawing>/g)).toHaveLength(pictures);
+  });
+
+  test('but not those of the rows of a table', async () => {
+    const rows = ['Apples', 'Pears', 'Plums', 'Cherries', 'Quinces', 'Medlars'];
+    const { texts } = await convert([numbered('', rows)]);
+    expect(texts.join(' ')).toMatch(/1\s+Apples.*6\s+Medlars/);
+  });
 });
 
 describe('of forms and pages from the web', () => {

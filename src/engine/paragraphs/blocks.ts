@@ -36,6 +36,8 @@ const LONGEST_STEP = 1.6;
 export const LONGEST_FIRST_STEP = 1.6;
 /** In steps of the running text around: rounded baselines differ by less, and the room between paragraphs is more. */
 const SAME_STEP = 1.08;
+/** The same where a sentence surely goes on. */
+const RUN_ON_STEP = 1.15;
 /** In steps within the paragraph: superscripts and other fonts push a line down by less than the room between paragraphs. */
 const SPACED_STEP = 1.25;
 
@@ -199,22 +201,12 @@ function textHeldElsewhere(lines: readonly Line[]): (above: Line, below: Line) =
       const reach = COLUMN_REACH * above.mainRun.userSize;
       const around = [...at(edgeOf(above), SAME_EDGE)].filter(line => Math.abs(line.baseline - above.baseline) <= reach);
       // What begins a sentence in the middle may be another line of a title page.
-      if (edgeOf === middles && !/^\s*\p{Ll}/u.test(below.text) && !isLastWord(above, below, around)) return false;
+      if (edgeOf === middles && !/^\s*\p{Ll}/u.test(below.text)) return false;
       // In a block most lines also begin at one place.
       const most = Math.max(...around.map(line => around.filter(other => Math.abs(startOf(other) - startOf(line)) <= 2).length));
       return around.length > 1 && most <= Math.max(1, MOST_ALIKE * around.length);
     });
   };
-}
-
-/** A word that a full line had no room for: the sentence goes on below it. */
-function isLastWord(above: Line, word: Line, around: readonly Line[]): boolean {
-  const widthOf = ({ box }: Line) => box[2] - box[0];
-  const goesOn = (line: Line) =>
-    BEGINS_SMALL.test(line.text) &&
-    line.baseline > word.baseline &&
-    line.baseline - word.baseline <= LONGEST_FIRST_STEP * word.mainRun.userSize;
-  return widthOf(above) + likelyWordWidth(word) > Math.max(...around.map(widthOf)) && around.some(goesOn);
 }
 
 /** Tells whether a line is the first of a footnote: its number stands raised before it. */
@@ -275,7 +267,9 @@ function proseSteps(lines: readonly Line[]): (line: Line) => number {
     );
     // Court papers set quotations closer than the text around, and further in.
     const column = near.filter(({ line: other }) => Math.abs(startOf(other) - startOf(line)) <= SAME_EDGE);
-    if (column.length >= TELLING_STEPS && isRunningText(line)) {
+    // A sentence may end with a single word in its last line.
+    const isText = isRunningText(line) || (BEGINS_SMALL.test(line.text) && ENDS_SENTENCE.test(line.text));
+    if (column.length >= TELLING_STEPS && isText) {
       const own = middleOf(column);
       const alike = column.filter(({ step }) => Math.abs(step - own) <= 0.03 * own);
       if (alike.length >= 0.75 * column.length) return own;
@@ -325,17 +319,16 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   // As far in begin the first lines of typewritten opinions, and the text behind a label. But so does a list of what may follow.
   const mayBeDeeper = isItem || (goesOn && (indent > 0 || /\S\s+\S+\s+\S/.test(next.text)));
   if (Math.abs(indent) <= 1.2 * size || Math.abs(indent) > (mayBeDeeper ? DEEPEST_NUMBER : DEEPEST_INDENT) * size) return false;
-  const longest = Math.max(LONGEST_FIRST_STEP * size, SAME_STEP * usualStep);
+  const longest = Math.max(LONGEST_FIRST_STEP * size, (goesOn ? RUN_ON_STEP : SAME_STEP) * usualStep);
   if (step <= 0.3 * size || step > longest || Math.abs(next.mainRun.userSize - size) > 0.06 * size) return false;
   if (isListStart(next.text)) return false;
   if (isItem && indent > 0) return goesOn || itemGoesOn(first, next);
   const areCentred = Math.abs(first.box[0] + first.box[2] - next.box[0] - next.box[2]) <= size;
-  if (indent < 0 || areCentred) return goesOn;
-  if (!BEGINS_SENTENCE.test(first.text)) return false;
-  if (goesOn) return true;
-  if (lookChanges(first.look, next.look) > 0 || !isProse(first.text) || !isProse(next.text)) return false;
+  if (goesOn || indent < 0 || areCentred) return goesOn;
+  if (!BEGINS_SENTENCE.test(first.text) || lookChanges(first.look, next.look) > 0) return false;
+  if (!isProse(first.text) || !isProse(next.text)) return false;
   // The short lines of an address may be held at their ends: then no other begins where the next one does.
-  return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || beginsInColumn(next);
+  return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text) || beginsInColumn(next);
 }
 
 /** Below the first line of an item, which a figure may end. */

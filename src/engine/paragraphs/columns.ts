@@ -75,7 +75,8 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces, isDrawnApa
     if (isLed && left - before.right <= COLUMN_GAP * size) return false;
     // The gap before a column's indented first line goes on over the words that stand there in its other lines.
     const beginsThere = (start: Gap) =>
-      left - before.right > WIDEST_SPACE * size && Math.abs(start.x - left) <= 0.3 * Math.min(size, start.size);
+      Math.abs(start.x - left) <= 0.3 * Math.min(size, start.size) &&
+      (left - before.right > WIDEST_SPACE * size || start.left > before.left);
     // The indented first line of a paragraph begins behind its column's start, and leaves the whole gutter free.
     const leavesFree = (start: Gap) =>
       left - before.right > WIDEST_SPACE * size &&

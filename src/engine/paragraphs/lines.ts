@@ -4,12 +4,12 @@ import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
 import { transformRect, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from '../content/model';
 import { seenBox } from '../content/seenBox';
-import { COLUMN_GAP, columnIndex, drawingOrder, isRule, rulingIndex, WIDEST_SPACE, type IsParted } from './columns';
+import { COLUMN_GAP, columnIndex, drawingOrder, isRule, rulingIndex, type IsParted } from './columns';
 import { layersOf } from './layers';
 import { layoutBasis } from './layoutBasis';
 import { withLargeSignsInLine } from './largeSigns';
 import { lineDirection, linePieces, textOfPieces, turnedShare } from './lineText';
-import { detachedMarker, isNumberMarker, startsItem, type Marker } from './listMarkers';
+import { detachedMarker, isNumberMarker, startsItem } from './listMarkers';
 import { lookOfLine, type Look } from './looks';
 import { numbersOfLines, type IsNumberOf } from './numbersOfLines';
 import { baselineRowsOf, isMarkText, isPageRun, MARK_SIZE, rowsWithOwnLines, runsByBox, SAME_BASELINE } from './rows';
@@ -149,29 +149,23 @@ function linesOfRow(model: PageModel, row: Row, parting: Parting, around: Direct
   const pageRuns = row.filter(isPageRun).flatMap(withParts);
   const rtl = pageRuns.length > 1 && lineDirection(pageRuns, () => around(pageRuns)) === 'rtl';
   const first = detachedMarker(rtl ? pageRuns.toReversed() : pageRuns, rtl);
-  const drawnGroups = groupsOf(row, first?.isBullet ? first.runs : [], parting);
-  const groups = drawnGroups.map(group => group.flatMap(withParts));
-  // Further columns have items too.
-  const numbers = rtl ? [] : groups.map(group => detachedMarker(group, false)).filter(marker => marker && !marker.isBullet);
-  const numberEndIn = (group: Row) => numbers.find(marker => group.includes(marker!.body))?.runs.at(-1)!.run;
-  const lines = groups.map(group => lineOf(model, group, around, numberEndIn(group)));
-  lines.forEach((line, index) => (line.box = withoutStrayBlanks(line, drawnGroups[index]!, parting.isDrawnApart)));
-  for (const line of lines) if (startsItem(line.text)) line.role = 'item';
-  if (first) noteMarker(lines, first, rtl);
-  for (const number of numbers) noteMarker(lines, number!, rtl);
-  return lines;
-}
-
-function noteMarker(lines: Line[], { runs, isBullet, body }: Marker, rtl: boolean): void {
-  const lineWith = ({ run }: PlacedRun) => lines.find(line => line.runs.includes(run))!;
-  const markerLine = lineWith(runs[0]!);
-  if (isBullet) {
-    lineWith(body).role = 'item';
-    for (const run of runs) lineWith(run).role = 'bullet';
-  } else {
-    markerLine.role = 'item';
-    if (!rtl && lineWith(body) === markerLine) markerLine.numberStop = body.left;
-  }
+  const bullet = first?.isBullet ? first.runs : [];
+  // A number stands in the line that it begins, a bullet before it.
+  const beginning = first?.isBullet ? first.body : first?.runs[0];
+  return groupsOf(row, bullet, parting).map((drawn): Line => {
+    const group = drawn.flatMap(withParts);
+    // Further columns have items too.
+    const marker = rtl ? undefined : detachedMarker(group, false);
+    const number = marker?.isBullet ? undefined : marker;
+    const line = lineOf(model, group, around, number?.runs.at(-1)!.run);
+    const isItem = number !== undefined || group.includes(beginning!) || startsItem(line.text);
+    return {
+      ...line,
+      box: withoutStrayBlanks(line, drawn, parting.isDrawnApart),
+      role: group.some(run => bullet.includes(run)) ? 'bullet' : isItem ? 'item' : undefined,
+      numberStop: number?.body.left,
+    };
+  });
 }
 
 /** As a line does that leads to a page number, or leaves room to write on. */
@@ -198,7 +192,6 @@ function groupsOf(row: Row, bullet: readonly PlacedRun[], { isParted, isNumberOf
     const beginsLine =
       !last ||
       (isApart && !isNumberOf(groups.at(-1)!, row.slice(index))) ||
-      (gap > WIDEST_SPACE * run.size && /\d\s*$/.test(last.text) && endsInDots(textOf(groups.at(-1)!))) ||
       (barrier !== undefined && run.left >= barrier - 0.5) ||
       bullet.includes(run) !== bullet.includes(last);
     if (beginsLine) groups.push([run]);

@@ -153,7 +153,8 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   return runsOn.map((one, index) => {
     const [line, next] = [lines[index]!, lines[index + 1]!];
     if ([line, next].every(({ text }) => !/\p{L}/u.test(text))) return false;
-    if (!one || isLabel(line) || beginsAnew(paragraph, index + 1)) return false;
+    const isStretched = room.isBlock && Math.abs(room.widthOf(line) - widthOf(line)) <= SAME_END;
+    if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
     if (isRowOfCells(line) || isRowOfCells(next)) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;

@@ -18,6 +18,8 @@ const KEPT_CLEAR = COLUMN_GAP + 0.2;
 const MOST_RAGGED = 3;
 /** Of its width: how far a heading may reach into the margin. */
 const MOST_INTO_MARGIN = 0.04;
+/** "1.250,00 €", "3 250,00 Kč", "-20%", "USD 99.50". */
+const FIGURE = /^\s*\P{N}{0,5}\p{N}[\p{N}\s.,'\u2019]*\P{N}{0,5}$/u;
 
 /** A paragraph whose text has been edited, before its lines are broken. */
 export interface EditedParagraph {
@@ -56,8 +58,8 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
   const { widthOf, runsOn, ...shown } = lineRoom(model, paragraph, paragraphs);
   // Lines that happen to be of one length were not stretched to it.
   const isBlock = shown.isBlock && soft.includes(true);
-  const side = sideOf(edit, paragraph);
   const around = surroundingsOf(edited, edge);
+  const side = sideOf(edited, around);
   const { isInRow } = around;
   const frame = frameAsked(edited, around);
   // A line between two breaks that are meant has no text to flow into, as in an address.
@@ -95,10 +97,21 @@ const isRealigned = ({ edit: { alignment }, paragraph }: EditedParagraph) =>
 const isTurned = ({ direction }: PageParagraph) => direction === 'rtl';
 
 /** At which its lines are held, in reading space. */
-function sideOf({ alignment }: TextEdit, paragraph: PageParagraph): GrowthAnchor {
+function sideOf({ edit: { alignment }, paragraph, letters }: EditedParagraph, around: Surroundings): GrowthAnchor {
+  if (alignment === undefined) {
+    // A row of cells that is one line: only the changed cell moves.
+    if (letters.some(letter => letter.stop !== undefined)) return 'left';
+    if (isFigureAtEnd(paragraph, around)) return 'right';
+  }
   const shown = growthAnchor(alignment ?? paragraph.alignment, paragraph.direction);
   if (!isTurned(paragraph) || shown === 'centre') return shown;
   return shown === 'left' ? 'right' : 'left';
+}
+
+/** An amount that stands at its cell's end is held there, though a table of one row has no other to show it. */
+function isFigureAtEnd({ text, dominantStyle }: PageParagraph, { from, to, left, right, isSingle }: Surroundings): boolean {
+  const [before, behind] = [from - left, right - to];
+  return isSingle && FIGURE.test(text) && behind <= dominantStyle.size && before > behind + dominantStyle.size;
 }
 
 /** What is around a paragraph, in reading space. */
@@ -107,6 +120,8 @@ interface Surroundings extends Pick<GrowthRoom, 'from' | 'to' | 'left' | 'right'
   clear: number;
   /** The page's right edge. */
   sheet: number;
+  /** It grows along its line. */
+  isSingle: boolean;
   isInRow: boolean;
 }
 
@@ -121,6 +136,7 @@ function surroundingsOf({ model, paragraphs, paragraph, edit: { growth } }: Edit
     right,
     clear: Math.min(right, textRight - KEPT_CLEAR * paragraph.dominantStyle.size),
     sheet: isTurned(paragraph) ? 0 : layoutBasis(model).width,
+    isSingle: growth !== undefined,
     isInRow: growth !== undefined && Number.isFinite(textRight),
   };
 }

@@ -1,5 +1,6 @@
-// The bitmap fonts of TeX's papers have no name that tells bold and italic. Their letters' stems do.
+// Some fonts have no name that tells bold and italic, as the bitmap fonts of TeX's papers. Their letters' stems do.
 import type { Font, PDFDocument } from 'mupdf';
+import { spokenFamily } from '../../../shared/text/fontNames';
 import type { PageModel, TextRun } from '../../content/model';
 import { cachedFont } from '../../fonts/resolveFont';
 import type { FontInfo } from '../../fonts/types';
@@ -15,8 +16,9 @@ const ROUND = 'aeo';
 const [CAPITAL_WIDER, LOW_WIDER] = [1.25, 1.5];
 /** Upright stems have 0, slanted ones 0.16 to 0.25. In italics, low letters begin with a curve. */
 const SLANTED = 0.1;
-/** Small sizes are drawn heavier: at 10 points, stems have up to 0.13 of the height, and bold ones 0.16 or more. */
-const heaviestRegular = (size: number) => 0.1 + 0.36 / size;
+/** Small sizes of bitmap fonts are drawn heavier: at 10 points, stems have up to 0.13 of the height, and bold ones 0.16 or more. */
+const heaviestBitmap = (size: number) => 0.1 + 0.36 / size;
+const HEAVIEST_OUTLINE = 0.155;
 
 const SAME_HEIGHT = 0.88;
 
@@ -31,7 +33,7 @@ const styles = new WeakMap<FontInfo, Style>();
 
 /** Changes the fonts of the model. The sizes of its text must be true. */
 export function readDrawnStyles(pdf: PDFDocument, model: PageModel): void {
-  const nameless = [...model.fonts.values()].filter(({ subtype, baseName }) => subtype === 'Type3' && baseName === 'Unknown');
+  const nameless = [...model.fonts.values()].filter(({ baseName }) => !spokenFamily(baseName));
   if (!nameless.length) return;
   const runs = textRuns(model);
   const samples = new Map(
@@ -47,14 +49,21 @@ export function readDrawnStyles(pdf: PDFDocument, model: PageModel): void {
       const { font, run } = samples.get(glyph)!;
       if (gid === glyph.code && !styles.has(font)) styles.set(font, styleOf(pdf, font, program, run));
     });
-  for (const font of nameless) model.fonts.set(font.key, { ...font, ...styles.get(font) });
+  for (const font of nameless) {
+    const drawn = styles.get(font);
+    if (drawn) model.fonts.set(font.key, { ...font, bold: font.bold || drawn.bold, italic: font.italic || drawn.italic });
+  }
 }
 
 function styleOf(pdf: PDFDocument, info: FontInfo, font: Font, run: TextRun): Style {
   const codes = cachedFont(pdf, info)?.reverse();
+  const isBitmap = info.subtype === 'Type3';
   const stemsOf = (letters: string) =>
-    // Where names such as "g104" tell nothing, the codes are those of Latin text.
-    [...letters].flatMap(letter => stemOf(font, codes?.get(letter) ?? letter.charCodeAt(0), run) ?? []);
+    [...letters].flatMap(letter => {
+      // Where names such as "g104" tell nothing, the codes are those of Latin text.
+      const code = codes?.get(letter) ?? (isBitmap ? letter.charCodeAt(0) : undefined);
+      return (code !== undefined && stemOf(font, code, run)) || [];
+    });
   const [tall, capital, low] = [TALL, CAPITAL, LOW].map(stemsOf) as [Stem[], Stem[], Stem[]];
   // Some producers number a font's glyphs anew, and its codes then name other letters.
   if (![tall, capital].every(areOfOneHeight)) return { bold: false, italic: false };
@@ -66,7 +75,8 @@ function styleOf(pdf: PDFDocument, info: FontInfo, font: Font, run: TextRun): St
     ...(isSmallCapitals ? [] : low.map(({ weight }) => weight / LOW_WIDER)),
   ];
   const slant = median([...tall, ...capital].map(({ slant }) => slant)) ?? 0;
-  return { bold: (median(weights) ?? 0) > heaviestRegular(run.userSize), italic: slant > SLANTED };
+  const heaviest = isBitmap ? heaviestBitmap(run.userSize) : HEAVIEST_OUTLINE;
+  return { bold: (median(weights) ?? 0) > heaviest, italic: slant > SLANTED };
 }
 
 function areOfOneHeight(stems: Stem[]): boolean {

@@ -53,9 +53,11 @@ export function partGround(primitives: PagePrimitives, { renderGround }: LayoutT
   const isGround = (box: Box) => isShown(box) && !isInRow(box) && (isLarge(box) || loose.some(other => holds(other, box)));
 
   const behind = pictures.filter(({ bbox }) => isLarge(bbox));
-  const isOnPicture = (panel: Box) => !holds(panel, page, 1) && behind.some(({ bbox }) => meet(bbox, panel));
-  const whole = () => intersect(boxAround([...large.map(bbox => ({ bbox })), ...behind]), page);
-  const ground = large.length || panels.some(isOnPicture) ? [renderGround(whole(), isGround)] : behind;
+  // The numbers beside a page's lines are text, which would not be painted again.
+  const [numbers, painted] = [behind.filter(({ drawing }) => drawing), behind.filter(({ drawing }) => !drawing)];
+  const isOnPicture = (panel: Box) => !holds(panel, page, 1) && painted.some(({ bbox }) => meet(bbox, panel));
+  const whole = () => intersect(boxAround([...large.map(bbox => ({ bbox })), ...painted]), page);
+  const ground = large.length || panels.some(isOnPicture) ? [renderGround(whole(), isGround), ...numbers] : behind;
   return {
     ground: ground.map(picture => ({ ...picture, behind: true })),
     pictures: pictures.filter(picture => !behind.includes(picture)),

@@ -1,7 +1,7 @@
 // Puts the raised numbers of footnotes, which were read apart, before their notes, and parts the notes from the text above them.
 import type { WordLine, WordParagraph } from '../../../shared/word/pageLayout';
 import { boxAround, overlapY } from '../measures/boxes';
-import { best } from '../measures/numbers';
+import { best, isNear } from '../measures/numbers';
 import { lineText } from '../measures/texts';
 import type { NextId, Rule } from '../scan/primitives';
 import { ownedLines } from './pageWork';
@@ -13,11 +13,19 @@ const NUMBER = /^(\d{1,3}|[*†‡§])$/;
 const LARGEST = 0.85;
 /** In text sizes, from a note's raised number to its text: from touching it to a space. */
 const [LEAST_GAP, WIDEST_GAP] = [-0.2, 0.6];
+/** The tab behind it, which word processors leave in court papers: half an inch. */
+const WIDEST_TAB = 4;
+/** In points. */
+const SAME_EDGE = 2;
 
 export function withNoteNumbers(paragraphs: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
   const isPlain = (paragraph: WordParagraph) => isPlainText(paragraph) && !paragraph.rtl;
   const lines = ownedLines(paragraphs.filter(isPlain)).map(({ line }) => line);
+  /** Below the line that parts the notes from the text, where it begins. */
+  const isUnderSeparator = ({ bbox: [left, top] }: WordLine) =>
+    rules.some(({ vertical, x0, y0 }) => !vertical && y0 < top && isNear(x0, left, SAME_EDGE));
   function noteOf(number: WordLine): WordLine | undefined {
+    const widest = isUnderSeparator(number) ? WIDEST_TAB : WIDEST_GAP;
     const gapTo = (line: WordLine) => (line.bbox[0] - number.bbox[2]) / lineSize(line);
     const behind = lines.filter(
       line =>
@@ -25,7 +33,7 @@ export function withNoteNumbers(paragraphs: WordParagraph[], rules: Rule[], next
         number.baseline <= line.baseline + 1 &&
         lineSize(number) <= LARGEST * lineSize(line) &&
         gapTo(line) >= LEAST_GAP &&
-        gapTo(line) <= WIDEST_GAP,
+        gapTo(line) <= widest,
     );
     return best(behind, line => -Math.abs(line.baseline - number.baseline));
   }

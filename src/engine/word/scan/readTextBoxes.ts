@@ -57,7 +57,8 @@ function shownLines(box: PDFAnnotation, pageToLayout: Matrix): WordLine[] {
 
 function addLetter(line: WordLine, letter: string, bbox: Box): void {
   const run = line.runs[0]!;
-  line.bbox = union(line.bbox, bbox);
+  // A blank at the end would reach into what stands beside the box.
+  if (letter.trim()) line.bbox = union(line.bbox, bbox);
   line.rtl ||= RIGHT_TO_LEFT.test(letter);
   Object.assign(run, { text: run.text + letter, rtl: line.rtl, x0: line.bbox[0], x1: line.bbox[2] });
 }

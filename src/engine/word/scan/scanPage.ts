@@ -21,6 +21,7 @@ import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
 import { takeFormulas, type Formula } from './formulas';
 import { coloursBehind, renderGround } from './ground';
+import { takeLineNumbers } from './lineNumbers';
 import type { LayoutTools, Link, PagePrimitives } from './primitives';
 import { readFields } from './readFields';
 import { readParagraph } from './readParagraph';
@@ -64,6 +65,7 @@ export function scanPage<Result>(
       .map(object => ({ object, bbox: transformRect(object.bbox, userToLayout) }));
     const drawing = scanDrawing(pdf, page, { pageToLayout, visible, images, nextId });
     const watermarks = takeWatermarks(page, model, pageToLayout);
+    const lineNumbers = takeLineNumbers(model, drawing, visible);
     const fields = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
     const filled = fields.map(({ bbox }) => bbox);
     tickBoxesToText(model, drawing, filled);
@@ -100,7 +102,11 @@ export function scanPage<Result>(
           formula: { numbers },
         };
       };
-      primitives.pictures = [...primitives.pictures, ...formulas.filter(({ letter }) => !letter).map(pictureOf)];
+      primitives.pictures = [
+        ...primitives.pictures,
+        ...formulas.filter(({ letter }) => !letter).map(pictureOf),
+        ...lineNumbers.map(box => ({ ...picture(box, render(recorded(), pageToLayout, box, 'png')), drawing: true })),
+      ];
       for (const formula of formulas) {
         const { letter } = formula;
         if (letter) inText.set(letter, [...(inText.get(letter) ?? []), pictureOf(formula)]);

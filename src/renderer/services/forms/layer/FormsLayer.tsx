@@ -1,6 +1,7 @@
 // The controls that lie over a page's form fields. They are see-through: the values are part of the page's picture.
 import { PenLine } from 'lucide-react';
 import { memo, useEffect, useMemo, useRef, useState } from 'react';
+import type { TextLine } from '../../../../shared/operations/core';
 import { PRIORITY } from '../../../engine-client/priorities';
 import { pctRect, usePageScale } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
@@ -9,7 +10,7 @@ import { textFontsLoaded } from '../../annotations/editors/textBoxes';
 import { hasControl, useForms, type Widget } from '../formsStore';
 import { DropDown, ListBox, TextField, ToggleField, type ControlProps } from './controls';
 import './FormsLayer.css';
-import { stretchesOf, wordsBeside } from './wordsBeside';
+import { wordsBeside } from './wordsBeside';
 
 /** What the layer needs to offer "Sign here". */
 export interface Signing {
@@ -23,10 +24,10 @@ export function FormsLayer({ page, signing }: { page: PageGeometry; signing?: Si
   const highlight = useForms(state => state.highlight);
   useEffect(() => void textFontsLoaded(''), []);
   const widgets = useForms(state => state.widgets);
-  const texts = useStretches(page);
+  const lines = useLines(page);
   const own = widgets.filter(widget => widget.pageId === page.pageId && widget.docId === page.docId && hasControl(widget));
   const places = JSON.stringify(own.map(({ id, type, rect, name }) => ({ id, type, rect, name })));
-  const words = useMemo(() => wordsBeside(JSON.parse(places), texts), [places, texts]);
+  const words = useMemo(() => wordsBeside(JSON.parse(places), lines), [places, lines]);
   return (
     <div
       ref={element}
@@ -56,12 +57,12 @@ function ControlOfKind(props: ControlProps) {
 const Control = memo(ControlOfKind, (before, now) => JSON.stringify(before) === JSON.stringify(now));
 
 /** None until they are read, and where they can't be. */
-function useStretches({ docId, pageId }: PageGeometry) {
-  const [found, setFound] = useState<ReturnType<typeof stretchesOf>>([]);
+function useLines({ docId, pageId }: PageGeometry): TextLine[] {
+  const [found, setFound] = useState<TextLine[]>([]);
   useEffect(() => {
     const run = new AbortController();
     engine.call('core.text', { docId, pageId }, { priority: PRIORITY.text, signal: run.signal }).then(
-      ({ lines }) => setFound(stretchesOf(lines)),
+      ({ lines }) => setFound(lines),
       () => {},
     );
     return () => run.abort();

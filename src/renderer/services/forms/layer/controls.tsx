@@ -16,9 +16,10 @@ import { shortcutForEvent } from '../../../host/shortcuts';
 import type { PageGeometry } from '../../../host/types';
 import { toast } from '../../../state/ui';
 import { lineWidth } from '../../annotations/editors/textBoxes';
-import { formsFollower, sameRadioField, showToggle, useForms, type Widget } from '../formsStore';
+import { formsFollower, showToggle, useForms, type Widget } from '../formsStore';
 import { fieldMarks, onFieldKey } from './fieldKeys';
 import { fitLetters, type Typed } from './fitLetters';
+import { spokenName } from './spokenName';
 import { sendValue, useFieldValue } from './useFieldValue';
 
 export interface ControlProps {
@@ -78,24 +79,13 @@ function fieldStyle({ widget, page, scale }: ControlProps, fontSize = fontSizeOf
   };
 }
 
-/** What a screen reader says. The buttons of a radio field mostly share its label, and would all sound the same. */
-function spokenName({ widget, words }: ControlProps) {
-  const label = widget.label || widget.name;
-  const hasOwnLabel = label !== widget.name && !widget.name.endsWith(`.${label}`);
-  if (words && !hasOwnLabel) return { 'aria-label': words, 'aria-description': label };
-  const sharesLabel = (other: Widget) => other.id !== widget.id && sameRadioField(other, widget) && other.label === widget.label;
-  const isAmbiguous = widget.type === 'radio' && useForms.getState().widgets.some(sharesLabel);
-  const parts = words?.startsWith(label) ? [words] : [label, words ?? widget.exportValue];
-  return { 'aria-label': isAmbiguous ? parts.join(': ') : label };
-}
-
 function common(props: ControlProps) {
-  const { widget } = props;
+  const { widget, words } = props;
   return {
     ...fieldMarks(widget),
     className: 'form-control',
     'data-field-name': widget.name,
-    ...spokenName(props),
+    ...spokenName(widget, words, useForms.getState().widgets),
     'aria-required': widget.required || undefined,
     onKeyDown: (event: KeyboardEvent<HTMLElement>) => onFieldKey(event, widget),
   };

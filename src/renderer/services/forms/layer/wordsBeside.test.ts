@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { TextLine } from '../../../../shared/operations/core';
 import type { Rect } from '../../../../shared/pageSpaces';
-import { stretchesOf, wordsBeside } from './wordsBeside';
+import { wordsBeside } from './wordsBeside';
 
 /** Letters 6 wide and 10 high. */
 function line(text: string, x: number, y: number): TextLine {
@@ -12,7 +12,7 @@ function line(text: string, x: number, y: number): TextLine {
   return { text, bbox: [x, y, x + 6 * text.length, y + 10], direction: [1, 0], chars } as TextLine;
 }
 
-const FORM = stretchesOf([
+const FORM = [
   line('Your details', 20, 20),
   line('Name: ........... Born:', 20, 40),
   line('Yes     No', 32, 70),
@@ -25,12 +25,14 @@ const FORM = stretchesOf([
   line('North', 20, 430),
   line('South', 68, 430),
   line('Reason', 20, 540),
+  line('Tell us here about all of the fruit that you have sold', 20, 589),
   line('Gross', 110, 600),
   line('weight', 110, 611),
   line('Price', 180, 611),
   line('Apples', 20, 640),
   line('Pears', 20, 680),
-]);
+  line('☐ Chapter 7 ☐ 50–99', 300, 70),
+];
 
 const FIELDS: Record<string, { rect: Rect<'shown'>; type?: 'checkbox' | 'listbox'; words: string | undefined }> = {
   'the words before it, not the heading above': { rect: [52, 38, 120, 52], words: 'Name' },
@@ -52,6 +54,8 @@ const FIELDS: Record<string, { rect: Rect<'shown'>; type?: 'checkbox' | 'listbox
   'the next column': { rect: [180, 638, 230, 652], words: 'Apples: Price' },
   'the next row': { rect: [110, 678, 160, 692], words: 'Pears: Gross weight' },
   'its last cell': { rect: [180, 678, 230, 692], words: 'Pears: Price' },
+  'a box that is drawn as a sign of a font': { rect: [299, 69, 308, 81], type: 'checkbox', words: 'Chapter 7' },
+  'the next one, in the same line': { rect: [371, 69, 380, 81], type: 'checkbox', words: '50–99' },
   'nothing near': { rect: [20, 800, 220, 820], words: undefined },
 };
 
@@ -63,13 +67,13 @@ test('what a page calls its fields', () => {
 });
 
 test('captions below the line belong to the field above them, which its own name tells or its neighbours', () => {
-  const words = stretchesOf([
+  const lines = [
     line('In the Matter of', 20, 20),
     line('Phone', 20, 60),
     line('Email', 20, 90),
     line('Bar number', 20, 120),
     line('County', 200, 500),
-  ]);
+  ];
   const names = ['form.Phone', 'Email_2', 'Text7', 'Text8'];
   const fields = names.map((name, id) => ({
     id,
@@ -77,5 +81,5 @@ test('captions below the line belong to the field above them, which its own name
     type: 'text' as const,
     rect: (id < 3 ? [20, 44 + 30 * id, 180, 58 + 30 * id] : [250, 498, 400, 512]) as Rect<'shown'>,
   }));
-  expect([...wordsBeside(fields, words).values()]).toEqual(['Phone', 'Email', 'Bar number', 'County']);
+  expect([...wordsBeside(fields, lines).values()]).toEqual(['Phone', 'Email', 'Bar number', 'County']);
 });

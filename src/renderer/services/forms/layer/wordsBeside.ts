@@ -25,15 +25,18 @@ const USUAL_GAP_BELOW = 8;
 const FARTHEST_NEIGHBOUR = 150;
 /** In letters. */
 const SHORTEST_NAME = 3;
+/** Such as "1-49", behind a box to tick. Other numbers are mostly those of the form's lines. */
+const RANGE = /^\D?\d[\d,.]*\s*\p{Pd}\s*\D?\d[\d,.]*$/u;
 /** By so much, a label may begin farther left than its field. */
 const INDENT = 12;
 
-/** The stretches of upright text that a wide gap or a row of dots parts. */
-export function stretchesOf(lines: TextLine[]): Words[] {
-  return lines.filter(({ direction }) => direction[0] > 0.99).flatMap(({ chars }) => stretches(chars));
+/** The stretches of upright text that a wide gap, a row of dots or a box to tick parts. */
+function stretchesOf(lines: TextLine[], fields: Field[]): Words[] {
+  const toggles = fields.filter(isToggle).map(({ rect }) => rect);
+  return lines.filter(({ direction }) => direction[0] > 0.99).flatMap(({ chars }) => stretches(chars, toggles));
 }
 
-function stretches(chars: TextChar[]): Words[] {
+function stretches(chars: TextChar[], toggles: Box[]): Words[] {
   const found: Words[] = [];
   let open: Words | undefined;
   for (const { c, quad } of chars) {
@@ -42,6 +45,11 @@ function stretches(chars: TextChar[]): Words[] {
       continue;
     }
     const [x0, y0, x1, y1] = quadBounds(quad);
+    // Many forms draw their boxes as signs of a font.
+    if (!/[\p{L}\p{N}]/u.test(c) && toggles.some(box => holds(box, (x0 + x1) / 2, (y0 + y1) / 2))) {
+      open = undefined;
+      continue;
+    }
     if (open && x0 - open.box[2] <= WIDEST_SPACE * (y1 - y0) && x0 >= open.box[0]) {
       open.text += c;
       open.box = [open.box[0], Math.min(open.box[1], y0), Math.max(open.box[2], x1), Math.max(open.box[3], y1)];
@@ -50,14 +58,17 @@ function stretches(chars: TextChar[]): Words[] {
   return found.map(({ text, box }) => ({ text: text.replace(/[\s._…:]+$/u, '').replace(/\s+/g, ' '), box }));
 }
 
+const holds = ([left, top, right, bottom]: Box, x: number, y: number) => x > left && x < right && y > top && y < bottom;
 const isToggle = (field: Field | undefined) => field?.type === 'checkbox' || field?.type === 'radio';
 const isInRow = ([, top, , bottom]: Box, row: Box) => top + bottom >= 2 * row[1] && top + bottom <= 2 * row[3];
 /** By more than half of the narrower one. */
 const isAboveOrBelow = (a: Box, b: Box) => 2 * (Math.min(a[2], b[2]) - Math.max(a[0], b[0])) > Math.min(a[2] - a[0], b[2] - b[0]);
 
 /** The names of a page's fields, by their ids. In a table, that is what stands at the head of the row and of the column. */
-export function wordsBeside(fields: Field[], stretches: Words[]): Map<number, string> {
+export function wordsBeside(fields: Field[], lines: TextLine[]): Map<number, string> {
+  const stretches = stretchesOf(lines, fields);
   const words = stretches.filter(({ text }) => /\p{L}/u.test(text));
+  const answers = stretches.filter(({ text }) => /\p{L}/u.test(text) || RANGE.test(text));
   const captions = new Map(fields.flatMap(field => captionOf(field, words).map(caption => [field, caption] as const)));
   const taken = new Set(captions.values());
   const free = words.filter(text => !taken.has(text));
@@ -65,7 +76,7 @@ export function wordsBeside(fields: Field[], stretches: Words[]): Map<number, st
     const caption = captions.get(field);
     if (caption) return { field, own: [caption], column: undefined };
     const column = headOfColumn(field, fields, words);
-    if (isToggle(field)) return { field, own: wordsOfToggle(field, fields, words), column };
+    if (isToggle(field)) return { field, own: wordsOfToggle(field, fields, answers), column };
     const below = column ? undefined : captionBelow(field, captions, free);
     return { field, own: below ? [below] : wordsOfBlank(field, column ? words : free, !!column), column };
   });
@@ -196,9 +207,11 @@ function headOfColumn({ rect }: Field, fields: Field[], words: Words[]): string 
   if (top === rect && !column.some(other => isNext(rect, other))) return undefined;
 
   const highest = Math.max(top[1] - NEAR, ...column.map(([, , , bottom]) => bottom).filter(bottom => bottom < top[1]));
+  /** Not a whole sentence that ends right above the table. */
+  const isHead = ({ box }: Words) => box[2] - box[0] < top[2] - top[0] + 2 * NEAR;
   const lines: Words[] = [];
   for (const line of over.filter(({ box }) => box[3] < top[1] + TOUCH).sort((a, b) => b.box[3] - a.box[3])) {
-    if (line.box[1] < highest || (lines[0] && lines[0].box[1] - line.box[3] > TOUCH)) break;
+    if (line.box[1] < highest || (lines[0] && (lines[0].box[1] - line.box[3] > TOUCH || !isHead(line)))) break;
     lines.unshift(line);
   }
   return lines.map(({ text }) => text).join(' ') || undefined;
