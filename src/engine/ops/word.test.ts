@@ -205,6 +205,30 @@ describe('what is seen stays in', () => {
     expect(picturesOf(page).map(({ bbox }) => bbox.map(edge => Math.round(edge / 10)))).toEqual(found);
   });
 
+  test.each([
+    { why: "a pen's strokes are a signature", stroke: 2, pictures: 1, read: [] },
+    { why: 'heavy ones are printed letters', stroke: 8, pictures: 0, read: ['HE'] },
+  ])('of large letters that recognition found on a scan, $why', async ({ stroke, pictures, read }) => {
+    const [columns, rows] = [600, 840];
+    const uprights = [82, 100, 114];
+    const isInked = (x: number, y: number) =>
+      y >= 610 &&
+      y < 640 &&
+      x >= 82 &&
+      x < 132 &&
+      (uprights.some(from => x >= from && x < from + stroke) || (y >= 624 && y < 624 + stroke));
+    const levels = Array.from({ length: columns * rows }, (_, index) =>
+      isInked(index % columns, Math.floor(index / columns)) ? '\x20' : '\xfa',
+    );
+    const scan = stream(
+      levels.join(''),
+      `/Subtype/Image/Width ${columns}/Height ${rows}/BitsPerComponent 8/ColorSpace/DeviceGray`,
+    );
+    const text = [700, 687, 674].map(y => line(SENTENCE, 72, y)).join('') + line('HE', 80, 200, 42);
+    const { page, texts } = await convert([withImage(`q 600 0 0 840 0 0 cm /I Do Q 3 Tr ${text}`)], { objects: [scan] });
+    expect([picturesOf(page).length, texts.filter(entry => !entry.includes(SENTENCE))]).toEqual([pictures, read]);
+  });
+
   test('a recognised scan that lies askew keeps its sentences whole', async () => {
     const sentences = [
       'Thank you for your letter of the third of March about the lease of the premises at',
@@ -521,6 +545,17 @@ describe('what is seen stays in', () => {
     const labels = [680, 650, 620, 590, 540, 520].map(y => line(SENTENCE, 80, y));
     const { texts } = await convert([{ content: [...headings, frame, ...labels].join(' ') }]);
     expect(texts.join(' ').split(SENTENCE)).toHaveLength(7);
+  });
+
+  test('an icon beside a title in a frame leaves the title text, and cells that are tinted twice are no bars', async () => {
+    const icon = '.2 .4 .8 rg 430 640 m 450 640 l 440 660 l f 0 g ';
+    const title = `72 620 400 60 re S ${icon}${line('Invoice of 29 January', 90, 650, 16)}`;
+    const tints = [500, 470, 440].flatMap(y => [`72 ${y} 250 14 re`, `322 ${y} 90 14 re`, `412 ${y} 60 14 re`]);
+    const rows = [503, 488, 473, 458, 443].map((y, row) => line(`Tax ${row + 1}`, 80, y) + line(`${row}.50`, 420, y));
+    const table = `72 430 400 90 re S .8 g ${tints.map(tint => `${tint} f ${tint} f`).join(' ')} 0 g ${rows.join('')}`;
+    const { page, texts } = await convert([{ content: title + table }]);
+    expect(blocksOf(page)).toMatchObject([{ type: 'table' }, { type: 'table' }]);
+    expect(texts.join(' ')).toMatch(/^Invoice of 29 January Tax 1.*Tax 5/);
   });
 
   test('a pie chart keeps its slices, though three lines of labels lie beside them', async () => {

@@ -66,6 +66,15 @@ test.each([
     text: 'No.\tItem and use\tPrice in euros\n1\tOak bench for the garden\t80.00\n2\tLamp for the office May 2026\t9.00',
   },
   {
+    why: 'heads no farther apart than words, each above the end of its column',
+    lines: [
+      ...[at('Item', 0, 20), at('Tax Total price', 90, 20)],
+      ...[at('Oak bench', 0, 34), at('21%', 90, 34), at('80.00', 150, 34)],
+      ...[at('Lamp', 0, 48), at('21%', 90, 48), at('9.00', 156, 48)],
+    ],
+    text: 'Item\tTax\tTotal price\nOak bench\t21%\t80.00\nLamp\t21%\t9.00',
+  },
+  {
     why: 'labels that are drawn after all values',
     lines: [
       ...[at('1 May 2026', 100, 20), at('30 days', 100, 34), at('$80.00', 100, 48)],
@@ -171,6 +180,16 @@ test.each([
       ...[at('Paid in full,', 0, 90), at('with thanks.', 0, 102)],
     ],
     text: 'What we bought:\nItem and size\tMade of\t12\nGarden bench\thardwood\t80\nLamp\t\t9\nPaid in full,\nwith thanks.',
+  },
+  {
+    why: 'a column that holds two is parted',
+    ruled: ruledAt(2, [10, 24, 38, 52]),
+    lines: [
+      ...[at('Item', 0, 20), at('Price', 100, 20), at('Off', 150, 20)],
+      ...[at('Lamp', 0, 34), at('9.00', 100, 34), at('10%', 150, 34)],
+      ...[at('Bench', 0, 48), at('80.00', 100, 48)],
+    ],
+    text: 'Item\tPrice\tOff\nLamp\t9.00\t10%\nBench\t80.00',
   },
   {
     why: 'where only the columns are ruled, the text tells the rows',

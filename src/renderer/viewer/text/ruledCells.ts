@@ -1,6 +1,6 @@
 // The tables among a page's lines where the page draws cells: an entry of several lines is one, wherever its lines stand.
 import type { RuledTable } from '../../../shared/operations/core';
-import { spanAround, tablesOfCells, type Cell, type CellTable, type RowPlace } from '../../../shared/text/tableCells';
+import { spanAround, tablesOfCells, type Cell, type CellTable, type RowPlace, type Span } from '../../../shared/text/tableCells';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
 
 type Lines = readonly (RowPlace | undefined)[];
@@ -122,7 +122,37 @@ function holdsRows({ cell, lines: own }: Entry, entries: Entry[], lines: Lines):
   return rows.length > 1 && rows.every(isBeside);
 }
 
-function tableOf(entries: Entry[], lines: Lines): CopiedTable {
+/** Not each column may be ruled: what stands level in several cells of one, with room between that no entry crosses, is of two. */
+function withUnruledColumns(entries: Entry[]): Entry[] {
+  return [...new Set(entries.map(({ cell }) => cell.col))].flatMap(col => {
+    const column = entries.filter(({ cell }) => cell.col === col);
+    const own = column.filter(({ cell }) => cell.colSpan === 1);
+    const partsOf = ({ words, lines }: Entry) => lines.map(line => spanAround(words.filter(word => word.line === line)));
+    const stretches: Span[] = [];
+    for (const part of own.flatMap(partsOf).sort((a, b) => a.start - b.start)) {
+      const last = stretches.at(-1);
+      if (last && part.start < last.end) last.end = Math.max(last.end, part.end);
+      else stretches.push({ ...part });
+    }
+    const wordsIn = ({ words }: Entry, { start, end }: Span) => words.filter(word => word.start >= start && word.end <= end);
+    const isColumn = (stretch: Span) =>
+      own.filter(entry => /[\p{L}\p{N}]/u.test(textOf({ ...entry, words: wordsIn(entry, stretch) }))).length > 1;
+    if (stretches.length < 2 || !stretches.every(isColumn)) return column;
+    const colSpan = 1 / stretches.length;
+    return column.flatMap(entry =>
+      own.includes(entry)
+        ? stretches.flatMap((stretch, at): Entry[] => {
+            const words = wordsIn(entry, stretch);
+            const cell = { ...entry.cell, col: col + at * colSpan, colSpan };
+            return words.length ? [{ cell, words, lines: [...new Set(words.map(({ line }) => line))] }] : [];
+          })
+        : entry,
+    );
+  });
+}
+
+function tableOf(whole: Entry[], lines: Lines): CopiedTable {
+  const entries = withUnruledColumns(whole).sort((a, b) => a.cell.row - b.cell.row || a.cell.col - b.cell.col);
   // Cells that are empty in every row part nothing.
   const columns = [...new Set(entries.map(({ cell }) => cell.col))].sort((a, b) => a - b);
   const letters = entries.flatMap(entry => entry.lines.map(line => lines[line]!.letters));

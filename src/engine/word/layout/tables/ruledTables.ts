@@ -195,7 +195,10 @@ function holdsBars(box: Box, work: PageWork): boolean {
 function framesArt({ bbox: box, cells }: Grid, work: PageWork): boolean {
   const isLarge = (art: Box) => holds(box, art, 2) && Math.max(width(art), height(art)) > 1.4 * work.body;
   const shapes = work.shapes.filter(({ bbox }) => isLarge(bbox));
-  if (shapes.length && standsApart(boxAround(shapes), cells, freeLinesIn(box, work))) return false;
+  const art = shapes.length ? boxAround(shapes) : undefined;
+  const lines = freeLinesIn(box, work);
+  // An icon beside a title is no chart.
+  if (art && ((lines.length && area(art) < LEAST_DRAWN * area(box)) || standsApart(art, cells, lines))) return false;
   const fills = freeFills(work).filter(({ rect }) => isLarge(rect));
   return shapes.length > 0 || fills.filter(fill => isBar(fill, fills)).length >= 3;
 }
