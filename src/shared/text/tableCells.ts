@@ -74,12 +74,22 @@ const BLANKS_OF_TEXT = 5;
 /** Of a page's lines. */
 const SOME = 0.1;
 
+const SAME_END = 0.05;
+const FEWEST_ALIGNED = 2;
+/** For one that doesn't keep to the columns, as heads that stand close. */
+const FEWEST_PLAIN = 2;
+/** Two lines may be a fraction, or a value above its label. */
+const FEWEST_UPWARDS = 3;
+
 export const FIGURE = /^[^\p{L}]*\p{N}[^\p{L}]*$/u;
 /** Accountants set it at the cell's left edge. */
 const CURRENCY = /^\p{Sc}$/u;
 const AFTER_FIGURE = /^[%)]+$/;
 /** Not a date such as "01.03." */
 const ENDS_CLAUSE = /\p{L}["'”’)]*[.,:;!?]["'”’)]*$/u;
+const ENDS_IN_COLON = /:\s*$/;
+/** In money. */
+const AMOUNT = /^[^\p{L}]*(\p{Sc}|\d[.,]\d\d\b)[^\p{L}]*$/u;
 const MARKER = /^([^\p{L}\p{N}]+|\(?([\p{L}\p{N}]{1,4}[.)])+\p{N}*)$/u;
 
 export function rowPlace({ chars, direction, text, isWhole }: TextLine): RowPlace | undefined {
@@ -138,7 +148,7 @@ export function tablesOfCells(
     const segments = line ? segmentsOf(own.flatMap(at => wordsOf(lines[at]!, at, blanks))) : [];
     return line && segments.length ? [{ line, segments }] : [];
   });
-  return tablesOf(rows)
+  return inPlace(tablesOf(fromTop(rows)))
     .flatMap(table => (isOfCells(table) ? table : tablesOf(table.rows.map(withWholeLines))))
     .map(table => ({ ...cellsOf(table, blanks), hasColumns: isOfCells(table) }));
 }
@@ -177,7 +187,9 @@ function rowBeside(rows: number[][], line: RowPlace, lines: readonly (RowPlace |
     head >= 0 &&
     isNear(rows[head]!) &&
     rows[head]!.some(cell => overlap(lines[cell]!, line) && !overlap(lines[cell]!, cells[0]!));
-  return goesOn && (row.length > 1 || isHeaded || FIGURE.test(line.text)) ? row : undefined;
+  // Some programs draw all values before their labels.
+  const isLabel = line.end < cells[0]!.start && (ENDS_IN_COLON.test(line.text) || AMOUNT.test(cells[0]!.text));
+  return goesOn && (row.length > 1 || isHeaded || isLabel || FIGURE.test(line.text)) ? row : undefined;
 }
 
 function areOneRow(a: RowPlace | undefined, b: RowPlace): boolean {
@@ -192,6 +204,20 @@ const overlap = (a: Span, b: Span) => a.start < b.end && a.end > b.start;
 function isBelow(a: RowPlace | undefined, b: RowPlace | undefined): boolean {
   if (!a || !b || !runAlike(a, b)) return false;
   return b.baseline > a.baseline && b.baseline - a.baseline < FARTHEST_ROW * a.size;
+}
+
+const extentOf = ({ segments }: Row) => spanAround(segments);
+
+/** Some programs draw a table from its foot up. */
+function fromTop(rows: Row[]): Row[] {
+  const runs: Row[][] = [];
+  for (const row of rows) {
+    const last = runs.at(-1)?.at(-1);
+    const isAbove = last && isBelow(row.line, last.line) && overlap(extentOf(row), extentOf(last));
+    if (isAbove) runs.at(-1)!.push(row);
+    else runs.push([row]);
+  }
+  return runs.flatMap(run => (run.length >= FEWEST_UPWARDS && run.some(hasCells) ? run.reverse() : run));
 }
 
 // Gaps
@@ -311,6 +337,45 @@ function withHeads(tables: Table[]): Table[] {
   return whole.reverse();
 }
 
+/** The rows of a table may be drawn in any order, and text that stands elsewhere between them. */
+function inPlace(tables: Table[]): Table[] {
+  const placed: Table[] = [];
+  for (const table of tables) {
+    const last = placed.at(-1);
+    const mayBeApart = table.rows.some(hasCells) && !(last && isBelow(last.rows.at(-1)!.line, table.rows[0]!.line));
+    let [whole, place] = [table, placed.length];
+    for (let at = mayBeApart ? place - 1 : -1; at >= 0; at--) {
+      const joined = oneTableOf(placed[at]!, whole, placed);
+      if (joined) [whole, place] = [joined, at];
+      if (joined) placed.splice(at, 1);
+    }
+    placed.splice(place, 0, whole);
+  }
+  return placed;
+}
+
+/** If they stand in each other, or close, keep to the same columns, and nothing else stands among their rows. */
+function oneTableOf(a: Table, b: Table, all: Table[]): Table | undefined {
+  if (!a.rows.some(hasCells) || !runAlike(a.rows[0]!.line, b.rows[0]!.line)) return undefined;
+  const isFar = (above: Table, below: Table) =>
+    below.rows[0]!.line.baseline - above.rows.at(-1)!.line.baseline > FARTHEST_ROW * above.rows.at(-1)!.line.size;
+  if (isFar(a, b) || isFar(b, a)) return undefined;
+  const rows = [...a.rows, ...b.rows].sort((one, other) => one.line.baseline - other.line.baseline);
+  const isLevel = rows.some((row, at) => at && row.line.baseline - rows[at - 1]!.line.baseline < SAME_ROW * row.line.size);
+  const edges = edgesOf(rows);
+  const several = rows.filter(hasCells);
+  const others = several.filter(row => !isPlain(row, edges));
+  const [from, to] = [rows[0]!.line.baseline, rows.at(-1)!.line.baseline];
+  const isAmong = ({ line }: Row) => line.baseline > from && line.baseline < to;
+  return edges.length > 1 &&
+    edges.length === Math.max(a.edges.length, b.edges.length) &&
+    !isLevel &&
+    FEWEST_PLAIN * others.length < several.length &&
+    !all.some(other => other !== a && other.rows.some(isAmong))
+    ? { rows, edges }
+    : undefined;
+}
+
 const hasCells = ({ segments }: Row) => segments.length > 1;
 
 /** Nothing if the row doesn't belong to the table. */
@@ -368,8 +433,9 @@ function isOfCells({ edges, rows }: Table): boolean {
 }
 
 function cellsOf(table: Table, blanks: Blanks): Pick<CellTable, 'rows' | 'columns'> {
+  const all = table.rows.flatMap(({ segments }) => segments);
   const rows = table.rows.map((row): Row => {
-    return { ...row, segments: row.segments.flatMap(segment => partedByColumns(segment, table.edges, row.line, blanks)) };
+    return { ...row, segments: row.segments.flatMap(segment => partedByColumns(segment, table.edges, row.line, blanks, all)) };
   });
   const edges = edgesOf(rows);
   const isReversed = rows.reduce((lean, { line: { letters } }) => lean + letters.left - letters.right, 0) > 0;
@@ -389,23 +455,31 @@ const isLeftOf = (edge: Span, cell: Span) => (holds(edge, cell) ? middleOf(edge)
 const isRightOf = (edge: Span, cell: Span) => (holds(edge, cell) ? middleOf(edge) > middleOf(cell) : edge.end >= cell.end);
 
 /** Where a row's cells stand so close that they read as one text, the columns of the others part them: all that it covers, or none. */
-function partedByColumns(segment: Segment, edges: Span[], line: RowPlace, blanks: Blanks): Segment[] {
+function partedByColumns(segment: Segment, edges: Span[], line: RowPlace, blanks: Blanks, all: Segment[]): Segment[] {
   const widest = (blankOf(line, blanks) + WIDER / 2) * line.size;
   const covered = edges.filter(edge => holds(segment, edge));
   const parts: PlacedWord[][] = [];
   const met = new Set<Span>();
+  let areAligned = false;
   for (const word of segment.words) {
     const before = parts.at(-1)?.at(-1);
     const gap = before && gapBetween(before, word);
+    const edgesWithin = gap ? covered.filter(edge => overlap(edge, gap)) : [];
     const areFigures = before && FIGURE.test(word.text) && (isOfFigures(segment.words) || FIGURE.test(before.text));
     const isApart = gap && (areFigures || (blanks.areDrawn && word.isApart) || widthOf(gap) > widest);
-    const edgesWithin = isApart ? covered.filter(edge => overlap(edge, gap)) : [];
-    for (const edge of edgesWithin) met.add(edge);
-    if (!before || edgesWithin.length) parts.push([word]);
-    else parts.at(-1)!.push(word);
+    // Two heads may stand no farther apart than words: the first ends where the cells of its column do.
+    const endsColumn = !isApart && edgesWithin.length > 0 && countEndingAt(before!.end, all, line) >= FEWEST_ALIGNED;
+    areAligned ||= endsColumn;
+    if (!before || (edgesWithin.length && (isApart || endsColumn))) {
+      parts.push([word]);
+      for (const edge of edgesWithin) met.add(edge);
+    } else parts.at(-1)!.push(word);
   }
-  const isBetween = segment.words.some(word => covered.some(edge => holds(edge, word)));
+  const isBetween = !areAligned && segment.words.some(word => covered.some(edge => holds(edge, word)));
   return met.size === covered.length && !isBetween && !isMixed(line)
     ? parts.map(segmentOf).sort((a, b) => a.start - b.start)
     : [segment];
 }
+
+const countEndingAt = (end: number, segments: Segment[], { size }: RowPlace) =>
+  segments.filter(other => Math.abs(other.end - end) < SAME_END * size).length;

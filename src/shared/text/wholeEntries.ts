@@ -29,30 +29,41 @@ export function withWholeEntries(table: CellTable, lines: readonly (RowPlace | u
   const stepsToGoods = table.rows.flatMap((row, at) => (at && isOfGoods(row) ? stepTo(at) : []));
   const closest = stepsToGoods.length && table.columns >= FEWEST_CELLS ? Math.min(...stepsToGoods) - WIDER_STEP : 0;
 
+  /** Between the lines of the entry above. */
+  let within = Infinity;
   const isOneRow = (at: number, above: Cell[]) => {
     const [row, step] = [table.rows[at]!, stepTo(at)];
     if (step < OVERLAPPING) return !row.some(cell => holderOf(above, cell));
-    return step < closest && goesOn(row, above, placeOf(row).size);
+    // Words alone, below those of a row of goods, are no row themselves, however far apart all lines stand.
+    const isDetail = row.length === 1 && row[0]!.column > 0 && isOfGoods(above);
+    const widest = Math.min(within + WIDER_STEP, isDetail ? closest + 2 * WIDER_STEP : closest);
+    if (step >= widest || !goesOn(row, above, placeOf(row).size, within < Infinity)) return false;
+    within = step;
+    return true;
   };
 
   const rows: Cell[][] = [];
   for (const [at, row] of table.rows.entries()) {
     const above = rows.at(-1);
     if (above && isOneRow(at, above)) rows.splice(-1, 1, joined(above, row));
-    else rows.push(row);
+    else {
+      rows.push(row);
+      within = Infinity;
+    }
   }
   return { ...table, rows };
 }
 
-/** What fills fewer columns, and goes on from words in each. */
-function goesOn(row: Cell[], above: Cell[], size: number): boolean {
+/** What fills fewer columns, and goes on from words in each: with words, and later also with a date or the like. */
+function goesOn(row: Cell[], above: Cell[], size: number, isLater: boolean): boolean {
   const isNextLine = (cell: Cell) => {
     const held = holderOf(above, cell);
     // It may be wider than its column.
     const isBelow = held && (cell.span === 1 || (cell.span === 2 && Math.abs(cell.start - held.start) < size / 2));
-    return isBelow && cell.words.length <= MOST_WORDS && NEXT_LINE.test(textOf(cell)) && !COMPLETE.test(textOf(held));
+    const isText = NEXT_LINE.test(textOf(cell)) || (isLater && row.length === 1 && FIGURE.test(textOf(cell)));
+    return isBelow && isText && cell.words.length <= MOST_WORDS && !COMPLETE.test(textOf(held));
   };
-  return 2 * row.length <= above.length && row.every(isNextLine);
+  return row.length < above.length && row.every(isNextLine);
 }
 
 function joined(above: Cell[], row: Cell[]): Cell[] {

@@ -1,9 +1,10 @@
 // Finds what a recognised scan shows besides its words: plots, photos, woodcuts, signatures.
-import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import type { Box, Colour, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area, expand, intersect, union } from '../../base/geometry';
 import { clamp } from '../../../shared/clamp';
 import { height, holds, holdsCentre, meet, sharedArea, width } from '../measures/boxes';
-import { sum } from '../measures/numbers';
+import { median, sum } from '../measures/numbers';
+import { inkCount, lineText } from '../measures/texts';
 import type { LayoutTools } from '../scan/primitives';
 import { mergeOverlapping } from './drawings';
 import { withoutLines } from './paragraphs/lineMeasures';
@@ -12,7 +13,7 @@ import { withoutLines } from './paragraphs/lineMeasures';
 const SQUARE = 3;
 /** In squares. */
 const WIDEST_GAP = 2;
-const DARK = 0.6;
+const isDark = (colour: Colour) => sum(colour) < 3 * 0.6;
 /** In points. Less is a stain, or a word that was not recognised. */
 const SMALLEST = 30;
 /** Of the page: more is its ground. */
@@ -23,6 +24,11 @@ const [LEAST_INKED, MOST_WRITTEN] = [0.05, 0.25];
 const LEAST_DRAWN = 0.45;
 /** Of its box, and of the page's width: a photo that runs off the page. Else it is the dark edge of a photocopy. */
 const [LEAST_OF_PHOTO, NARROWEST_PHOTO] = [0.5, 0.25];
+/** Of its box. Seen: 0.11, and 0.23 or more in printed letters of that size. */
+const MOST_OF_SCRAWL = 0.16;
+/** In usual lines. */
+const LOWEST_SCRAWL = 2;
+const MOST_LETTERS = 5;
 /** In squares, also on a page that lies askew. */
 const SHORTEST_RULE = 8;
 /** Of the 25 squares around one: where two lines cross. */
@@ -34,7 +40,9 @@ export function inkOfScan(
   page: Box,
   { colourBehind, render, nextId }: LayoutTools,
 ): { pictures: WordPicture[]; paragraphs: WordParagraph[] } {
-  const lines = paragraphs.flatMap(paragraph => paragraph.lines.map(({ bbox }) => bbox));
+  const written = paragraphs.flatMap(paragraph => paragraph.lines);
+  const scrawls = scrawlsAmong(written, colourBehind);
+  const lines = written.map(({ bbox }) => bbox).filter(line => !scrawls.includes(line));
   const touchesEdge = (box: Box) => !holds(expand(page, -2 * SQUARE), box, 0);
   const isPhoto = ({ box, count }: Inked) =>
     count * SQUARE ** 2 >= LEAST_OF_PHOTO * area(box) && width(box) >= NARROWEST_PHOTO * width(page);
@@ -45,9 +53,9 @@ export function inkOfScan(
     area(box) <= LARGEST * area(page) &&
     count * SQUARE ** 2 >= LEAST_INKED * area(box) &&
     sum(lines.map(line => sharedArea(line, box))) <= MOST_WRITTEN * area(box);
-  const found = inkBesideLines(lines, page, colourBehind)
-    .filter(isDrawn)
-    .map(({ box }) => box);
+  const inked = inkBesideLines(lines, page, colourBehind);
+  const wholeScrawl = (scrawl: Box) => inked.flatMap(({ box }) => (meet(box, scrawl) ? [box] : [])).reduce(union, scrawl);
+  const found = [...inked.filter(isDrawn).map(({ box }) => box), ...scrawls.map(wholeScrawl)];
   if (!found.length) return { pictures: [], paragraphs };
 
   // Its labels may reach out of it.
@@ -56,6 +64,24 @@ export function inkOfScan(
   const isInPicture = ({ bbox }: WordLine) => boxes.some(box => holdsCentre(box, bbox));
   const read = new Set(paragraphs.flatMap(paragraph => paragraph.lines.filter(isInPicture)));
   return { pictures: boxes.map(box => render(box, [])), paragraphs: withoutLines(paragraphs, read, nextId) };
+}
+
+/** What recognition took for a few large letters, while a pen drew it: in print, such letters have heavier strokes. */
+function scrawlsAmong(lines: WordLine[], colourBehind: LayoutTools['colourBehind']): Box[] {
+  const usual = median(lines.map(({ bbox }) => height(bbox)));
+  function isThin([left, top, right, bottom]: Box): boolean {
+    const [columns, rows] = [Math.floor(right - left), Math.floor(bottom - top)];
+    const points = Array.from({ length: columns * rows }, (_, index): Box => {
+      const [x, y] = [left + (index % columns), top + Math.floor(index / columns)];
+      return [x, y, x + 1, y + 1];
+    });
+    return points.filter(point => isDark(colourBehind(point))).length < MOST_OF_SCRAWL * points.length;
+  }
+  const isLarge = (line: WordLine) => height(line.bbox) >= LOWEST_SCRAWL * usual && inkCount(lineText(line)) <= MOST_LETTERS;
+  return lines
+    .filter(isLarge)
+    .map(({ bbox }) => bbox)
+    .filter(isThin);
 }
 
 interface Inked {
@@ -79,15 +105,15 @@ function inkBesideLines(lines: Box[], page: Box, colourBehind: LayoutTools['colo
     const [x, y] = [SQUARE * (square % columns), SQUARE * Math.floor(square / columns)];
     return [x, y, x + SQUARE, y + SQUARE];
   };
-  const isDark = isFree.map((free, square) => Number(free && sum(colourBehind(boxAt(square))) < 3 * DARK));
+  const dark = isFree.map((free, square) => Number(free && isDark(colourBehind(boxAt(square)))));
 
-  const isRuled = straightLines(isDark, columns);
+  const isRuled = straightLines(dark, columns);
 
   const found: Inked[] = [];
-  for (let first = isDark.indexOf(1); first >= 0; first = isDark.indexOf(1, first)) {
+  for (let first = dark.indexOf(1); first >= 0; first = dark.indexOf(1, first)) {
     const inked: Inked = { box: boxAt(first), count: 0, drawn: 0 };
     const open = [first];
-    isDark[first] = 0;
+    dark[first] = 0;
     for (let square = open.pop(); square !== undefined; square = open.pop()) {
       inked.box = union(inked.box, boxAt(square));
       inked.count++;
@@ -96,8 +122,8 @@ function inkBesideLines(lines: Box[], page: Box, colourBehind: LayoutTools['colo
       for (let row = Math.max(0, y - WIDEST_GAP - 1); row <= Math.min(rows - 1, y + WIDEST_GAP + 1); row++) {
         for (let column = Math.max(0, x - WIDEST_GAP - 1); column <= Math.min(columns - 1, x + WIDEST_GAP + 1); column++) {
           const next = row * columns + column;
-          if (!isDark[next]) continue;
-          isDark[next] = 0;
+          if (!dark[next]) continue;
+          dark[next] = 0;
           open.push(next);
         }
       }

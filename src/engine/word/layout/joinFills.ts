@@ -7,7 +7,11 @@ import type { Fill } from '../scan/primitives';
 /** They keep the order in which they were painted. */
 export function joinFills(fills: Fill[]): Fill[] {
   const rows = groupBy(fills, ({ rect, color }) => [Math.round(rect[1]), Math.round(rect[3]), color].join());
-  const touches = ({ rect }: Fill, bar: Fill[]) => isNear(rect[0], bar.at(-1)!.rect[2], 1);
+  /** Some programs paint each cell twice. */
+  const touches = ({ rect }: Fill, bar: Fill[]) => {
+    const last = bar.at(-1)!.rect;
+    return isNear(rect[0], last[2], 1) || (isNear(rect[0], last[0], 1) && isNear(rect[2], last[2], 1));
+  };
   const bars = rows.flatMap(row => stretches(row, touches));
   const whole = new Map(bars.map(bar => [bar[0]!, bar.map(({ rect }) => rect).reduce(union)]));
   return fills.flatMap(fill => (whole.has(fill) ? { ...fill, rect: whole.get(fill)! } : []));

@@ -80,6 +80,11 @@ export function wordsBeside(fields: Field[], lines: TextLine[]): Map<number, str
     const below = column ? undefined : captionBelow(field, captions, free);
     return { field, own: below ? [below] : wordsOfBlank(field, column ? words : free, !!column), column };
   });
+  // A row of dots may lead to a box from afar, if the words before it aren't those of another field.
+  for (const entry of found) {
+    if (!isToggle(entry.field) || entry.own.length || entry.column) continue;
+    entry.own = wordsOfBlank(entry.field, words, true).filter(text => !found.some(({ own }) => own.includes(text)));
+  }
   const isHeadOfRow = (text: Words | undefined) => found.filter(({ own }) => own[0] === text).length > 1;
   return new Map(
     found.flatMap(({ field, own, column }) => {
@@ -207,9 +212,11 @@ function headOfColumn({ rect }: Field, fields: Field[], words: Words[]): string 
   if (top === rect && !column.some(other => isNext(rect, other))) return undefined;
 
   const highest = Math.max(top[1] - NEAR, ...column.map(([, , , bottom]) => bottom).filter(bottom => bottom < top[1]));
+  /** Not a whole sentence that ends right above the table. */
+  const isHead = ({ box }: Words) => box[2] - box[0] < top[2] - top[0] + 2 * NEAR;
   const lines: Words[] = [];
   for (const line of over.filter(({ box }) => box[3] < top[1] + TOUCH).sort((a, b) => b.box[3] - a.box[3])) {
-    if (line.box[1] < highest || (lines[0] && lines[0].box[1] - line.box[3] > TOUCH)) break;
+    if (line.box[1] < highest || (lines[0] && (lines[0].box[1] - line.box[3] > TOUCH || !isHead(line)))) break;
     lines.unshift(line);
   }
   return lines.map(({ text }) => text).join(' ') || undefined;
