@@ -16,7 +16,7 @@ import {
   isRunningText,
 } from './sentences';
 import { firstOf, indexBy } from './sortedLists';
-import { CJK } from '../base/scripts';
+import { CJK, WITHOUT_BLANKS } from '../base/scripts';
 
 /** From top to bottom; never empty. */
 export type Block = Line[];
@@ -255,7 +255,8 @@ function proseSteps(lines: readonly Line[]): (line: Line) => number {
       return isAbove && Math.abs(above.mainRun.userSize - mainRun.userSize) <= 0.02 * mainRun.userSize;
     });
     const goesOn = nearest && (isSmall || !ENDS_SENTENCE.test(nearest.text));
-    const isText = goesOn && isRunningText(nearest) && nearest.box[2] - nearest.box[0] >= NARROWEST_TEXT * mainRun.userSize;
+    const isWide = nearest && nearest.box[2] - nearest.box[0] >= NARROWEST_TEXT * mainRun.userSize;
+    const isText = goesOn && isWide && (isRunningText(nearest) || (isProse(nearest.text) && WITHOUT_BLANKS.test(nearest.text)));
     return isText ? [{ line, step: baseline - nearest.baseline }] : [];
   });
   const stepsNear = indexBy(steps, ({ line }) => line.baseline);

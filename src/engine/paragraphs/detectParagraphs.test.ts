@@ -283,6 +283,14 @@ test('text that stands twice as far apart as the quotations in it stays whole', 
   expect(paragraphsOf(text(100) + quotation + text(360)).map(({ lines }) => lines.length)).toEqual([5, 9, 5]);
 });
 
+test.each([
+  ['whose vowel signs are as many as their letters', 'fgfg fgfg fgfg fgfg fgfg'],
+  ['that have no blanks between words', 'hhhhhhhhhhhhhhhhhhhhhhhh'],
+])('lines one and a half apart are one paragraph, also in scripts %s', (_script, line) => {
+  const text = [100, 122, 144, 166].map(down => at(50, down, line, '/F4 10'));
+  expect(paragraphsOf(text.join('')).map(({ lines }) => lines.length)).toEqual([4]);
+});
+
 test('paragraphs whose last lines are full are parted by their distance, and clauses by their numbers', () => {
   const sentences = [100, 113, 132, 145].map(y => at(50, y, 'All of it is said here.', '/F2 11'));
   expect(paragraphsOf(sentences.join('')).map(({ lines }) => lines.length)).toEqual([2, 2]);
