@@ -543,6 +543,13 @@ describe('what is seen stays in', () => {
     expect([texts.join(' ').split('Height').length, reds]).toEqual([4, [0]]);
   });
 
+  test('a map that is left out is told of, though its turned labels stay', async () => {
+    const map = '.8 g 100 300 m 400 320 l 380 600 l 120 580 l f 0 g ';
+    const labels = [200, 213, 226].map(x => `BT /F1 11 Tf 0 1 -1 0 ${x} 310 Tm (${SENTENCE}) Tj ET `).join('');
+    const { page } = await convert([{ content: map + labels + line(SENTENCE, 72, 700) }]);
+    expect(page).toMatchObject({ overlays: [{ behind: true }], lostDrawings: 1 });
+  });
+
   test('a form whose frame joins its shaded headings is no diagram, and keeps its text', async () => {
     const headings = [700, 560].map((y, index) => `.8 g 72 ${y} 400 16 re f 0 g ${line(`Section ${index + 1}`, 250, y + 4)}`);
     const frame = `72 500 400 216 re ${[670, 640, 610, 580].map(y => `72 ${y} m 472 ${y} l`).join(' ')} S 72 698 m 472 698 l 472 700 l 72 699 l f`;
