@@ -474,6 +474,24 @@ test('what a browser has written in a font that the form lacks keeps its accents
   expect((await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).join().match(/Jörg/g)).toHaveLength(2);
 });
 
+test('a tick that a browser has set is saved where all readers look for its drawing', async () => {
+  const first = pageObject(1);
+  const { docId } = await engine.open(
+    pdfOfPages([{ size: [200, 200], entries: `/Annots[${first} 0 R]` }], {
+      catalog: `/AcroForm<</Fields[${first} 0 R]>>`,
+      objects: [
+        `<</Subtype/Widget/FT/Btn/T(a)/V/Yes/AS/Yes/F 4/Rect[20 20 40 40]/AP ${first + 1} 0 R>>`,
+        `<</N ${first + 2} 0 R>>`,
+        `<</Yes ${first + 3} 0 R>>`,
+        stream('2 2 6 6 re f', '/Subtype/Form/BBox[0 0 10 10]'),
+      ],
+    }),
+  );
+  const saved = await engine.open((await engine.call('core.save', { docId })).bytes);
+  const states = engine.context.get(saved.docId).pdf.findPage(0).get('Annots', 0).get('AP').get('N');
+  expect([states.isIndirect(), states.get('Yes').isStream()]).toEqual([false, true]);
+});
+
 test.each([
   [FIELD.total, 'This field is read-only.'],
   [FIELD.region, 'Choose one of the listed options.'],

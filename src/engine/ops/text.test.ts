@@ -14,6 +14,7 @@ import { annotationsOf, get, rectOf } from '../base/pdfObjects';
 import { interpretPage } from '../content/interpretPage';
 import { flattenObjects } from '../content/model';
 import { isLetter, textRuns } from '../paragraphs/runs';
+import { withCharacterMap } from '../text/shaping/writeFont';
 
 let engine: TestEngine;
 beforeAll(async () => {
@@ -635,8 +636,8 @@ describe('a correction in a paragraph of several lines', () => {
     const ground = drawn.findIndex(object => object.kind === 'path');
     const textsBehind = drawn.slice(ground).flatMap(object => (object.kind === 'text' && object.text.trim() ? [object] : []));
     expect(textsBehind.map(({ text, fontKey }) => [text.trim(), fonts.get(fontKey)!.baseName])).toEqual([
-      // The ground begins within the "h".
-      ['he', 'Courier'],
+      // The line stays within the ground, which begins behind the "h".
+      ['e', 'Courier'],
       ['whole', 'Courier-Bold'],
     ]);
   });
@@ -792,6 +793,16 @@ describe('a correction in a paragraph of several lines', () => {
   ])('adds no line to %s', async (_, frame, lines, word, newWord) => {
     const page = await open(textPage(`${frame}\n${linesAt(50, 100, ...lines)}`));
     expect(await page.retype(soft(lines).replace(word, newWord))).toMatchObject({ lineCount: 2, notices: [] });
+  });
+
+  test('is rather set a little tighter than into the margin, as a single line', async () => {
+    const text = 'lines of running text that go on far enough to the right to show where the margin begins';
+    const page = await open(textPage(linesAt(50, 100, `1 ${text}`, `2 ${text}`, `3 ${text}`) + linesAt(50, 200, `4 ${text}`)));
+    const [around, single] = await page.paragraphs();
+    await page.commit(`4 ${text} a`, { paragraphId: single!.id });
+    const after = (await page.paragraphs())[1]!;
+    expect(after.lines).toHaveLength(1);
+    expect(after.layoutBBox[2] - around!.layoutBBox[2]).toBeLessThan(1);
   });
 
   test('flows again in a text box, where only typed breaks stay', async () => {
@@ -1196,6 +1207,20 @@ describe('a paragraph that is set anew', () => {
     expect(rounded((await linesOf(page))[0]!.stops)).toEqual(rounded({ 7: stops![4], 13: stops![11] }));
   });
 
+  test('leaves the other cells of a row that is one run alone when an amount gets longer, and that ends where it did', async () => {
+    const rows = ['Tyre)-9000(2)-4000(74.50)-4000(149.00', 'Valve)-8700(2)-4560(6.00)-4560(12.00'];
+    const page = await open(textPage(linesAt(50, 100, ...rows)));
+    const before = lettersOf(page);
+    const [first, second] = await linesOf(page);
+    const { stops, text } = first!;
+    const styled = Array.from(text, (letter, at) => ({ text: letter, ...(stops![at] && { style: { stop: stops![at] } }) }));
+    const at = text.indexOf('74');
+    const result = await page.retype([...styled.toSpliced(at, 0, { text: '12' }), { text: `\n${second!.text}` }]);
+    expect(result).toMatchObject({ tier: 1, overlap: false, lineCount: 2 });
+    const places = (letters: typeof before) => letters.map(glyph => rounded(glyph.origin));
+    expect(places(lettersOf(page))).toEqual(expect.arrayContaining(places(before)));
+  });
+
   test('lets words flow on over the ends of full lines, and leaves the lines behind alone', async () => {
     const old = [
       'one two three four five six seven eight',
@@ -1458,6 +1483,18 @@ describe('a new box', () => {
         .get('PellixTextBoxes')
         .isNull(),
     ).toBe(true);
+  });
+
+  test('takes a font for each script, where none has them all', async () => {
+    const page = await open(textPage(''));
+    const glyphs = new Map(Array.from('กขค ', (letter, index) => [letter.codePointAt(0)!, 40 + index]));
+    const bytes = withCharacterMap(fontFile('LiberationSans-Regular'), glyphs, { bold: false, italic: false })!;
+    await engine.call('text.registerFonts', {
+      docId: page.page.docId,
+      fonts: [{ family: 'House Thai', style: 'Regular', bytes }],
+    });
+    await page.commit('ab กขค 12', { box: BOX });
+    expect((await page.paragraphs())[0]!.text).toBe('ab กขค 12');
   });
 
   test('uses a font of this computer once the window has sent it', async () => {

@@ -201,22 +201,12 @@ function textHeldElsewhere(lines: readonly Line[]): (above: Line, below: Line) =
       const reach = COLUMN_REACH * above.mainRun.userSize;
       const around = [...at(edgeOf(above), SAME_EDGE)].filter(line => Math.abs(line.baseline - above.baseline) <= reach);
       // What begins a sentence in the middle may be another line of a title page.
-      if (edgeOf === middles && !/^\s*\p{Ll}/u.test(below.text) && !isLastWord(above, below, around)) return false;
+      if (edgeOf === middles && !/^\s*\p{Ll}/u.test(below.text)) return false;
       // In a block most lines also begin at one place.
       const most = Math.max(...around.map(line => around.filter(other => Math.abs(startOf(other) - startOf(line)) <= 2).length));
       return around.length > 1 && most <= Math.max(1, MOST_ALIKE * around.length);
     });
   };
-}
-
-/** A word that a full line had no room for: the sentence goes on below it. */
-function isLastWord(above: Line, word: Line, around: readonly Line[]): boolean {
-  const widthOf = ({ box }: Line) => box[2] - box[0];
-  const goesOn = (line: Line) =>
-    BEGINS_SMALL.test(line.text) &&
-    line.baseline > word.baseline &&
-    line.baseline - word.baseline <= LONGEST_FIRST_STEP * word.mainRun.userSize;
-  return widthOf(above) + likelyWordWidth(word) > Math.max(...around.map(widthOf)) && around.some(goesOn);
 }
 
 /** Tells whether a line is the first of a footnote: its number stands raised before it. */
@@ -334,10 +324,9 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   if (isListStart(next.text)) return false;
   if (isItem && indent > 0) return goesOn || itemGoesOn(first, next);
   const areCentred = Math.abs(first.box[0] + first.box[2] - next.box[0] - next.box[2]) <= size;
-  if (indent < 0 || areCentred) return goesOn;
-  if (!BEGINS_SENTENCE.test(first.text)) return false;
-  if (goesOn) return true;
-  if (lookChanges(first.look, next.look) > 0 || !isProse(first.text) || !isProse(next.text)) return false;
+  if (goesOn || indent < 0 || areCentred) return goesOn;
+  if (!BEGINS_SENTENCE.test(first.text) || lookChanges(first.look, next.look) > 0) return false;
+  if (!isProse(first.text) || !isProse(next.text)) return false;
   // The short lines of an address may be held at their ends: then no other begins where the next one does.
   return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text) || beginsInColumn(next);
 }

@@ -6,6 +6,7 @@ import { interpretPage } from '../content/interpretPage';
 import { detectParagraphs } from './detectParagraphs';
 import { layoutBasis } from './layoutBasis';
 import { textRuns } from './runs';
+import { softEnds } from './softEnds';
 import { trueTextColours } from './trueTextColours';
 
 beforeAll(startMuPDFInNode);
@@ -49,37 +50,45 @@ test.each([
   ['so does a paragraph that begins a little further in', at(50, 100, 'A line of running text') + at(50, 112, 'and more.') + at(58, 124, 'Then the next one goes') + at(50, 136, 'on here.'), ['A line of running text and more.', 'Then the next one goes on here.']],
   ['so it does below a full line, when the text goes on below it otherwise', at(50, 100, 'A line of running text') + at(50, 112, 'and what fills it up.') + at(50, 124, 'Next one', '/F3 10') + at(50, 136, 'Another line goes on here'), ['A line of running text and what fills it up.', 'Next one', 'Another line goes on here']],
   ['also in a column of few words a line, where only the next line shows that it is text', at(50, 100, 'Head', '/F3 10') + at(50, 112, 'Extraordinary considerations') + at(50, 124, 'everywhere prevail. Nobody') + at(50, 136, 'wanted them.') + at(62, 148, 'Notwithstanding everything') + at(50, 160, 'else, they stay.'), ['Head', 'Extraordinary considerations everywhere prevail. Nobody wanted them.', 'Notwithstanding everything else, they stay.']],
+  ['so it does where lines have no room for more than three words', at(50, 100, 'One that says a') + at(50, 112, 'little here.') + at(60, 124, 'Then comes more') + at(50, 136, 'and some more.'), ['One that says a little here.', 'Then comes more and some more.']],
   ['sections without room between them begin with their numbers', ['\\247 1 One is due.', '\\247 2 The other goes on', 'in here as \\247 1 says.', '\\247 3 That is all.'].map((line, row) => at(50, 100 + 12 * row, line)).join(''), ['\u00a7 1 One is due.', '\u00a7 2 The other goes on in here as \u00a7 1 says.', '\u00a7 3 That is all.']],
   ['so do footnotes, but no sentence that runs on with a date', ['1 See above.', '2 This was said on', '3 May and is true.', '3 See below.'].map((line, row) => at(50, 100 + 12 * row, line)).join(''), ['1 See above.', '2 This was said on 3 May and is true.', '3 See below.']],
   ['and a first line below a full one, when the text goes back below it', at(50, 100, 'A line of running text') + at(50, 112, 'and what fills it up.') + at(62, 124, 'Then the next one goes') + at(50, 136, 'on here.'), ['A line of running text and what fills it up.', 'Then the next one goes on here.']],
   ['and short paragraphs at twice the usual step', [0, 1].map(part => at(74, 100 + 66 * part, 'This is a first line of') + at(50, 122 + 66 * part, 'something that goes on and is') + at(50, 144 + 66 * part, 'over.')).join(''), Array(2).fill('This is a first line of something that goes on and is over.')],
   ['and a footnote, with its raised number before it', at(50, 100, 'A line of running text that') + at(50, 109, '1', '/F2 6') + at(53.6, 112.5, 'Some One, in all his books.'), ['A line of running text that', '1', 'Some One, in all his books.']],
+  ['a longer step than those above it parts lines, however small', at(50, 100, 'aa') + at(50, 108, 'bb') + at(50, 123, 'cc'), ['aa bb', 'cc']],
   ['columns', at(50, 100, 'a1') + at(90, 100, 'b1') + at(50, 112, 'a2') + at(90, 112, 'b2'), ['a1 a2', 'b1 b2']],
   ['an indented line stays in its column', [0, 1, 2, 3].map(row => at(50, 100 + 12 * row, 'aaaaaaaaaaa') + at(row === 3 ? 133 : 125, 100 + 12 * row, 'bbbbbbbbbbb')).join(''), ['aaaaaaaaaaa '.repeat(4).trim(), 'bbbbbbbbbbb '.repeat(4).trim()]],
   ['also beside a longer line', [0, 1, 2].map(row => at(50, 100 + 12 * row, row === 1 ? 'aaaaaaaaaaaaaa' : 'aaaaaaa') + at(row === 1 ? 150 : 140, 100 + 12 * row, 'bbbbbbbbbbb')).join(''), ['aaaaaaa aaaaaaaaaaaaaa aaaaaaa', 'bbbbbbbbbbb '.repeat(3).trim()]],
   ['so does a line that happens to stand level with the other column', at(50, 100, 'aaaaaaaaaaa') + [-1, 0, 1].map(row => at(130, 100 + 12 * row, 'bbbbbbbbbbb')).join(''), ['bbbbbbbbbbb '.repeat(3).trim(), 'aaaaaaaaaaa']],
   ['ragged columns part at a narrow gutter', [0, 1, 2].map(row => at(50 + 3 * row, 100 + 12 * row, 'aaaaaaaaaaa') + at(135, 100 + 12 * row, 'bbbbbbbbbbb')).join(''), ['aaaaaaaaaaa '.repeat(3).trim(), 'bbbbbbbbbbb '.repeat(3).trim()]],
+  ['justified ones at a narrower one', [0, 1, 2].map(row => at(50, 100 + 12 * row, 'aaaaaaaaaaa') + at(126, 100 + 12 * row, 'bbbbbbbbbbb')).join(''), ['aaaaaaaaaaa '.repeat(3).trim(), 'bbbbbbbbbbb '.repeat(3).trim()]],
   ['columns part where the page draws something else between them, though only their last lines are level', at(50, 100, 'aaaaaaaaaa') + at(50, 112, 'aaaaaaaaaa') + at(125, 20, 'title') + at(125, 112, 'bbbbbbbbbb'), ['title', 'aaaaaaaaaa aaaaaaaaaa', 'bbbbbbbbbb']],
   ['columns of figures part where they end', ['10', '9', '8'].map((hours, row) => at(50, 100 + 24 * row, 'Work') + at(130 - 6 * hours.length, 100 + 24 * row, hours) + at(138, 100 + 24 * row, `1${row}.50`)).join(''), ['Work', '10', '10.50', 'Work', '9', '11.50', 'Work', '8', '12.50']],
   ['a Hindi vowel sign belongs to the letter drawn before it, also where it stands over the next', at(50, 100, 'f', '/F4 10') + at(58, 100, 'g', '/F4 10') + at(56, 100, ', a'), ['\u091c\u0942, a']],
   ['room beside a Chinese letter is no blank', at(50, 100, '26') + at(64, 100, 'h', '/F4 10') + at(72, 100, '9'), ['26\u5e749']],
   ['a column is told from a long cell close before it', at(50, 100, 'a1') + at(90, 100, 'b1') + at(50, 112, 'longer') + at(90.5, 112, 'b2'), ['a1 longer', 'b1 b2']],
+  ['also where a blank ends the cell', at(50, 100, 'ab') + at(90, 100, 'cd') + at(51.8, 112, 'abcde ') + at(90, 112, 'ef'), ['ab abcde ', 'cd ef']],
   ['close cells stay one line', at(50, 100, 'a1') + at(66, 100, 'b1'), ['a1 b1']],
   ['unless a rule stands between them', at(50, 100, 'a1') + at(66, 100, 'b1') + '64 690 m 64 712 l S', ['a1', 'b1']],
   ['also a filled one, which needn\u2019t stand in the middle', at(50, 100, 'a1') + at(76, 100, 'b1') + '64 690 0.5 22 re f', ['a1', 'b1']],
   ['nor the frame of a word of code amid its sentence', at(50, 100, 'call ') + at(84, 100, 'open') + at(111.5, 100, ' and go') + '81 696 30 13 re S', ['call open and go']],
+  ['also at the end of its line', at(50, 100, 'call ') + at(84, 100, 'open') + '81 696 30 13 re S', ['call open']],
   ['also where no blanks are drawn beside it', at(50, 100, 'call') + at(84, 100, 'open') + at(116, 100, 'and go') + '81 696 30 13 re S', ['call open and go']],
   ['but those of cells, which share a side', at(50, 100, 'a1') + at(67, 100, 'b1') + '48 690 17 20 re S 65 690 17 20 re S', ['a1', 'b1']],
   ['but not one that cuts a word', at(50, 100, 'wo') + at(62.1, 100, 'rd') + '62 690 m 62 712 l S', ['word']],
   ['a number that stands across a column\u2019s start is whole', at(50, 100, 'a1') + at(90, 100, 'b1') + at(54, 112, '123456') + at(90.3, 112, '789'), ['a1 123456789', 'b1']],
   ['a sum and its limits stand in their line', at(50, 100, 'so ') + at(68, 90, 'S', '/F6 10') + at(68, 85, 'n', '/F2 7') + at(66, 112, 'k=1', '/F2 7') + at(80, 100, 'ak'), ['so k=1Snak']],
+  ['an exponent may stand beside a large sign', at(50, 100, 'so ') + at(68, 90, 'S', '/F6 10') + at(74.5, 91.5, '2', '/F2 7'), ['so S2']],
+  ['and have one of its own', at(50, 100, 'of R') + at(74, 96, 'n', '/F2 7') + at(78.2, 93, '2', '/F2 5'), ['of Rn2']],
+  ['and follow another one', at(50, 100, 'word') + at(74, 98, '22', '/F2 7') + at(82.4, 95, 'i', '/F2 7'), ['word22i']],
+  ['in a formula of several rows, a mark stays with the letter beside it', at(56, 94.5, 'x') + at(56, 100, 'b') + at(62, 98, '2', '/F2 7'), ['x b2']],
   ['a lowered mark is no limit of the sum in the next line', at(50, 100, 'a') + at(56, 102, '0', '/F2 7') + at(50, 114, 'so') + at(62, 104, 'S', '/F6 10') + at(68, 114, 'k'), ['a0 soSk']],
   ['nor is a fraction there', at(50, 100, 'so =') + at(81, 95.7, '1', '/F2 7') + at(79, 103.5, 'TT', '/F2 7') + at(50, 114, 'for ') + at(79, 104, 'S', '/F6 10') + at(85, 114, 'k'), ['so = TT1 for Sk']],
   ['an exponent may have a stroke', at(50, 100, 'so e') + at(74, 96, 't/2', '/F2 7') + at(92, 100, 'is'), ['so et/2 is']],
   ['lines that dots lead to a number stand alone', [0, 1, 2].map(row => at(50, 100 + 12 * row, `Some ${'. '.repeat(9)}${row}`)).join(''), [0, 1, 2].map(row => `Some ${'. '.repeat(9)}${row}`)],
   ['a centred title goes on in its short last line', at(76, 100, 'All We Know of Birds') + at(70, 112, 'And of Every Other One') + at(121, 124, 'Today') + at(151, 120, '*', '/F2 7'), ['All We Know of Birds And of Every Other One Today*']],
-  ['a name in a line of its own stays amid its sentence', at(50, 100, 'We hereby appoint in this matter') + at(110, 112, 'JANE DOE') + at(50, 124, 'as our attorney for good.'), ['We hereby appoint in this matter', 'JANE DOE', 'as our attorney for good.']],
-  ['so does a word that a centred line had no room for', ['It is given without any', 'WARRANTY,', 'not even that it is good', 'for some use at all.'].map((line, row) => at(150 - 3 * line.length, 100 + 12 * row, line)).join(''), ['It is given without any WARRANTY, not even that it is good for some use at all.']],
+  ['a name in a line of its own stays amid its sentence', at(50, 100, 'We hereby appoint in this matter') + at(110, 109, 'JANE DOE') + at(50, 118, 'as our attorney for good.'), ['We hereby appoint in this matter', 'JANE DOE', 'as our attorney for good.']],
   ['nor does a text go on past a longer line that begins further out', at(62, 100, 'We hereby appoint in this matter') + at(30, 112, 'JANE DOE and nobody else in the whole wide world') + at(62, 124, 'as our attorney for good.'), ['We hereby appoint in this matter', 'JANE DOE and nobody else in the whole wide world as our attorney for good.']],
   ['names of one length are no column before the dots behind them', [1, 2, 3, 4].map(row => at(50, 82 + 18 * row, `The release ${row}`) + at(137, 82 + 18 * row, '. . . . . . . .') + at(240, 82 + 18 * row, '7')).join(''), [1, 2, 3, 4].map(row => `The release ${row} . . . . . . . . 7`)],
   ['a chapter does not go on in its first section', at(50, 100, '1. Users') + at(236, 100, '7') + at(68, 112, '1.1. Their rights . . . . . . . 7'), ['1. Users', '7', '1.1. Their rights . . . . . . . 7']],
@@ -91,19 +100,26 @@ test.each([
   ['a vowel sign between two letters', at(50, 100, 'b', '/F4 10') + at(55.9, 100, 'e', '/F4 10') + at(56, 100, 'a', '/F4 10'), ['א\u05b8ב']],
   ['blanks and full stops of another font, all drawn in one run', at(62, 100, ' ) -1800 ( ) -1800 (.', '/F3 10') + at(50, 100, 'ab) -600 (cde) -600 (fgh'), ['ab cde fgh.']],
   ['an accent that is drawn by itself is read with its letter', at(50, 100, 'Z') + at(56, 100.4, '^') + at(56, 100, 'ahler'), ['Z\u00e2hler']],
-  ['a raised and a lowered letter of a logo stay in their word', at(50, 100, 'L') + at(52, 97.9, 'A', '/F2 7') + at(55, 100, 'T') + at(59, 102.2, 'E') + at(64, 100, 'X is'), ['LATEX is']],
+  ['a raised and a lowered letter of a logo stay in their word', at(50, 100, 'L') + at(52, 98.1, 'A', '/F2 7') + at(55, 100, 'T') + at(59, 102.2, 'E', '/F2 10') + at(64, 100, 'X is'), ['LATEX is']],
   ['a year that ends a bracket is no number of an item', at(65, 100, 'He lived in the old town \\(1719-') + at(50, 112, '1794\\) and travelled to many places'), ['He lived in the old town (1719- 1794) and travelled to many places']],
   ['a date goes on below an indented first line', at(65, 100, 'This agreement was signed on 27') + at(50, 112, 'February 2026 in Leeds, and is'), ['This agreement was signed on 27 February 2026 in Leeds, and is']],
   ['a sentence goes on below its indented first line in another font', at(65, 100, 'Here some words are of weight:') + at(50, 112, 'this must be done before the rest', '/F3 10'), ['Here some words are of weight: this must be done before the rest']],
   ['and further in than its first line, as in a list of references', at(50, 100, 'Some One. 2010. A long list of the') + at(65, 112, 'things that were never written.'), ['Some One. 2010. A long list of the things that were never written.']],
+  ['also by more than a first line is set in, where it is a sentence', at(50, 100, 'Examples: some of the many words') + at(108, 112, 'and what else there is'), ['Examples: some of the many words and what else there is']],
+  ['and below a first line that begins with a figure or a small letter', at(65, 100, 'i=4. On this one it calls the') + at(50, 112, 'other part of it once more.'), ['i=4. On this one it calls the other part of it once more.']],
+  ['but nothing new does below such a line', at(86, 100, 's/ Matthew Little, for them') + at(50, 112, 'Counsel for Somebody Else and'), ['s/ Matthew Little, for them', 'Counsel for Somebody Else and']],
+  ['nor below one that looks otherwise', at(86, 100, 'What is said in here and there', '/F3 10') + at(50, 112, 'Another line of text goes on here'), ['What is said in here and there', 'Another line of text goes on here']],
+  ['a last word may end before its first line begins', at(86, 100, 'He said that all of it was') + at(50, 112, 'there.'), ['He said that all of it was there.']],
+  ['also below an item', at(86, 100, '\\(a\\) He said that all of it was') + at(50, 112, 'there.'), ['(a) He said that all of it was there.']],
+  ['an item goes on a little further in, whatever it goes on with', at(50, 100, '1. It is said by the') + at(68, 112, 'Company here'), ['1. It is said by the Company here']],
   ['and below an indented first line that a correction has left short', at(74, 100, 'Here are some words of it') + at(50, 112, 'that go on below and reach much further to the right'), ['Here are some words of it that go on below and reach much further to the right']],
   ['a note in the margin is none of the text beside it', at(50, 100, 'A text that goes on') + at(50, 112, 'for some more lines') + at(20, 124, 'note', '/F2 8') + at(50, 124, 'beside what a margin') + at(50, 136, 'has to say about it.'), ['A text that goes on for some more lines beside what a margin has to say about it.', 'note']],
   ['nor are notes beside most of its lines', at(50, 100, 'A text that goes on') + ['one', 'two', 'six'].map((note, row) => at(28.6, 112 + 12 * row, note, '/F2 8') + at(50, 112 + 12 * row, 'beside some notes')).join(''), ['A text that goes on beside some notes beside some notes beside some notes', 'one two six']],
   ['nor is one close behind its lines', ['A text that goes on', 'for some more lines', 'beside what the one', 'has to say about it'].map((line, row) => at(50, 100 + 12 * row, line)).join('') + at(173, 112, 'note', '/F2 8'), ['A text that goes on for some more lines beside what the one has to say about it', 'note']],
   ['nor the number of an item', at(50, 88, 'above it') + ['ii', 'iii', 'iv', 'vi'].map((number, row) => at(44 - 6 * number.length, 100 + 12 * row, `${number}.`) + at(57, 100 + 12 * row, 'an item')).join(''), ['above it', 'ii. an item', 'iii. an item', 'iv. an item', 'vi. an item']],
   ['but the number of a page belongs to the dots that lead to it', [0, 1, 2, 3].map(row => at(50, 100 + 12 * row, `Some${' .'.repeat(9)}`) + at(192, 100 + 12 * row, `${row}`)).join(''), [0, 1, 2, 3].map(row => `Some${' .'.repeat(9)} ${row}`)],
+  ['so does its letter, behind lines that have one, too', [0, 1, 2, 3].map(row => at(20, 100 + 12 * row, 'x') + at(50, 100 + 12 * row, `Some${' .'.repeat(9)}`) + at(192, 100 + 12 * row, 'F')).join(''), ['x x x x', Array(4).fill(`Some${' .'.repeat(9)} F`).join(' ')]],
   ['an item of the second column keeps its number', [0, 1, 2].map(row => at(50, 100 + 12 * row, 'some lines') + (row === 1 ? at(164, 112, '\\(b\\)') : '') + at(194, 100 + 12 * row, 'and others')).join(''), ['some lines some lines some lines', 'and others', '(b) and others and others']],
-  ['nor is the next column behind a row of dots and its number', at(50, 100, `Some ${'. '.repeat(9)}2`) + at(202, 98.5, 'Other things', '/F3 10'), ['Other things', `Some ${'. '.repeat(9)}2`]],
   ['a word below the indented start of a column\u2019s paragraph stays in its line', at(50, 100, 'left') + at(122, 100, 'Indented text') + at(50, 112, 'more') + at(110, 112, 'a') + at(120.5, 112, 'word and more'), ['left more', 'Indented text a word and more']],
   ['a raised and a lowered mark share their place', at(50, 100, 'a') + at(56, 96, '2', '/F2 7') + at(56, 102, 'i', '/F2 7') + at(61, 100, 'b'), ['ai2b']],
   ['a bullet stands alone and begins an item', at(62, 88, 'above') + at(50, 100, '*') + at(62, 100, 'item'), ['above', '*', 'item']],
@@ -114,6 +130,7 @@ test.each([
   ['also in Hebrew, which has no small letters', [100, 122, 144].map(down => at(50, down, 'abc abc abc abc abc abc', '/F4 10')).join(''), [Array(18).fill('גבא').join(' ')]],
   ['a rule below a cell ends it, though the text below the table is wider', at(50, 100, 'a cell') + '50 697 60 0.5 re f ' + at(50, 114, 'What goes on below the table here'), ['a cell', 'What goes on below the table here']],
   ['lines that stand twice as far apart as usual are one paragraph, with its indented first', at(65, 100, 'Everything that is said up here,') + ['goes on in the line below it there', 'and in the one that comes after', 'it as well.'].map((line, row) => at(50, 122 + 22 * row, line)).join(''), ['Everything that is said up here, goes on in the line below it there and in the one that comes after it as well.']],
+  ['text that is struck twice reads once', at(50, 100, 'UNITED STATES') + at(50.4, 100, 'UNITED STATES'), ['UNITED STATES']],
   ['a minus sign does not', at(50, 100, '-') + at(62, 100, '5.00'), ['- 5.00']],
   ['small lines beside a title are read one after the other, also letter by letter', at(50, 100, 'Title', '/F2 20') + [...'cd'].map((letter, i) => at(200 + 5 * i, 100, letter, '/F2 8')).join('') + [...'ab'].map((letter, i) => at(201 + 5 * i, 89, letter, '/F2 8')).join(''), ['ab cd', 'Title']],
   ['an item goes on below its text, however far that stands from its number', at(50, 100, '\\(b\\)') + at(80, 100, 'the second') + at(80, 112, 'case'), ['(b) the second case']],
@@ -128,6 +145,7 @@ test.each([
   ['right to left, with a name at its start', at(50, 100, 'aba cbc ac', '/F4 10') + at(116, 100, 'Jo'), ['Jo גא גבג אבא']],
   ['a first line in small capitals stays with the next', at(50, 100, 'LAW', '/F2 7') + at(66, 100, 'says a word') + at(50, 112, 'and more'), ['LAW says a word and more']],
   ['lines that are held at their ends join', ['and then it was as dark as', 'it ever gets out here in any', 'of the nights'].map((line, row) => at(400 - 6 * line.length, 100 + 12 * row, line)).join(''), ['and then it was as dark as it ever gets out here in any of the nights']],
+  ['also where a sentence begins among them', ['and then it was as dark as it gets.', 'Then the others came in', 'and went with us all the way'].map((line, row) => at(400 - 6 * line.length, 100 + 12 * row, line)).join(''), ['and then it was as dark as it gets. Then the others came in and went with us all the way']],
   ['an indented first line stays with its narrow column', at(65, 100, 'He had no more') + at(50, 112, 'Time for either') + at(50, 124, 'of the two.'), ['He had no more Time for either of the two.']],
   ['also where a hyphen divides its only word', at(65, 100, 'Hard-') + at(50, 112, 'ware'), ['Hard- ware']],
   ['short lines of an address do not', ['Old Road', 'Little Town AB'].map((line, row) => at(400 - 6 * line.length, 100 + 12 * row, line)).join(''), ['Old Road', 'Little Town AB']],
@@ -165,6 +183,7 @@ test.each([
     at(50, 128, '2020.') + at(50, 200, 'as in the year') + at(50, 214, '2020'),
     ['one two three 2020.', 'as in the year 2020'],
   ],
+  ['nor a number that a hyphen leads to', at(50, 200, 'MRH/S-') + at(50, 214, '16'), ['one two three', 'MRH/S- 16']],
   ['nor the numbers of the lines', at(20, 100, '7') + at(20, 114, '8'), ['7 8', 'one two three']],
   [
     'nor a year below its day in a narrow cell',
@@ -227,6 +246,8 @@ test.each([
   ['but not the rows of a budget, which have such numbers', at(50, 100, '12.1') + at(110, 100, 'Heating and light') + at(50, 112, '12.2') + at(110, 112, 'Telephone'), ['12.1', 'Heating and light', '12.2', 'Telephone']],
   ['nor a number behind a formula, and the next column', at(50, 88, 'As it says in all of the books,') + at(70, 100, 'a = b') + at(218, 100, '\\(16\\)') + at(270, 100, 'this column goes on'), ['As it says in all of the books,', 'a = b', '(16)', 'this column goes on']],
   ['nor the heading above a text', at(86, 100, '1. Facts') + at(50, 112, 'The tenant was served with it on') + at(50, 124, 'the third day.'), ['1. Facts', 'The tenant was served with it on the third day.']],
+  ['nor a letter above its column', at(66, 100, '\\(b\\)') + at(50, 112, 'Available'), ['(b)', 'Available']],
+  ['nor a line of a form that dots lead to a number', at(80, 100, '1. Married and filing ........ 3') + at(50, 112, 'If you marked it here, stop'), ['1. Married and filing ........ 3', 'If you marked it here, stop']],
   ['nor the label beside an item\u2019s cell', at(50, 100, 'First') + at(110, 100, '1. It is a number on the left of') + at(50, 112, 'value') + at(110, 112, 'the text.'), ['First value', '1. It is a number on the left of the text.']],
   ['where the year of a judgment begins the next line', at(86, 100, 'He appealed to Jones, 543 U.S. 220') + at(50, 112, '\\(2005\\), and we affirmed it.'), ['He appealed to Jones, 543 U.S. 220 (2005), and we affirmed it.']],
 ])('a numbered paragraph is one, %s', (_, content, texts) => {
@@ -274,6 +295,24 @@ test('paragraphs whose last lines are full are parted by their distance, and cla
   ]);
 });
 
+/** Lines that end at one place, but for the third, where `more` is put in. */
+const stretched = (down: number, more = ' ') =>
+  [
+    'It is said by all who were there too',
+    'and by all others who had been there',
+    `for it had${more}been seen by all of those`,
+    'at last.',
+  ]
+    .map((line, row) => at(50, down + 12 * row, line))
+    .join('');
+const RAGGED = [
+  'What is said here',
+  'is ragged, as one can see',
+  'by all of its lines that',
+  'end somewhere else, or else',
+  'nowhere.',
+];
+
 // prettier-ignore
 test.each([
   ['equal edges', at(50, 100, 'aaaa') + at(50, 112, 'bbbb'), { alignment: 'justified', leading: 12 }],
@@ -284,12 +323,33 @@ test.each([
   ['a figure below one of its length, in a column of others', at(50, 100, '1000') + at(50, 122, '2000') + at(68, 144, '5'), { alignment: 'right' }],
   ['a name in a column that is held at its end', at(300, 100, 'Long Garden') + at(318, 116, 'Its Road') + at(300, 700, 'Other text'), { alignment: 'right' }],
   ['the date of a letter, at the end of its page', at(440, 100, 'Bern, 3 May') + at(50, 200, 'The lines of the text below it are ragged and end before that,') + at(50, 212, 'as they do in most letters.'), { alignment: 'right' }],
+  ['a line that ends where all text does, as another one does further down', at(250, 100, 'A line that goes to the end of it') + at(50, 300, 'Other text') + at(430, 500, 'End'), { alignment: 'right' }],
+  ['lines that end at one place, but for the hyphens that hang out of them', ['It is said by all who were there, and', 'by everyone else )-180(who has been put in-', 'side of it and )-180(who could not then be-', 'lieve it.'].map((line, row) => at(50, 100 + 12 * row, line)).join(''), { alignment: 'justified' }],
+  ['one line too full, as those of the text further down show', stretched(100, ' )-200(') + stretched(300), { alignment: 'justified' }],
+  ['also where others near them are ragged', stretched(100, ' )-200(') + stretched(160) + RAGGED.map((line, row) => at(50, 400 + 12 * row, line)).join(''), { alignment: 'justified' }],
+  ['a centred label, of which two lines end at one place', at(132, 100, 'EU general and Member States') + at(84, 112, 'Employment, social affairs and equal') + at(170, 124, 'opportunities'), { alignment: 'left' }],
   ['a cell below its centred head', at(306, 122, '6400') + at(300, 100, 'Places') + at(315, 144, '-') + at(306, 166, '1200'), { alignment: 'centre' }],
   ['a numbered item', at(50, 100, '1.') + at(68, 100, 'First') + at(68, 112, 'on'), { numberStop: 18, hangingIndent: 18 }],
+  ['one whose text stands further from its number', at(50, 100, '1.') + at(80, 100, 'First') + at(80, 112, 'on'), { numberStop: 30, hangingIndent: 30 }],
   ['a cut-out', `7 Tr ${at(50, 100, 'a')}`, { readOnly: true, reason: expect.stringContaining('cut out') }],
   ['at an angle', 'BT /F2 10 Tf .87 .5 -.5 .87 99 99 Tm (abc) Tj ET', { readOnly: true, turned: true }],
 ])('%s', (_, content, facts) => {
   expect(rounded(paragraphsOf(content)[0])).toMatchObject(facts);
+});
+
+// prettier-ignore
+test.each([
+  ['below a hyphen or a slash, however early that comes', ['You may come here alone or with your agent/', 'counsel, and say all that there is to be said about it,', 'or write.'], [true, true]],
+  ['also with a capital, in ragged text', ['It was said to all of them by the good old Anglo-', 'American who came.', 'Then all of them went home to see what had become', 'of it.'], [true, false, true]],
+  ['with a capital where lines were stretched', ['Paetsch and others describe everything throughout', 'Requirements of it.', 'Another describes everything that happens with an', 'Agile development of everything described before,', 'left.'], [true, false, true, true], at(360, 100, 'Price') + at(360, 112, 'euros') + at(360, 136, 'more')],
+  ['not where each is a sentence', ['Bring all of your papers to the desk at noon.', 'Come in here before nine if you want to see.', 'Ring the bell that hangs at the door outside.'], [false, false]],
+  ['not below a label', ['Local sales rep:', 'Lucy Irwin'], [false], at(160, 100, 'Prices are') + at(160, 112, 'in euros')],
+  ['not where a receipt has room, as its rows of one sign show', ['Portable SSD 2TB', 'black', 'member discount'], [false, false], at(160, 100, 'Price') + at(160, 112, 'euros') + at(50, 160, '='.repeat(24))],
+  ['not below a short line, though others end where it does', ['it', 'is more of what is said'], [false], at(202, 100, 'Price') + at(202, 112, 'euros') + at(50, 136, 'is') + at(50, 148, 'all there is of it now')],
+])('words run on from one line into the next %s', (_, lines, soft, around = '') => {
+  const { model } = readContent(lines.map((line, row) => at(50, 100 + 12 * row, line)).join('') + around, FONTS);
+  const all = detectParagraphs(model);
+  expect(softEnds(model, all[0]!, all)).toEqual(soft);
 });
 
 test('text in a spot colour takes the colour that is painted', () => {

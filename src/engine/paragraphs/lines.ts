@@ -4,7 +4,7 @@ import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
 import { transformRect, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from '../content/model';
 import { seenBox } from '../content/seenBox';
-import { COLUMN_GAP, columnIndex, drawingOrder, isRule, rulingIndex, WIDEST_SPACE, type IsParted } from './columns';
+import { COLUMN_GAP, columnIndex, drawingOrder, isRule, rulingIndex, type IsParted } from './columns';
 import { layersOf } from './layers';
 import { layoutBasis } from './layoutBasis';
 import { withLargeSignsInLine } from './largeSigns';
@@ -192,7 +192,6 @@ function groupsOf(row: Row, bullet: readonly PlacedRun[], { isParted, isNumberOf
     const beginsLine =
       !last ||
       (isApart && !isNumberOf(groups.at(-1)!, row.slice(index))) ||
-      (gap > WIDEST_SPACE * run.size && /\d\s*$/.test(last.text) && endsInDots(textOf(groups.at(-1)!))) ||
       (barrier !== undefined && run.left >= barrier - 0.5) ||
       bullet.includes(run) !== bullet.includes(last);
     if (beginsLine) groups.push([run]);

@@ -22,8 +22,8 @@ export const isListStart = (text: string) => /^([•◦▪‣*-]|\d{1,3}[.)])\s/
 
 /** As an item, a clause or a numbered paragraph does, also where one run draws all of it. */
 export function beginsWithNumber(text: string): boolean {
-  const [token = '', next = ''] = text.trim().split(/\s+/, 2);
-  return isNumberMarker(token) || isClauseNumber(token) || isSignedNumber(token) || isSignedNumber(token + next);
+  const token = text.trim().split(/\s/, 1)[0]!;
+  return isNumberMarker(token) || isClauseNumber(token) || /^\s*[\u00a7\u00b6]\s*\d{1,3}\.?\s/.test(text);
 }
 
 export function startsItem(text: string): boolean {

@@ -74,8 +74,10 @@ const BLANKS_OF_TEXT = 5;
 /** Of a page's lines. */
 const SOME = 0.1;
 
+const SAME_END = 0.05;
+const FEWEST_ALIGNED = 2;
 /** For one that doesn't keep to the columns, as heads that stand close. */
-const FEWEST_PLAIN = 4;
+const FEWEST_PLAIN = 2;
 /** Two lines may be a fraction, or a value above its label. */
 const FEWEST_UPWARDS = 3;
 
@@ -340,10 +342,14 @@ function inPlace(tables: Table[]): Table[] {
   const placed: Table[] = [];
   for (const table of tables) {
     const last = placed.at(-1);
-    const isNext = last && isBelow(last.rows.at(-1)!.line, table.rows[0]!.line);
-    const at = isNext || !table.rows.some(hasCells) ? -1 : placed.findLastIndex(other => oneTableOf(other, table, placed));
-    if (at < 0) placed.push(table);
-    else placed[at] = oneTableOf(placed[at]!, table, placed)!;
+    const mayBeApart = table.rows.some(hasCells) && !(last && isBelow(last.rows.at(-1)!.line, table.rows[0]!.line));
+    let [whole, place] = [table, placed.length];
+    for (let at = mayBeApart ? place - 1 : -1; at >= 0; at--) {
+      const joined = oneTableOf(placed[at]!, whole, placed);
+      if (joined) [whole, place] = [joined, at];
+      if (joined) placed.splice(at, 1);
+    }
+    placed.splice(place, 0, whole);
   }
   return placed;
 }
@@ -427,8 +433,9 @@ function isOfCells({ edges, rows }: Table): boolean {
 }
 
 function cellsOf(table: Table, blanks: Blanks): Pick<CellTable, 'rows' | 'columns'> {
+  const all = table.rows.flatMap(({ segments }) => segments);
   const rows = table.rows.map((row): Row => {
-    return { ...row, segments: row.segments.flatMap(segment => partedByColumns(segment, table.edges, row.line, blanks)) };
+    return { ...row, segments: row.segments.flatMap(segment => partedByColumns(segment, table.edges, row.line, blanks, all)) };
   });
   const edges = edgesOf(rows);
   const isReversed = rows.reduce((lean, { line: { letters } }) => lean + letters.left - letters.right, 0) > 0;
@@ -448,23 +455,31 @@ const isLeftOf = (edge: Span, cell: Span) => (holds(edge, cell) ? middleOf(edge)
 const isRightOf = (edge: Span, cell: Span) => (holds(edge, cell) ? middleOf(edge) > middleOf(cell) : edge.end >= cell.end);
 
 /** Where a row's cells stand so close that they read as one text, the columns of the others part them: all that it covers, or none. */
-function partedByColumns(segment: Segment, edges: Span[], line: RowPlace, blanks: Blanks): Segment[] {
+function partedByColumns(segment: Segment, edges: Span[], line: RowPlace, blanks: Blanks, all: Segment[]): Segment[] {
   const widest = (blankOf(line, blanks) + WIDER / 2) * line.size;
   const covered = edges.filter(edge => holds(segment, edge));
   const parts: PlacedWord[][] = [];
   const met = new Set<Span>();
+  let areAligned = false;
   for (const word of segment.words) {
     const before = parts.at(-1)?.at(-1);
     const gap = before && gapBetween(before, word);
+    const edgesWithin = gap ? covered.filter(edge => overlap(edge, gap)) : [];
     const areFigures = before && FIGURE.test(word.text) && (isOfFigures(segment.words) || FIGURE.test(before.text));
     const isApart = gap && (areFigures || (blanks.areDrawn && word.isApart) || widthOf(gap) > widest);
-    const edgesWithin = isApart ? covered.filter(edge => overlap(edge, gap)) : [];
-    for (const edge of edgesWithin) met.add(edge);
-    if (!before || edgesWithin.length) parts.push([word]);
-    else parts.at(-1)!.push(word);
+    // Two heads may stand no farther apart than words: the first ends where the cells of its column do.
+    const endsColumn = !isApart && edgesWithin.length > 0 && countEndingAt(before!.end, all, line) >= FEWEST_ALIGNED;
+    areAligned ||= endsColumn;
+    if (!before || (edgesWithin.length && (isApart || endsColumn))) {
+      parts.push([word]);
+      for (const edge of edgesWithin) met.add(edge);
+    } else parts.at(-1)!.push(word);
   }
-  const isBetween = segment.words.some(word => covered.some(edge => holds(edge, word)));
+  const isBetween = !areAligned && segment.words.some(word => covered.some(edge => holds(edge, word)));
   return met.size === covered.length && !isBetween && !isMixed(line)
     ? parts.map(segmentOf).sort((a, b) => a.start - b.start)
     : [segment];
 }
+
+const countEndingAt = (end: number, segments: Segment[], { size }: RowPlace) =>
+  segments.filter(other => Math.abs(other.end - end) < SAME_END * size).length;

@@ -92,5 +92,5 @@ function languageOf(character: string, text: string): EastAsianLanguage {
 async function loadBundled(family: string): Promise<BundledFont> {
   const program = await bundledProgram(family);
   const shaped = shapedFont(resourceFingerprint(program), family, program, await loadShaper());
-  return { shaped, plain: { ...shaped, shape: undefined } };
+  return { shaped, plain: { ...shaped, shape: undefined, heights: undefined } };
 }

@@ -11,7 +11,7 @@ import { get, latin, n, nameOf, numbers, rectOf, textOf } from '../../base/pdfOb
 import { number, nums } from '../../edit/contentText';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
 import { describeWidget, fontOf, onStateOf, statesOf, turnOf, type WidgetFacts } from '../describeWidget';
-import { FIELD_FLAG, inherited, isChoice, isToggle, type Widget } from '../fieldTree';
+import { FIELD_FLAG, inherited, isChoice, isToggle, typeOf, widgetsOf, type Widget } from '../fieldTree';
 import { lineContent, listContent, paragraphsContent, type FieldFrame } from './fieldContent';
 
 export function drawWidget(pdf: PDFDocument, { dictionary, pageIndex }: Widget, fonts: BoxFonts): void {
@@ -48,6 +48,12 @@ export function holdStatesInPlace(pdf: PDFDocument, widget: PDFObject): void {
   const states = widget.get('AP', 'N');
   if (!states.isIndirect() || !states.isDictionary() || states.isStream()) return;
   widget.put('AP', copyEntries(pdf, widget.get('AP'))).put('N', copyEntries(pdf, states));
+}
+
+/** For ticks that another program has set. */
+export function holdTicksInPlace(pdf: PDFDocument): void {
+  const toggles = widgetsOf(pdf).filter(({ dictionary }) => isToggle(typeOf(dictionary)));
+  for (const { dictionary } of toggles) if (describeWidget(dictionary).checked) holdStatesInPlace(pdf, dictionary);
 }
 
 export function shownText({ type, value, values, password, multiline, options = [] }: WidgetFacts): string {

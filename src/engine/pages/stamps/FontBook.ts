@@ -100,7 +100,8 @@ export class FontBook {
       // What no font has is told when the line is laid out.
       const chosen = await chooseFont(pdf, undefined, lacking, style).catch(() => undefined);
       if (!chosen) continue;
-      const shaped = await loadFont(nameOf(chosen), chosen.program);
+      // Beside a page number in Helvetica, it stands on the same line.
+      const shaped = { ...(await loadFont(nameOf(chosen), chosen.program)), heights: undefined };
       this.standIns.push({ shaped, plain: { ...shaped, shape: undefined } });
     }
   }

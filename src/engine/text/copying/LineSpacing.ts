@@ -38,6 +38,8 @@ export interface Column extends WordDivisions {
   leading: number;
   /** Lines that still follow each other stand as far apart as they did. */
   keepsSteps: boolean;
+  /** Of the page's amounts that stand by themselves, where they begin and end. */
+  amounts: readonly (readonly [left: number, right: number])[];
   /** As its font has it; for where the lines show none that isn't stretched. */
   spaceWidth: number;
 }
@@ -91,6 +93,8 @@ const LEAST_SPACED = 0.8;
 export const SAME_PLACE = 0.5;
 /** In letters: no number of an item is as long. */
 const LONGEST_START = 10;
+/** "1.250,00", "$99.50", "-3,00\u20ac", "3250,00K\u010d": the blanks in it are left out. */
+export const AMOUNT = /^\P{N}{0,4}\p{N}[\p{N}.,'\u2019]*[.,\u066b]\p{N}{2,4}\P{N}{0,4}$/u;
 export const HYPHEN = /^[-\u00ad\u2010]$/;
 
 export const NO_STRAIN: Strain = { reach: 0, spaces: 1, letters: 1 };
@@ -133,7 +137,8 @@ export class LineSpacing {
           const space = wanted > 0 ? Math.min(this.usualSpace, this.column.spaceWidth) : 0;
           const { old } = letter;
           const gap = before.old && old?.beside === before.old ? old.x - before.old.x - before.old.width : Infinity;
-          const after = Math.max(stop, extent.width + Math.min(space, gap));
+          const least = extent.width + Math.min(space, gap);
+          const after = Math.max(seats ? stop : (this.startOfAmount(letters, index, line, stop) ?? stop), least);
           [extent.width, extent.spaces, extent.fixed] = [after, 0, after];
         } else {
           extent.width += fixed * strain.letters + space * strain.spaces;
@@ -147,6 +152,26 @@ export class LineSpacing {
       before = letter;
     });
     return { ...extent, places, extents };
+  }
+
+  /** Behind a tab, an amount is held at its end, unless the column shows another way: a longer one begins further left. */
+  private startOfAmount(letters: readonly SetLetter[], from: number, line: number | undefined, stop: number): number | undefined {
+    const old = line === undefined ? undefined : this.column.lines[line];
+    const cellAt = <Letter>(all: readonly Letter[], start: number, begins: (letter: Letter) => boolean) => {
+      const next = all.findIndex((letter, index) => index > start && begins(letter));
+      return all.slice(start, next < 0 ? undefined : next);
+    };
+    const first = old?.letters.findIndex(({ x }) => Math.abs(x - old.left - stop) <= SAME_PLACE) ?? -1;
+    if (!old || first < 0) return undefined;
+    const cell = cellAt(letters, from, letter => letter.stop !== undefined || letter.after !== undefined);
+    const before = cellAt(old.letters, first, ({ beside, x }) => !beside || x - beside.x - beside.width > this.column.size);
+    if (![cell, before].every(some => AMOUNT.test(some.map(({ text }) => text).join('')))) return undefined;
+    const { x, width } = before.at(-1)!;
+    const [start, end] = [before[0]!.x, x + width];
+    const isNear = (one: number, other: number) => Math.abs(one - other) <= SAME_PLACE;
+    const shows = (side: 0 | 1) =>
+      this.column.amounts.some(own => isNear(own[side], [start, end][side]!) && !isNear(own[1 - side]!, [end, start][side]!));
+    return shows(0) && !shows(1) ? undefined : end - old.left - this.measure(cell, line, NO_STRAIN).width;
   }
 
   /** What the line would take up if it ended before one of these letters. */

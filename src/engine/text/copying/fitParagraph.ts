@@ -33,7 +33,7 @@ const MOST_SAVED = 2;
 
 /** Behind the x of `edge`, a new letter would be hidden. */
 export function fitParagraph(edited: EditedParagraph, edge = Infinity): FittedParagraph {
-  const { column, reach, spare, isInRow } = paragraphRoom(edited, edge);
+  const { column, reach, spare, margin, isInRow } = paragraphRoom(edited, edge);
   const { frame } = column;
   // Letters that were narrowed before are not narrowed again.
   const narrowed = Math.min(1, ...paragraphRuns(edited.paragraph).map(run => run.hScale / 100));
@@ -48,9 +48,14 @@ export function fitParagraph(edited: EditedParagraph, edge = Infinity): FittedPa
     runsIntoText(edited, relaxed) ||
     (relaxed.added > 0 && (isInRow || holdsOthers || meetsOthers(edited, relaxed)));
   if (!frame && relaxed.added <= MOST_SAVED && (isTight || relaxed.added > 0)) {
-    const tighter = !isTight ? HARDLY_TIGHTER : edited.edit.growth ? TIGHTEST_FOR_ONE_LINE : TIGHTEST;
-    const flow = flowWith({ reach: spare, ...tighter });
-    if (flow.added === 0 && !overflows(flow)) return { flow, reach, collides: meetsOthers(edited, flow) };
+    const tighter = isTight ? TIGHTEST : HARDLY_TIGHTER;
+    const tightestOfOne = edited.edit.growth && isTight ? TIGHTEST_FOR_ONE_LINE : tighter;
+    // The text around shows where the margin begins, so a line goes no further there than it must.
+    const strains = [0, margin / 2, margin].map((into, index) => ({ reach: spare + into, ...(index ? tightestOfOne : tighter) }));
+    for (const strain of margin ? strains : [{ reach: spare, ...tightestOfOne }]) {
+      const flow = flowWith(strain);
+      if (flow.added === 0 && !overflows(flow)) return { flow, reach, collides: meetsOthers(edited, flow) };
+    }
   }
   return { flow: relaxed, frame, reach, collides: overflows(relaxed) || meetsOthers(edited, relaxed) };
 }

@@ -8,7 +8,7 @@ import type { PageLine, PageParagraph } from '../../paragraphs/runs';
 import { lineRoom } from '../../paragraphs/softEnds';
 import type { TextEdit } from '../layout/textEdit';
 import type { WordDivisions } from './dividedWords';
-import type { Column, SetLetter } from './LineSpacing';
+import { AMOUNT, type Column, type SetLetter } from './LineSpacing';
 import type { OldLine } from './oldLetters';
 import { turnedEnds } from './readingSpace';
 
@@ -41,8 +41,9 @@ export interface ParagraphRoom {
   column: Column;
   /** How far its lines may go. */
   reach: number;
-  /** How much further a single line may go before it collides with something. */
+  /** How much further a single line may go before it collides with something; and, if need be, into the margin. */
   spare: number;
+  margin: number;
   /**
    * Beside other text stands a cell or a label, which only looks as if it had room below, or as if its column were as wide as those
    * of the text around the table.
@@ -58,7 +59,7 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
   // Lines that happen to be of one length were not stretched to it.
   const isBlock = shown.isBlock && soft.includes(true);
   const around = surroundingsOf(edited, edge);
-  const side = edit.alignment === undefined && isFigureAtEnd(paragraph, around) ? 'right' : sideOf(edit, paragraph);
+  const side = sideOf(edited, around);
   const { isInRow } = around;
   const frame = frameAsked(edited, around);
   // A line between two breaks that are meant has no text to flow into, as in an address.
@@ -83,10 +84,15 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
     size: paragraph.dominantStyle.size,
     leading: leading ?? paragraph.leading,
     keepsSteps: leading === undefined,
+    amounts: paragraphs
+      .flatMap(other => other.lines)
+      .filter(line => AMOUNT.test(line.text.replace(/\s/g, '')))
+      .map(line => turnedEnds(line.ends, isTurned(paragraph))),
     ...writing,
   };
   const reach = frame ? frame.left + frame.width : Math.max(...lines.map((line, index) => line.left + rooms[index]!));
-  return { column, reach, spare: edit.growth ? spareRoom(around) : 0, isInRow };
+  const { spare, margin } = edit.growth ? spareRoom(around) : { spare: 0, margin: 0 };
+  return { column, reach, spare, margin, isInRow };
 }
 
 const isRealigned = ({ edit: { alignment }, paragraph }: EditedParagraph) =>
@@ -95,7 +101,12 @@ const isRealigned = ({ edit: { alignment }, paragraph }: EditedParagraph) =>
 const isTurned = ({ direction }: PageParagraph) => direction === 'rtl';
 
 /** At which its lines are held, in reading space. */
-function sideOf({ alignment }: TextEdit, paragraph: PageParagraph): GrowthAnchor {
+function sideOf({ edit: { alignment }, paragraph, letters }: EditedParagraph, around: Surroundings): GrowthAnchor {
+  if (alignment === undefined) {
+    // A row of cells that is one line: only the changed cell moves.
+    if (letters.some(letter => letter.stop !== undefined)) return 'left';
+    if (isFigureAtEnd(paragraph, around)) return 'right';
+  }
   const shown = growthAnchor(alignment ?? paragraph.alignment, paragraph.direction);
   if (!isTurned(paragraph) || shown === 'centre') return shown;
   return shown === 'left' ? 'right' : 'left';
@@ -147,9 +158,9 @@ function roomToGrow({ from, to, left, clear }: Surroundings, side: GrowthAnchor)
 }
 
 /** Up to the text beside it, or a little into the margin. */
-function spareRoom({ from, to, right, clear, sheet, isInRow }: Surroundings): number {
+function spareRoom({ from, to, right, clear, sheet, isInRow }: Surroundings): Pick<ParagraphRoom, 'spare' | 'margin'> {
   const margin = isInRow ? 0 : Math.min(MOST_INTO_MARGIN * (to - from), Math.max(0, sheet - right) / 2);
-  return right - Math.max(clear, to) + margin;
+  return { spare: right - Math.max(clear, to), margin };
 }
 
 /** Word draws a tab at the start of a line as a blank, which is no part of what is set anew. */

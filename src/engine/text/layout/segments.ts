@@ -1,6 +1,6 @@
 // Cuts an edit's text into stretches of one style, script and bidirectional level, and chooses a font for each.
 import type { PDFDocument } from 'mupdf';
-import { INDIC } from '../../../shared/text/indic';
+import { WITH_SIGNS_AROUND } from '../../../shared/text/indic';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { PageModel } from '../../content/model';
 import { chooseFont, type FontChoice } from '../fonts/chooseFont';
@@ -20,7 +20,7 @@ type Stretch = Omit<Segment, 'font'>;
 const SIGN = /[\p{P}\p{S}]/gu;
 const SIGN_APART = /([\p{P}\p{S}])/u;
 
-type Script = 'arabic' | 'cjk' | 'indic' | 'other';
+type Script = 'arabic' | 'cjk' | 'withSigns' | 'other';
 
 export async function segmentsOf(
   pdf: PDFDocument,
@@ -105,6 +105,6 @@ function stretchesOf(texts: StyledText[], levels: Uint8Array): Stretch[] {
 function scriptOf(cluster: string): Script | undefined {
   if (/\p{Script_Extensions=Arabic}/u.test(cluster)) return 'arabic';
   if (CJK.test(cluster)) return 'cjk';
-  if (INDIC.test(cluster)) return 'indic';
+  if (WITH_SIGNS_AROUND.test(cluster)) return 'withSigns';
   return /[\p{L}\p{N}]/u.test(cluster) ? 'other' : undefined;
 }

@@ -32,6 +32,8 @@ export interface FontUse {
   font: Font;
   /** Only for a font program. The glyphs come from left to right. */
   shape?: (text: string, size: number, direction: TextDirection) => ShapedGlyph[];
+  /** Where they are others than those of Latin letters. */
+  heights?: typeof ARABIC_HEIGHTS;
 }
 
 export interface LineFonts {
@@ -82,6 +84,7 @@ export function shapedFont(tag: string, family: string, program: Uint8Array, sha
     kind: 'cid',
     font: destroyAfter(new mupdf.Buffer(program), buffer => new mupdf.Font(family, buffer)),
     shape: (text, size, direction) => shaper.shape(program, text, size, direction).glyphs,
+    heights: ARABIC_HEIGHTS,
   };
 }
 
@@ -96,8 +99,8 @@ export function layoutLine(fonts: LineFonts, text: string, style: LineStyle): Li
     });
     return { font: group.font, rtl: group.rtl, glyphs };
   });
-  const isShaped = runs.some(run => run.font.shape);
-  const { ascent, descent } = isShaped ? ARABIC_HEIGHTS : text ? LATIN_HEIGHTS : EMPTY_HEIGHTS;
+  const usual = text ? LATIN_HEIGHTS : EMPTY_HEIGHTS;
+  const { ascent, descent } = runs.find(run => run.font.heights)?.font.heights ?? usual;
   return { runs, size, width: pen, ascent: ascent * size, descent: descent * size };
 }
 

@@ -66,6 +66,15 @@ test.each([
     text: 'No.\tItem and use\tPrice in euros\n1\tOak bench for the garden\t80.00\n2\tLamp for the office May 2026\t9.00',
   },
   {
+    why: 'heads no farther apart than words, each above the end of its column',
+    lines: [
+      ...[at('Item', 0, 20), at('Tax Total price', 90, 20)],
+      ...[at('Oak bench', 0, 34), at('21%', 90, 34), at('80.00', 150, 34)],
+      ...[at('Lamp', 0, 48), at('21%', 90, 48), at('9.00', 156, 48)],
+    ],
+    text: 'Item\tTax\tTotal price\nOak bench\t21%\t80.00\nLamp\t21%\t9.00',
+  },
+  {
     why: 'labels that are drawn after all values',
     lines: [
       ...[at('1 May 2026', 100, 20), at('30 days', 100, 34), at('$80.00', 100, 48)],
@@ -173,6 +182,16 @@ test.each([
     text: 'What we bought:\nItem and size\tMade of\t12\nGarden bench\thardwood\t80\nLamp\t\t9\nPaid in full,\nwith thanks.',
   },
   {
+    why: 'a column that holds two is parted',
+    ruled: ruledAt(2, [10, 24, 38, 52]),
+    lines: [
+      ...[at('Item', 0, 20), at('Price', 100, 20), at('Off', 150, 20)],
+      ...[at('Lamp', 0, 34), at('9.00', 100, 34), at('10%', 150, 34)],
+      ...[at('Bench', 0, 48), at('80.00', 100, 48)],
+    ],
+    text: 'Item\tPrice\tOff\nLamp\t9.00\t10%\nBench\t80.00',
+  },
+  {
     why: 'where only the columns are ruled, the text tells the rows',
     ruled: ruledAt(2, [10, 24, 70]),
     lines: ['Item', 'Lamp', 'Bench', 'Table'].flatMap((item, row) => [
@@ -199,4 +218,24 @@ test.each([
 ])('in drawn cells, $why', ({ lines, ruled, text }) => {
   const whole = wholeLines(lines.map(line => line.text));
   expect(copiedText(lines.map(rowPlace), whole, [ruled])).toBe(text);
+});
+
+test('a table that lies on its side has the cells that it would have upright', () => {
+  const ruled = ruledAt(2, [10, 36, 50]);
+  const upright = [at('Garden', 0, 20), at('bench', 0, 32), at('80', 100, 26), at('Lamp', 0, 46), at('9', 100, 46)];
+  const whole = wholeLines(upright.map(line => line.text));
+  // A quarter turn to the right: (x, y) comes to (-y, x).
+  const lines = upright.map((line): TextLine => {
+    const chars = line.chars.map(({ quad, origin, ...char }): TextLine['chars'][0] => {
+      const corners = [0, 2, 4, 6].flatMap(corner => [-quad[corner + 1]!, quad[corner]!]);
+      return { ...char, origin: [-origin[1], origin[0]], quad: corners as typeof quad };
+    });
+    return { ...line, chars, direction: [0, 1] };
+  });
+  const cells = ruled.cells.map(({ row, col, bbox: [x0, y0, x1, y1] }): RuledTable['cells'][0] => {
+    return { row: col, col: 1 - row, rowSpan: 1, colSpan: 1, bbox: [-y1, x0, -y0, x1] };
+  });
+  const text = 'Garden bench\t80\nLamp\t9';
+  expect(copiedText(upright.map(rowPlace), whole, [ruled])).toBe(text);
+  expect(copiedText(lines.map(rowPlace), whole, [{ cells }])).toBe(text);
 });

@@ -31,6 +31,8 @@ const FORM = [
   line('Price', 180, 611),
   line('Apples', 20, 640),
   line('Pears', 20, 680),
+  line('If you moved, check here .....................', 20, 720),
+  line('Blind', 340, 760),
   line('☐ Chapter 7 ☐ 50–99', 300, 70),
 ];
 
@@ -56,6 +58,9 @@ const FIELDS: Record<string, { rect: Rect<'shown'>; type?: 'checkbox' | 'listbox
   'its last cell': { rect: [180, 678, 230, 692], words: 'Pears: Price' },
   'a box that is drawn as a sign of a font': { rect: [299, 69, 308, 81], type: 'checkbox', words: 'Chapter 7' },
   'the next one, in the same line': { rect: [371, 69, 380, 81], type: 'checkbox', words: '50–99' },
+  'a row of dots leads to the box': { rect: [300, 720, 310, 730], type: 'checkbox', words: 'If you moved, check here' },
+  'its own words': { rect: [326, 760, 336, 770], type: 'checkbox', words: 'Blind' },
+  'far behind the words of another box': { rect: [450, 760, 460, 770], type: 'checkbox', words: undefined },
   'nothing near': { rect: [20, 800, 220, 820], words: undefined },
 };
 

@@ -80,6 +80,11 @@ export function wordsBeside(fields: Field[], lines: TextLine[]): Map<number, str
     const below = column ? undefined : captionBelow(field, captions, free);
     return { field, own: below ? [below] : wordsOfBlank(field, column ? words : free, !!column), column };
   });
+  // A row of dots may lead to a box from afar, if the words before it aren't those of another field.
+  for (const entry of found) {
+    if (!isToggle(entry.field) || entry.own.length || entry.column) continue;
+    entry.own = wordsOfBlank(entry.field, words, true).filter(text => !found.some(({ own }) => own.includes(text)));
+  }
   const isHeadOfRow = (text: Words | undefined) => found.filter(({ own }) => own[0] === text).length > 1;
   return new Map(
     found.flatMap(({ field, own, column }) => {
