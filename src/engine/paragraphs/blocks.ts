@@ -159,9 +159,8 @@ function linesAround(lines: readonly Line[]) {
     const furtherIn = () => startsNear(above.box[0], SAME_EDGE);
     const longest = SAME_STEP * (line.baseline - above.baseline);
     const isBelow = (other: Line) => other.baseline > line.baseline + 1 && other.baseline <= line.baseline + longest;
-    if (above.box[0] <= line.box[0] || !firstOf(furtherIn(), isBelow)) return false;
-    const hadRoom = above.box[2] + likelyWordWidth(line) <= columnEnd(furtherIn(), line);
-    return hadRoom || (ENDS_SENTENCE.test(above.text) && !ENDS_SENTENCE.test(line.text));
+    if (above.box[0] <= line.box[0] || ENDS_SENTENCE.test(line.text) || !firstOf(furtherIn(), isBelow)) return false;
+    return ENDS_SENTENCE.test(above.text) || above.box[2] + likelyWordWidth(line) <= columnEnd(furtherIn(), line);
   };
   /** A line that stands between two others parts them: a name in the middle of a sentence, or the text between two headings. */
   const isLineBetween = (above: Line, below: Line) => {
