@@ -33,11 +33,11 @@ const RANGE = /^\D?\d[\d,.]*\s*\p{Pd}\s*\D?\d[\d,.]*$/u;
 const INDENT = 12;
 
 /** The stretches of upright text that a wide gap, a row of dots, a box to tick or the edge of a blank parts. */
-function stretchesOf(lines: TextLine[], fields: Field[], boxOf: (quad: Quad) => Box): Words[] {
+function stretchesOf(lines: TextLine[], fields: Field[], boxOf: (quad: Quad<'shown'>) => Box): Words[] {
   return lines.filter(({ direction }) => direction[0] > 0.99).flatMap(({ chars }) => stretches(chars, fields, boxOf));
 }
 
-function stretches(chars: TextChar[], fields: Field[], boxOf: (quad: Quad) => Box): Words[] {
+function stretches(chars: TextChar[], fields: Field[], boxOf: (quad: Quad<'shown'>) => Box): Words[] {
   const found: Words[] = [];
   let open: Words | undefined;
   let isNewWord = true;
