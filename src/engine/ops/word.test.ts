@@ -442,6 +442,19 @@ describe('what is seen stays in', () => {
     expect(part('document')).not.toContain('<w:drawing>');
   });
 
+  test('a nearly clear picture across many lines is a watermark, and stays', async () => {
+    const text = Array.from({ length: 12 }, (_, row) => line(SENTENCE, 72, 600 - 13 * row)).join('');
+    const [image, mask] = [reference(), reference(1)];
+    const grey = (entries: string) => `/Subtype/Image/Width 8/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray${entries}`;
+    const { pictures } = await convert(
+      [{ content: `${text}q 400 0 0 150 72 450 cm /S Do Q`, resources: `/XObject<</S ${image}>>` }],
+      {
+        objects: [stream('0'.repeat(16), grey(`/SMask ${mask}`)), stream('\x50' + '\0'.repeat(15), grey(''))],
+      },
+    );
+    expect(pictures).toBe(1);
+  });
+
   test('the coloured rows of a table are no ground, also where they run off the page', async () => {
     const row = (y: number, texts: string[]) => texts.map((text, index) => line(text, 72 + 200 * index, y)).join('');
     const content = `0 0 1 rg 0 694 595 20 re f .8 g 0 654 595 20 re f 1 g ${row(700, ['Course', 'Fee'])} 0 g
@@ -524,6 +537,30 @@ describe('what is seen stays in', () => {
     const arrow = '162 620 m 194 620 l S 194 624 m 200 620 l 194 616 l f';
     const content = `${box(72)} ${line('Read', 80, 616)} ${arrow} ${box(200)} ${line('Write', 210, 616)} ${line(SENTENCE, 72, 500)}`;
     expect(await convert([{ content }])).toMatchObject({ texts: [SENTENCE], pictures: 1, tables: 0 });
+  });
+
+  test('the text of a table that a drawing reaches around is not in its picture too', async () => {
+    const art = '72 630 m 300 630 l 290 645 l 72 645 l f 320 580 m 450 580 l 400 645 l f';
+    const grid =
+      [560, 580, 600, 620].map(y => `72 ${y} m 300 ${y} l`).join(' ') +
+      ' 72 560 m 72 620 l 180 560 m 180 620 l 300 560 m 300 620 l S';
+    const cells = [566, 586, 606].map(y => line('Height', 80, y) + line('120 cm', 190, y)).join('');
+    const { page, texts } = await convert([{ content: `${art} ${grid} 1 0 0 rg ${cells}` }]);
+    const drawn = [...picturesOf(page), ...(page.overlays ?? [])];
+    const reds = drawn.map(({ data }) =>
+      destroyAfter(new mupdf.Image(new Uint8Array(data)).toPixmap(), pixmap => {
+        const [pixels, depth] = [pixmap.getPixels(), pixmap.getNumberOfComponents()];
+        return pixels.filter((level, index) => index % depth === 0 && level > 128 && pixels[index + 1]! < 80).length;
+      }),
+    );
+    expect([texts.join(' ').split('Height').length, reds]).toEqual([4, [0]]);
+  });
+
+  test('a map that is left out is told of, though its turned labels stay', async () => {
+    const map = '.8 g 100 300 m 400 320 l 380 600 l 120 580 l f 0 g ';
+    const labels = [200, 213, 226].map(x => `BT /F1 11 Tf 0 1 -1 0 ${x} 310 Tm (${SENTENCE}) Tj ET `).join('');
+    const { page } = await convert([{ content: map + labels + line(SENTENCE, 72, 700) }]);
+    expect(page).toMatchObject({ overlays: [{ behind: true }], lostDrawings: 1 });
   });
 
   test('a form whose frame joins its shaded headings is no diagram, and keeps its text', async () => {
@@ -625,20 +662,6 @@ describe('what is seen stays in', () => {
     const cells = line('Low', 80, 702) + line('1', 180, 702) + line('High', 80, 672) + line('2', 180, 672);
     const { page } = await convert([{ content: borders + cells }]);
     expect(blocksOf(page)).toMatchObject([{ type: 'table', ruled: true, cells: { length: 4 } }]);
-  });
-
-  test('in a table whose rows no lines part, keys stay beside what they do, and that goes on below them', async () => {
-    const rows = [
-      ['p', 'Pause the whole simulator'],
-      ['a / A', 'Run it faster or slower'],
-      ['', '\\(of use for long ones\\)'],
-      ['F3', 'Save what the screen shows'],
-    ];
-    const cells = rows.map(([key, text], row) => line(key!, 80, 702 - 12 * row) + line(text!, 130, 702 - 12 * row)).join('');
-    const { page } = await convert([{ content: `72 660 200 56 re 120 660 m 120 716 l S ${cells}` }]);
-    const [table] = blocksOf(page) as Extract<WordBlock, { type: 'table' }>[];
-    const texts = table!.cells.map(({ blocks }) => (blocks as WordParagraph[]).map(paragraphText).join(' '));
-    expect(texts).toEqual(['p', rows[0]![1], 'a / A', 'Run it faster or slower (of use for long ones)', 'F3', rows[3]![1]]);
   });
 
   test('letters that the file tells together make no gap in their word', async () => {
@@ -1406,7 +1429,7 @@ test('the drawn bullets of a list stay in the cell of a table, and in a coloured
   expect(items).toEqual(['Pen', 'Paper', 'Pen', 'Paper']);
 });
 
-test('the drawings beside a list of parts stay level with them, and the bars of a chart leave the bullets beside it', async () => {
+test('the drawings beside a list of parts stay level with them', async () => {
   const part = (name: string, y: number) =>
     line(name, 72, y) +
     line(`${name} bolt`, 150, y) +
@@ -1414,12 +1437,6 @@ test('the drawings beside a list of parts stay level with them, and the bars of 
     `.9 .5 .2 rg 460 ${y - 15} m 500 ${y + 20} l 540 ${y - 15} l f 0 g `;
   const { page } = await convert([{ content: part('Short', 700) + part('Long', 650) + part('Round', 600) }]);
   expect(page.overlays?.map(({ bbox }) => Math.round(bbox[1]))).toEqual([121, 171, 221]);
-
-  const disc = (y: number) => `${230} ${y} m 230 ${y + 4} 234 ${y + 4} 234 ${y} c 234 ${y - 4} 230 ${y - 4} 230 ${y} c f `;
-  const items = [300, 280].map(y => disc(y + 4) + line('Inspected sixty harbour structures along the coast', 240, y)).join('');
-  const bars = '.5 .7 1 rg 72 300 130 6 re f 72 280 90 6 re f 0 g ';
-  const beside = await convert([{ content: bars + items }]);
-  expect(beside.paragraphs.filter(({ xml }) => xml.includes('<w:numPr>'))).toHaveLength(2);
 });
 
 test('the dotted lines of a table, which browsers draw in squares, leave its text be', async () => {
@@ -1861,6 +1878,17 @@ describe('of forms and pages from the web', () => {
     const content = [700, 660].map(y => field('Name', 72, y) + field('First name', 290, y)).join('') + line(SENTENCE, 72, 600);
     const { page } = await convert([{ content }]);
     expect(blocksOf(page)[0]!.bbox[2]).toBeGreaterThan(485);
+  });
+
+  test('lines to write on make no table, though names stand side by side under a few of them', async () => {
+    const names = ['Signature', 'Address', 'City|Telephone', 'Signature', 'Address', 'City|Telephone', 'Signature', 'Address'];
+    const content = names.map((under, row) => {
+      const y = 700 - 24 * row;
+      return `.5 w 300 ${y} m 560 ${y} l S ${under.split('|').map((name, at) => line(name, 300 + 200 * at, y - 8, 7))}`;
+    });
+    const { page } = await convert([{ content: content.join('').replaceAll(',', '') }]);
+    const rows = blocksOf(page).flatMap(block => (block.type === 'table' ? block.ys.length - 1 : []));
+    expect(rows.filter(count => count > 2)).toEqual([]);
   });
 
   test('a date above the columns of a newspaper makes no table of their first lines', async () => {

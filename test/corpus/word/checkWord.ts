@@ -5,11 +5,12 @@
 import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { blocksOf, formulasOf, paragraphsOf } from '../../../src/engine/word/measures/blocks';
+import { isMeasured } from '../../../src/engine/word/fit/LetterWidths';
+import { blocksOf, formulasOf, isRowOfTexts, paragraphsOf } from '../../../src/engine/word/measures/blocks';
 import { holdsCentre } from '../../../src/engine/word/measures/boxes';
 import { neighbours } from '../../../src/engine/word/measures/groups';
-import { isNear } from '../../../src/engine/word/measures/numbers';
-import { paragraphText } from '../../../src/engine/word/measures/texts';
+import { isNear, sum } from '../../../src/engine/word/measures/numbers';
+import { inkCount, paragraphText, runsOf } from '../../../src/engine/word/measures/texts';
 import { programFolder } from '../../../src/main/programFolder';
 import type { PageLayout } from '../../../src/shared/word/pageLayout';
 import { convertToWord, unpackWordFile, wordParagraphs } from '../../support/wordFile';
@@ -23,6 +24,8 @@ import { compareWords, lostNeighbours, lostSigns } from './compareWords';
 const COMPARED_PAGES = 5;
 /** In points. */
 const SAME_EDGE = 5;
+/** Of the letters. */
+const LEAST_IN_OWN_FONTS = 0.9;
 /** In half points. */
 const TINY = 8;
 const SIZED_TEXT = /<w:r>(?:(?!<\/w:r>).)*?<w:sz w:val="(\d+)"\/>(?:(?!<\/w:r>).)*?<w:t(?: [^>]*)?>([^<]*)<\/w:t>/gs;
@@ -53,7 +56,7 @@ export async function checkWord(trial: FileTrial): Promise<void> {
     const signs = Object.entries(lostSigns(source, result)).map(([kind, count]) => [`signs lost: ${kind}`, count] as const);
     const faults = {
       'blank pages more': seen.filter(isBlank).length - pictures.filter(isBlank).length,
-      'pages too many': Math.max(0, laidOut.pages.length - layouts.length),
+      'pages too many': isSetInOwnFonts(layouts) ? Math.max(0, laidOut.pages.length - layouts.length) : NaN,
       'grounds in wrong colours, in pages': wrongGrounds(pictures, seen),
       'letters under four points': tinyLetters(text),
       'signs that could not be read': layouts.reduce((sum, { unreadSigns = 0 }) => sum + unreadSigns, 0),
@@ -73,11 +76,11 @@ export async function checkWord(trial: FileTrial): Promise<void> {
   });
 }
 
-/** Pages and formulas that are pictures have no words to compare. */
+/** Pages, formulas and the numbers beside a page's lines that are pictures have no words to compare. */
 async function writtenWords(page: PageLayout, original: JudgedFile): Promise<Word[]> {
   if (page.scanned) return [];
-  const formulas = formulasOf(page);
-  return (await original.words(page.index)).filter(({ box }) => !formulas.some(({ bbox }) => holdsCentre(bbox, box)));
+  const shown = [...formulasOf(page), ...(page.ground ?? []).filter(({ drawing }) => drawing)];
+  return (await original.words(page.index)).filter(({ box }) => !shown.some(({ bbox }) => holdsCentre(bbox, box)));
 }
 
 /** The share of the paragraphs of running text. */
@@ -92,11 +95,21 @@ async function agreement({ engine, docId, info }: FileTrial, layouts: PageLayout
   return alike / all;
 }
 
+/** For a font that it lacks, LibreOffice takes another, whose longer lines fill more pages than Word would. */
+function isSetInOwnFonts(layouts: PageLayout[]): boolean {
+  const runs = layouts.flatMap(paragraphsOf).flatMap(runsOf);
+  const lettersIn = (some: typeof runs) => sum(some.map(({ text }) => inkCount(text)));
+  // A font that has a kind gets a stand-in, whose measures LibreOffice has.
+  return lettersIn(runs.filter(({ font, kind }) => kind || isMeasured(font))) >= LEAST_IN_OWN_FONTS * lettersIn(runs);
+}
+
 const readablePages = (layouts: PageLayout[]) => layouts.flatMap(({ index, scanned }) => (scanned ? [] : index));
 
-/** Those right below one with the same columns. */
+/** Those right below one with the same columns. A label and its text are a row by themselves on purpose. */
 function tornTables(page: PageLayout): number {
-  const edges = blocksOf(page).map(block => (block.type === 'table' && block.xs.length > 2 ? block.xs : []));
+  const edges = blocksOf(page).map(block =>
+    block.type === 'table' && block.xs.length > 2 && !isRowOfTexts(block) ? block.xs : [],
+  );
   const areOne = ([above, below]: [number[], number[]]) =>
     above.length > 0 && above.length === below.length && above.every((x, index) => isNear(x, below[index]!, SAME_EDGE));
   return neighbours(edges).filter(areOne).length;

@@ -38,6 +38,8 @@ export interface Column extends WordDivisions {
   leading: number;
   /** Lines that still follow each other stand as far apart as they did. */
   keepsSteps: boolean;
+  /** Of the page's amounts that stand by themselves, where they begin and end. */
+  amounts: readonly (readonly [left: number, right: number])[];
   /** As its font has it; for where the lines show none that isn't stretched. */
   spaceWidth: number;
 }
@@ -92,7 +94,7 @@ export const SAME_PLACE = 0.5;
 /** In letters: no number of an item is as long. */
 const LONGEST_START = 10;
 /** "1.250,00", "$99.50", "-3,00\u20ac", "3250,00K\u010d": the blanks in it are left out. */
-const AMOUNT = /^\P{N}{0,4}\p{N}[\p{N}.,'\u2019]*[.,\u066b]\p{N}{2,4}\P{N}{0,4}$/u;
+export const AMOUNT = /^\P{N}{0,4}\p{N}[\p{N}.,'\u2019]*[.,\u066b]\p{N}{2,4}\P{N}{0,4}$/u;
 export const HYPHEN = /^[-\u00ad\u2010]$/;
 
 export const NO_STRAIN: Strain = { reach: 0, spaces: 1, letters: 1 };
@@ -152,7 +154,7 @@ export class LineSpacing {
     return { ...extent, places, extents };
   }
 
-  /** Behind a tab, an amount is held at its end, as those above and below it are: a longer one begins further left. */
+  /** Behind a tab, an amount is held at its end, unless the column shows another way: a longer one begins further left. */
   private startOfAmount(letters: readonly SetLetter[], from: number, line: number | undefined, stop: number): number | undefined {
     const old = line === undefined ? undefined : this.column.lines[line];
     const cellAt = <Letter>(all: readonly Letter[], start: number, begins: (letter: Letter) => boolean) => {
@@ -165,7 +167,11 @@ export class LineSpacing {
     const before = cellAt(old.letters, first, ({ beside, x }) => !beside || x - beside.x - beside.width > this.column.size);
     if (![cell, before].every(some => AMOUNT.test(some.map(({ text }) => text).join('')))) return undefined;
     const { x, width } = before.at(-1)!;
-    return x + width - old.left - this.measure(cell, line, NO_STRAIN).width;
+    const [start, end] = [before[0]!.x, x + width];
+    const isNear = (one: number, other: number) => Math.abs(one - other) <= SAME_PLACE;
+    const shows = (side: 0 | 1) =>
+      this.column.amounts.some(own => isNear(own[side], [start, end][side]!) && !isNear(own[1 - side]!, [end, start][side]!));
+    return shows(0) && !shows(1) ? undefined : end - old.left - this.measure(cell, line, NO_STRAIN).width;
   }
 
   /** What the line would take up if it ended before one of these letters. */

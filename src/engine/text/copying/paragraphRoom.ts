@@ -8,7 +8,7 @@ import type { PageLine, PageParagraph } from '../../paragraphs/runs';
 import { lineRoom } from '../../paragraphs/softEnds';
 import type { TextEdit } from '../layout/textEdit';
 import type { WordDivisions } from './dividedWords';
-import type { Column, SetLetter } from './LineSpacing';
+import { AMOUNT, type Column, type SetLetter } from './LineSpacing';
 import type { OldLine } from './oldLetters';
 import { turnedEnds } from './readingSpace';
 
@@ -84,6 +84,10 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
     size: paragraph.dominantStyle.size,
     leading: leading ?? paragraph.leading,
     keepsSteps: leading === undefined,
+    amounts: paragraphs
+      .flatMap(other => other.lines)
+      .filter(line => AMOUNT.test(line.text.replace(/\s/g, '')))
+      .map(line => turnedEnds(line.ends, isTurned(paragraph))),
     ...writing,
   };
   const reach = frame ? frame.left + frame.width : Math.max(...lines.map((line, index) => line.left + rooms[index]!));

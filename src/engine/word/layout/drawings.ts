@@ -29,7 +29,6 @@ import { freeFills, freeLines, freePictures, freeRules, isWhole, ownedLines, typ
 import { endOf, startOf } from './paragraphs/lineMeasures';
 import { cellLines } from './tables/splitColumnsOfCells';
 
-const MOST_KEY_WORDS = 4;
 const MOST_LABEL_WORDS = 12;
 // In text sizes.
 /** Logos in a row, or the parts of a figure, stand so close; two figures side by side further apart. */
@@ -61,9 +60,7 @@ export function drawings(work: PageWork): { pictures: WordPicture[]; bullets: Dr
   const hasNoLongText: BoxTest = box => !longTexts.some(({ bbox }) => holdsCentre(box, bbox));
   const touching = mergeOverlapping(regionsAround(seeds, work), 2, hasNoLongText);
   const grown = withPictures(touching, freePictures(work), hasNoLongText);
-  const marks = grown.filter(region => isMarkOfText(region, lines, work.body));
-  const art = grown.filter(region => !marks.includes(region));
-  const regions = [...marks, ...mergeSideBySide(art, work.body, hasNoLongText)];
+  const regions = mergeSideBySide(grown, work.body, hasNoLongText);
 
   const kept: Box[] = [];
   for (const region of regions) {
@@ -170,12 +167,6 @@ function bulletOwner(region: Box, lines: OwnedLine[], bullets: DrawnBullets, bod
   return best(behind, ({ line, paragraph }) => -startOf(line, paragraph.rtl))?.line;
 }
 
-/** A bullet, as opposed to the key of a chart, whose label is shorter. */
-function isMarkOfText(region: Box, lines: OwnedLine[], body: number): boolean {
-  const owner = bulletOwner(region, lines, new Map(), body);
-  return owner !== undefined && wordCount(lineText(owner)) > MOST_KEY_WORDS;
-}
-
 /** As the choice that was not taken, in a printed form. */
 function isHollow(region: Box, { colourBehind }: Pick<PageWork, 'colourBehind'>): boolean {
   const [x, y] = [middleX(region), middleY(region)];
@@ -220,6 +211,8 @@ export function renderRegion(region: Box, work: PageWork): WordPicture[] {
 /** The lines that reach into a render and stay text, so that they would show twice. Those that lie on art must. */
 function writtenIn(box: Box, work: PageWork): Box[] {
   const art = [...work.fills.map(({ rect }) => rect), ...[...work.shapes, ...work.pictures].map(({ bbox }) => bbox)];
-  const lines = freeLines(work).map(({ line }) => line.bbox);
-  return lines.filter(line => meet(line, box) && !art.some(piece => meet(piece, line, -1))).map(line => expand(line, 1));
+  const isOnArt = (line: Box) => art.some(piece => meet(piece, line, -1));
+  const free = freeLines(work).filter(({ line }) => !isOnArt(line.bbox));
+  const inTables = ownedLines(work.taken.tables.flatMap(paragraphsInCells));
+  return [...free, ...inTables].filter(({ line }) => meet(line.bbox, box)).map(({ line }) => expand(line.bbox, 1));
 }

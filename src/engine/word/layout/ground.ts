@@ -18,6 +18,8 @@ const COVERING = 0.5;
 /** In points. */
 const WIDEST_SHADOW = 20;
 const OUTLINE = 0.5;
+/** Of its line's height, with the blur around two lines of a title. */
+const HIGHEST_SHADOW = 4;
 
 interface PartedDrawing extends Pick<Drawing, 'rules' | 'fills' | 'shapes' | 'pictures'> {
   ground: WordPicture[];
@@ -126,11 +128,15 @@ function withoutEdgesOfStripes(rules: Rule[], fills: Fill[]): Rule[] {
   return rules.filter(rule => !rows.some(row => isUnseenOn(rule, row)));
 }
 
-/** A nearly clear picture on a line of text is that text's shadow. */
+/** A nearly clear picture on a line of text is that text's shadow, or a watermark, which is far higher. */
 function withoutShadows({ pictures, paragraphs }: PagePrimitives): WordPicture[] {
   const lines = paragraphs.flatMap(paragraph => paragraph.lines);
   const isShadow = ({ faint, bbox }: WordPicture) =>
     faint === true &&
-    lines.some(line => meet(line.bbox, [bbox[0], (bbox[1] + bbox[3]) / 2 - 1, bbox[2], (bbox[1] + bbox[3]) / 2 + 1]));
+    lines.some(
+      line =>
+        height(bbox) <= HIGHEST_SHADOW * height(line.bbox) &&
+        meet(line.bbox, [bbox[0], (bbox[1] + bbox[3]) / 2 - 1, bbox[2], (bbox[1] + bbox[3]) / 2 + 1]),
+    );
   return pictures.filter(picture => !isShadow(picture));
 }

@@ -6,12 +6,11 @@ import type { PageWork } from './pageWork';
 import { dropCaps } from './paragraphs/dropCaps';
 import { fillBlanks } from './paragraphs/fillBlanks';
 import { hangingLabels } from './paragraphs/hangingLabels';
-import { joinPieces, joinStrayPieces } from './paragraphs/joinPieces';
+import { joinPieces } from './paragraphs/joinPieces';
 import { joinPageNumbers, splitLeaders } from './paragraphs/leaders';
 import { bodySize } from './paragraphs/lineMeasures';
 import { markLines, markLinks } from './paragraphs/marks';
 import { partColumns } from './paragraphs/partColumns';
-import { rowsOfFigures } from './paragraphs/rowsOfFigures';
 import { textTables, type TextTable } from './tables/textTables';
 
 interface Setting {
@@ -39,10 +38,7 @@ export function readText(
 
 /** The detection tells where paragraphs end. What lies on one line belongs together in Word, or stands in cells. */
 function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
-  const parted = joinPageNumbers(
-    partColumns(withNoteNumbers(rowsOfFigures(detected, nextId), rules, nextId), rules, nextId),
-    nextId,
-  );
-  const pieced = joinStrayPieces(joinPieces(dropCaps(parted, nextId), nextId), rules, nextId);
+  const parted = joinPageNumbers(partColumns(withNoteNumbers(detected, rules, nextId), rules, nextId), nextId);
+  const pieced = joinPieces(dropCaps(parted, nextId), nextId);
   return hangingLabels(pieced, rules, nextId).flatMap(paragraph => splitLeaders(paragraph, nextId));
 }

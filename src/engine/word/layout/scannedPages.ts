@@ -1,9 +1,9 @@
 // Tells a picture of text from an ordinary page, and finds what to write for it.
 import type { WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area } from '../../base/geometry';
-import { height, meet, width } from '../measures/boxes';
+import { height, width } from '../measures/boxes';
 import { commonest, isNear, sum } from '../measures/numbers';
-import { inkCount, lineText, paragraphText } from '../measures/texts';
+import { inkCount, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { inkOfScan } from './inkOfScans';
 
@@ -27,9 +27,7 @@ export function kindOfPage(primitives: PagePrimitives, tools: LayoutTools): Page
 
   const scan = big.length ? big : stripsOf(primitives);
   if (scan.length && hidden.length && (letters < FEWEST_LETTERS || lettersIn(hidden) > MUCH_MORE * letters)) {
-    const recognised = hidden.map(asVisibleText);
-    const typed = visible.filter(paragraph => !isReadIn(recognised, paragraph));
-    const drawn = inkOfScan([...recognised, ...typed], [0, 0, width, height], tools);
+    const drawn = inkOfScan([...hidden.map(asVisibleText), ...visible], [0, 0, width, height], tools);
     const others = pictures.filter(picture => !scan.includes(picture));
     return { kind: 'recognised', ...drawn, pictures: [...others, ...drawn.pictures] };
   }
@@ -44,13 +42,6 @@ function stripsOf({ pictures, width: across, height: down }: PagePrimitives): Wo
   const spans = (picture: WordPicture) => width(picture.bbox) >= COVERING * across || height(picture.bbox) >= COVERING * down;
   const strips = pictures.filter(spans);
   return sum(strips.map(({ bbox }) => area(bbox))) >= COVERING * across * down ? strips : [];
-}
-
-/** Recognition may have read what was typed on the page before. */
-function isReadIn(recognised: WordParagraph[], { lines }: WordParagraph): boolean {
-  const letters = (line: WordLine) => lineText(line).replace(/\s/g, '');
-  const below = recognised.flatMap(paragraph => paragraph.lines);
-  return lines.every(line => below.some(other => meet(other.bbox, line.bbox) && letters(other).includes(letters(line))));
 }
 
 /** The scan's own image serves only when it is all that the page draws: a box over it may be hiding something. */

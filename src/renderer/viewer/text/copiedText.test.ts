@@ -219,3 +219,23 @@ test.each([
   const whole = wholeLines(lines.map(line => line.text));
   expect(copiedText(lines.map(rowPlace), whole, [ruled])).toBe(text);
 });
+
+test('a table that lies on its side has the cells that it would have upright', () => {
+  const ruled = ruledAt(2, [10, 36, 50]);
+  const upright = [at('Garden', 0, 20), at('bench', 0, 32), at('80', 100, 26), at('Lamp', 0, 46), at('9', 100, 46)];
+  const whole = wholeLines(upright.map(line => line.text));
+  // A quarter turn to the right: (x, y) comes to (-y, x).
+  const lines = upright.map((line): TextLine => {
+    const chars = line.chars.map(({ quad, origin, ...char }): TextLine['chars'][0] => {
+      const corners = [0, 2, 4, 6].flatMap(corner => [-quad[corner + 1]!, quad[corner]!]);
+      return { ...char, origin: [-origin[1], origin[0]], quad: corners as typeof quad };
+    });
+    return { ...line, chars, direction: [0, 1] };
+  });
+  const cells = ruled.cells.map(({ row, col, bbox: [x0, y0, x1, y1] }): RuledTable['cells'][0] => {
+    return { row: col, col: 1 - row, rowSpan: 1, colSpan: 1, bbox: [-y1, x0, -y0, x1] };
+  });
+  const text = 'Garden bench\t80\nLamp\t9';
+  expect(copiedText(upright.map(rowPlace), whole, [ruled])).toBe(text);
+  expect(copiedText(lines.map(rowPlace), whole, [{ cells }])).toBe(text);
+});

@@ -27,6 +27,15 @@ test.each([
     tables: ['ITEM/COLOUR/2026; Chairs/black/215; Lamp//39; Sum without the tax/254'],
   },
   {
+    why: 'an entry of two lines is one, as it is copied',
+    lines: [
+      ...[at('Item', 0, 0), at('Colour', 100, 0), at('Price', 200, 0)],
+      ...[at('Oak bench', 0, 20), at('for the garden', 0, 32), at('green', 100, 20), at('80', 200, 20)],
+      ...[at('Lamp', 0, 52), at('white', 100, 52), at('9', 200, 52)],
+    ],
+    tables: ['ITEM/COLOUR/PRICE; Oak bench for the garden/green/80; Lamp/white/9'],
+  },
+  {
     why: 'no head, where the first row may be one like the others',
     lines: ['Name', 'Street', 'Place'].flatMap((text, row) => [
       at(text, 0, 20 + 14 * row),

@@ -1,6 +1,7 @@
 // The tables that a screen reader is told of, so that it names the column of each cell. A page says nowhere what is one: only those
 // are told that nobody would take for anything else, and the others are read line by line.
-import { tablesOfCells, type Cell, type RowPlace } from '../../../shared/text/tableCells';
+import { tablesOfCells, type Cell, type CellTable, type RowPlace } from '../../../shared/text/tableCells';
+import { withWholeEntries } from '../../../shared/text/wholeEntries';
 
 export interface HeardCell {
   /** None where the row has nothing in that column. */
@@ -25,15 +26,24 @@ const linesOf = ({ words }: Cell) => [...new Set(words.map(({ line }) => line))]
 
 export function heardTables(lines: readonly (RowPlace | undefined)[]): HeardTable[] {
   if (lines.length > MOST_LINES) return [];
-  return tablesOfCells(lines).flatMap(({ rows: all, columns, hasColumns }) => {
-    // What stands above and below them is a caption, or text.
-    const rows = all.slice(all.findIndex(hasCells), all.findLastIndex(hasCells) + 1);
-    const order = rows.flat().flatMap(linesOf);
-    const [first, last] = [order[0] ?? 0, order.at(-1) ?? 0];
-    const isInOrder = order.length === last - first + 1 && order.every((line, at) => line === first + at);
-    if (!hasColumns || !isInOrder || rows.filter(hasCells).length < LEAST_ROWS || areNumbered(rows, columns, lines)) return [];
-    return [{ first, last, rows: rows.map(row => withEmptyCells(row, columns)), hasHead: hasHead(rows, columns) }];
-  });
+  // An entry of several lines is heard as one, where these follow one another on the page.
+  return tablesOfCells(lines).flatMap(
+    table => heardTable(withWholeEntries(table, lines), lines) ?? heardTable(table, lines) ?? [],
+  );
+}
+
+function heardTable(
+  { rows: all, columns, hasColumns }: CellTable,
+  lines: readonly (RowPlace | undefined)[],
+): HeardTable | undefined {
+  // What stands above and below them is a caption, or text.
+  const rows = all.slice(all.findIndex(hasCells), all.findLastIndex(hasCells) + 1);
+  const order = rows.flat().flatMap(linesOf);
+  const [first, last] = [order[0] ?? 0, order.at(-1) ?? 0];
+  const isInOrder = order.length === last - first + 1 && order.every((line, at) => line === first + at);
+  if (!hasColumns || !isInOrder || rows.filter(hasCells).length < LEAST_ROWS || areNumbered(rows, columns, lines))
+    return undefined;
+  return { first, last, rows: rows.map(row => withEmptyCells(row, columns)), hasHead: hasHead(rows, columns) };
 }
 
 const textOf = (cell: Cell | undefined) => cell?.words.map(({ text }) => text).join(' ') ?? '';

@@ -44,7 +44,8 @@ export function tablesToCopy(lines: Lines, ruled: readonly RuledTable[]): Copied
   const taken = new Set<number>();
   const tables: { first: number; table: CopiedTable }[] = [];
   // A table may stand in the cell of another one, which is then no more than its frame.
-  const found = ruled.map(table => entriesIn(table, lines)).sort((a, b) => a.length - b.length);
+  const direction = mainDirection(lines);
+  const found = ruled.map(table => entriesIn(turned(table, direction), lines, direction)).sort((a, b) => a.length - b.length);
   for (const entries of found) {
     const own = entries.flatMap(entry => entry.lines);
     if (!isTable(entries, lines) || own.some(line => taken.has(line))) continue;
@@ -63,11 +64,43 @@ export function tablesToCopy(lines: Lines, ruled: readonly RuledTable[]): Copied
   ];
 }
 
+/** The way that most of the page's lines run, where it is along an edge of the page. */
+function mainDirection(lines: Lines): RowPlace['direction'] {
+  const countOf = ([dx, dy]: RowPlace['direction']) =>
+    lines.filter(line => line && line.direction[0] * dx + line.direction[1] * dy > 0.999).length;
+  const ways: RowPlace['direction'][] = [
+    [1, 0],
+    [0, 1],
+    [-1, 0],
+    [0, -1],
+  ];
+  return ways.reduce((most, way) => (countOf(way) > countOf(most) ? way : most));
+}
+
+/** As who reads the lines sees it: a wide table may lie on its side. */
+function turned({ cells }: RuledTable, [dx, dy]: RowPlace['direction']): RuledTable {
+  const before = (at: number, span: number) => -(at + span);
+  const seen = cells.map(({ row, col, rowSpan, colSpan, bbox: [x0, y0, x1, y1] }): RuledCell => {
+    const [along, across] = [
+      [x0 * dx + y0 * dy, x1 * dx + y1 * dy],
+      [y0 * dx - x0 * dy, y1 * dx - x1 * dy],
+    ];
+    const bbox: RuledCell['bbox'] = [Math.min(...along), Math.min(...across), Math.max(...along), Math.max(...across)];
+    if (dx) {
+      const place = dx > 0 ? { row, col } : { row: before(row, rowSpan), col: before(col, colSpan) };
+      return { ...place, rowSpan, colSpan, bbox };
+    }
+    const place = dy > 0 ? { row: before(col, colSpan), col: row } : { row: col, col: before(row, rowSpan) };
+    return { ...place, rowSpan: colSpan, colSpan: rowSpan, bbox };
+  });
+  return { cells: seen.sort((a, b) => a.row - b.row || a.col - b.col) };
+}
+
 /** None where a line runs across the table's edge. */
-function entriesIn({ cells }: RuledTable, lines: Lines): Entry[] {
+function entriesIn({ cells }: RuledTable, lines: Lines, [dx, dy]: RowPlace['direction']): Entry[] {
   const entries = new Map<RuledCell, Entry>();
   for (const [at, line] of lines.entries()) {
-    if (!line?.words.length || line.direction[0] < 0.999) continue;
+    if (!line?.words.length || line.direction[0] * dx + line.direction[1] * dy < 0.999) continue;
     const y = line.baseline - MIDDLE * line.size;
     const level = cells.filter(({ bbox }) => y >= bbox[1] && y <= bbox[3]);
     const holders = line.words.map(({ start, end }) =>

@@ -1,21 +1,16 @@
 // Cuts paragraphs so that every list item starts one, and gives each item its marker.
-import type { Box, ListMarker, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { expand } from '../../../base/geometry';
-import { height, overlapX, overlapY, type Boxed } from '../../measures/boxes';
+import type { ListMarker, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
+import { overlapX, type Boxed } from '../../measures/boxes';
 import { best, isNear } from '../../measures/numbers';
 import type { NextId } from '../../scan/primitives';
 import { standLevel } from '../../measures/rows';
-import { isFigure, lineText, paragraphText } from '../../measures/texts';
+import { lineText } from '../../measures/texts';
 import { ownedLines, type OwnedLine } from '../pageWork';
 import { byBaseline, cutParagraph, endOf, isPlainText, remake, startOf } from '../paragraphs/lineMeasures';
-import { cellLines } from '../tables/splitColumnsOfCells';
 import { countsItem, loneSign, signAt, type LineSign } from './signs';
 
 /** For a line, the small shape that is drawn in front of it, and the sign that looks like it. */
 export type DrawnBullets = Map<WordLine, Boxed & { text: string }>;
-
-/** In text sizes: the next amount of a column stands no further above or below, also with an empty row between. */
-const SAME_COLUMN = 4;
 
 const startEdge = ({ bbox }: Boxed, rtl: boolean) => bbox[rtl ? 2 : 0];
 
@@ -39,10 +34,7 @@ export function markers(paragraphs: WordParagraph[], drawnBullets: DrawnBullets,
 
 /** A sign that stands in a paragraph of its own becomes the marker of the nearest line behind it. */
 function attachLoneSigns(list: WordParagraph[], nextId: NextId): void {
-  const figures = list.filter(paragraph => isFigure(paragraphText(paragraph)) && !loneSign(paragraph));
-  const signs = list.filter(loneSign);
-  const all = ownedLines(list);
-  const lone = new Set(signs.filter(sign => !isAmong(figures, sign) && !numbersRows(sign, signs, all)));
+  const lone = new Set(list.filter(loneSign));
   for (const alone of [...lone].sort((a, b) => byBaseline(a.lines[0]!, b.lines[0]!))) {
     const sign = loneSign(alone)!;
     const reach = sign.kind === 'number' ? Math.min(144, Math.max(7 * alone.size, 72)) : Math.max(4 * alone.size, 36);
@@ -61,25 +53,6 @@ function attachLoneSigns(list: WordParagraph[], nextId: NextId): void {
     delete owner.numberStop;
     list.splice(list.indexOf(alone), 1);
   }
-}
-
-/** A number or a dash among the figures of its column, or behind one in its row, is an amount. */
-function isAmong(figures: WordParagraph[], { bbox, size }: WordParagraph): boolean {
-  const sharesColumn = (other: Box) => overlapX(other, bbox) > 0 && overlapY(other, expand(bbox, SAME_COLUMN * size)) > 0;
-  const isBehind = (other: Box) => other[2] <= bbox[0] && overlapY(other, bbox) > 0.5 * height(bbox);
-  return figures.some(figure => sharesColumn(figure.bbox) || isBehind(figure.bbox));
-}
-
-/** Whether most signs of its column have two short texts or more behind them: then they are the first cells of a table's rows. */
-function numbersRows(sign: WordParagraph, signs: WordParagraph[], all: OwnedLine[]): boolean {
-  function beginsRow({ lines, size, rtl }: WordParagraph): boolean {
-    const isBehind = ({ line }: OwnedLine) =>
-      isNear(line.baseline, lines[0]!.baseline, 0.2 * size) && startOf(line, rtl) > startOf(lines[0]!, rtl);
-    const [text, more] = all.filter(isBehind).sort((a, b) => startOf(a.line, rtl) - startOf(b.line, rtl));
-    return more !== undefined && ![text!, more].some(({ paragraph }) => signs.includes(paragraph)) && cellLines(more.paragraph);
-  }
-  const column = signs.filter(({ bbox }) => isNear(bbox[0], sign.bbox[0], 2) || isNear(bbox[2], sign.bbox[2], 2));
-  return 2 * column.filter(beginsRow).length > column.length;
 }
 
 function attachDrawnBullets(list: WordParagraph[], drawnBullets: DrawnBullets, nextId: NextId): void {

@@ -3,9 +3,9 @@ import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/p
 import { COLUMN_GAP, COLUMN_REACH, WIDEST_STRETCHED } from '../../../paragraphs/columns';
 import { overlapX } from '../../measures/boxes';
 import { groupBy, neighbours, stretches } from '../../measures/groups';
-import { isNear, largest, smallest } from '../../measures/numbers';
+import { isNear, smallest } from '../../measures/numbers';
 import { NARROWEST_GUTTER } from '../../measures/rows';
-import { hasInk, isFigure, lineText } from '../../measures/texts';
+import { hasInk, isFigure } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
 import { segments, type Segment } from '../tables/grid';
 import { byBaseline, isPlainText, lineSize, remake, withOwnLeading } from './lineMeasures';
@@ -26,8 +26,6 @@ interface Gap {
 const NEARBY = 6;
 /** A rule that parts cells is higher than one line; the stroke of a letter or a bracket isn't. */
 const SHORTEST_WALL = 1.9;
-/** Between two headings over columns of figures, of which so many rows show the columns. */
-const [HEADING_GAP, FEWEST_ROWS] = [0.5, 3];
 /** Between two amounts, which never follow each other in a sentence. */
 const AMOUNT_GAP = 0.45;
 const AMOUNT = /^[-(+]?\d[\d.,\u2019]*[.,]\d{2,3}[)%]?$/;
@@ -37,8 +35,7 @@ export function partColumns(paragraphs: WordParagraph[], rules: Rule[], nextId: 
   const allLines = paragraphs.flatMap(({ lines }) => lines);
   const wallsOf = (line: WordLine) => {
     const gaps = gapsOf(line);
-    const shownByLines = (gap: Gap) =>
-      gutterIn(gap, line, allLines) ?? channelIn(gap, line, allLines) ?? edgeOfFigures(gap, line, allLines);
+    const shownByLines = (gap: Gap) => gutterIn(gap, line, allLines) ?? channelIn(gap, line, allLines);
     const stretched = isStretched(line, gaps);
     return gaps.flatMap(gap => ruleIn(gap, line, upright) ?? (stretched ? undefined : shownByLines(gap)) ?? []);
   };
@@ -156,21 +153,6 @@ function channelIn({ from, to }: Gap, line: WordLine, allLines: WordLine[]): num
     !isCrossed(row) && row.some(({ bbox }) => bbox[2] <= from + 1) && row.some(({ bbox }) => bbox[0] >= to - 1);
   const free = rows.filter(isFree).length;
   return free >= 2 && free > rows.filter(isCrossed).length ? to : undefined;
-}
-
-/** Headings that nearly touch, over columns of figures which all end before the gap's end, or begin behind its start. */
-function edgeOfFigures({ from, to, after }: Gap, line: WordLine, allLines: WordLine[]): number | undefined {
-  const size = lineSize(line);
-  if (to - from < HEADING_GAP * size || isFigure(after)) return undefined;
-  const below = allLines.filter(({ baseline }) => baseline > line.baseline + 1 && baseline < line.baseline + NEARBY * size);
-  const rows = stretches(below.toSorted(byBaseline), ({ baseline }, [first]) => isNear(baseline, first!.baseline, 1));
-  const sides = rows.map(row => {
-    const figures = row.filter(own => isFigure(lineText(own)) && own.bbox[2] > line.bbox[0]);
-    return [figures.filter(({ bbox }) => bbox[0] < from), figures.filter(({ bbox }) => bbox[0] >= from)] as const;
-  });
-  if (rows.length < FEWEST_ROWS || sides.some(([left, right]) => !left.length || !right.length)) return undefined;
-  const end = largest([from, ...sides.flatMap(([left]) => left.map(({ bbox }) => bbox[2]))]);
-  return end < to ? to : undefined;
 }
 
 function piecesOf(line: WordLine, walls: number[]): WordLine[] {

@@ -35,8 +35,6 @@ const NARROWEST_CHANNEL = 0.15;
 const MOST_CELL_WORDS = 40;
 /** Lines of a letter's head beside each other, for each of the fullest row of the table. */
 const MOST_MORE_ENTRIES = 3;
-/** In text sizes: more than between the lines of one entry. */
-const ROOM_ABOVE_HEADING = 2;
 /** In points: how far the ends of a table's lines, and the edges of its head's ground, may lie apart. */
 const SAME_EDGE = 3;
 
@@ -65,7 +63,8 @@ function takeTable(found: Segment[], work: PageWork, known: TextTable[]): void {
   const strips = neighbours(found).map(([above, below]) => wordsIn([left, above.position, right, below.position]));
   const held = strips.map(strip => isRowOfTable(strip, strips, work.body));
   const rules = found.slice(Math.max(0, held.indexOf(true)), held.lastIndexOf(true) + 2);
-  if (rules.length < FEWEST_RULES || strips.filter(strip => endsInHeading(strip, work.body)).length > strips.length / 3) return;
+  // The lines under headings, or those of a form to write on, have entries side by side only here and there.
+  if (rules.length < FEWEST_RULES || 2 * held.filter(Boolean).length < rules.length) return;
 
   const edges = withOuterRows(rules, [left, right], wordsIn, work);
   const bbox: Box = [left, edges[0]!, right, edges.at(-1)!];
@@ -84,7 +83,7 @@ function takeTable(found: Segment[], work: PageWork, known: TextTable[]): void {
   if (rows.some(row => !row.length || cellsOf(row, xs).some(cell => cell.length > MOST_CELL_WORDS))) return;
   const isBodyOfRows =
     rules.length === FEWEST_RULES && rowsOf(rows.at(-1)!).every(row => cellsOf(row, xs).every(cell => cell.length));
-  const inner = hasLinePerRow(rules) && !isBodyOfRows ? [] : rows.flatMap(row => rowStarts(row, xs));
+  const inner = isBodyOfRows ? rows.flatMap(row => rowStarts(row, xs)) : [];
   const ys = [...edges, ...inner].sort((a, b) => a - b);
 
   cutLines(
@@ -121,19 +120,6 @@ function isRowOfTable(strip: Word[], strips: Word[][], body: number): boolean {
   return own > 0 && (strips.length < FEWEST_RULES || own <= MOST_MORE_ENTRIES * largest(others));
 }
 
-/** The line below it is the heading's own, as in a résumé. */
-function endsInHeading(strip: Word[], body: number): boolean {
-  const [last, above] = rowsOf(strip).toReversed();
-  if (!last || !above || hasColumnGap(last, body)) return false;
-  return last[0]!.baseline - above[0]!.baseline >= ROOM_ABOVE_HEADING * body;
-}
-
-/** With a line above, one below and one under its head, a table holds many rows between two. */
-function hasLinePerRow(rules: Segment[]): boolean {
-  const steps = neighbours(rules).map(([above, below]) => below.position - above.position);
-  return rules.length > FEWEST_RULES || largest(steps) <= 2 * smallest(steps);
-}
-
 /** The edges of the rows. The first may have no line above it, or a ground, and the last none below it. */
 function withOuterRows(rules: Segment[], [left, right]: Span, wordsIn: (box: Box) => Word[], work: PageWork): number[] {
   const edges = rules.map(({ position }) => position);
@@ -152,7 +138,7 @@ function withOuterRows(rules: Segment[], [left, right]: Span, wordsIn: (box: Box
         hasCells(rect[3], first)));
   const head = freeFills(work).find(isHead)?.rect;
   const step = smallest(steps);
-  const isRow = (from: number) => hasLinePerRow(rules) && hasCells(from, from + step);
+  const isRow = (from: number) => hasCells(from, from + step);
   const top = head?.[1] ?? (isRow(first - step) ? first - step : undefined);
   return [
     ...(top === undefined ? [] : [top]),

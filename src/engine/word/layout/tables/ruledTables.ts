@@ -18,7 +18,6 @@ type Grid = Pick<WordTable, 'bbox' | 'xs' | 'ys' | 'cells'>;
 
 const MOST_CELLS = 2500;
 const FEWEST_ENTRIES = 3;
-const BEGINS_ENTRY = /^\s*[\p{Lu}\p{N}]/u;
 const FEWEST_BARS = 4;
 const FEWEST_MARKS = 3;
 /** Lines: a drawing has fewer labels above or below it. */
@@ -213,12 +212,6 @@ function standsApart(art: Box, cells: WordCell[], lines: OwnedLine[]): boolean {
   );
 }
 
-/** Keys and what they do, however many words that takes. The lines of a longer label go on small, and so do those of running text. */
-function areKeysOf(keys: WordLine[], texts: WordLine[], isLevel: (line: WordLine, lines: WordLine[]) => boolean): boolean {
-  const goOn = keys.some(key => /^\s*\p{Ll}{2}|\p{L}.*[,\p{Pd}]\s*$/u.test(lineText(key)));
-  return !goOn && texts.every(text => isLevel(text, keys) === BEGINS_ENTRY.test(lineText(text)));
-}
-
 /** Where only the columns are ruled, short entries that stand level in two of them make the rows. */
 function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
   const placed = freeLinesIn(bbox, work);
@@ -232,12 +225,10 @@ function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
     const isLevel = (line: WordLine, lines: WordLine[]) =>
       lines.some(other => standLevel(other.baseline, line.baseline, lineSize(line)));
     const areLevel = (lines: WordLine[], others: WordLine[]) => others !== lines && lines.every(line => isLevel(line, others));
-    const areKeys = (lines: WordLine[]) =>
-      columns.every(others => others === lines || (areLevel(lines, others) && areKeysOf(lines, others, isLevel)));
     const all = columns.flat();
     const areRows = (lines: WordLine[]) =>
       short.some(others => areLevel(lines, others)) && all.every(line => isLevel(line, lines));
-    const main = short.find(lines => areRows(lines) || areKeys(lines));
+    const main = short.find(areRows);
     if (!main) return [bottom];
     const between = main.map(({ baseline, bbox }) => {
       const above = all.filter(line => line.baseline < baseline && !standLevel(line.baseline, baseline, lineSize(line)));

@@ -42,7 +42,13 @@ export function fitLines(editor: HTMLElement, session: TextSession, rows: Row[],
     element.style.marginTop = `${line.drop * scale}px`;
     // Wider spaces would push its words off their stops, unless the only one is behind an item's number.
     const firstSpace = from + element.textContent.indexOf(' ');
-    if (stops.length > 1 || (stops.length === 1 && session.content.marks[firstSpace]?.stop === undefined)) return;
+    if (stops.length > 1 || (stops.length === 1 && session.content.marks[firstSpace]?.stop === undefined)) {
+      // An amount behind the last tab grows towards it.
+      const { variable, pixels } = stops.at(-1)!;
+      const excess = line.width === undefined ? 0 : Math.max(0, natural - line.width * scale);
+      element.style.setProperty(variable, `${Math.max(0, pixels - excess)}px`);
+      return;
+    }
     if (line.width !== undefined) {
       const spaces = element.textContent.trimEnd().split(' ').length - 1 - stops.length;
       line.fit = fitTo(element.textContent, spaces, line.width - natural / scale, natural / scale, session);
