@@ -13,6 +13,7 @@ import type { OperationRequest } from '../document/operations';
 import { OWNER_RIGHTS, type PasswordRole } from '../document/protection';
 import { isIncomplete, readBudget, readRest } from '../document/readAhead';
 import { prepareForSight } from '../forms/drawing/drawForSight';
+import { holdTicksInPlace } from '../forms/drawing/drawWidget';
 import { enterMissingFonts } from '../forms/drawing/missingFonts';
 import { imageKind } from '../images/imageHeader';
 import { openImage } from '../images/openImage';
@@ -42,7 +43,9 @@ export async function openDocument(context: EngineContext, args: OpenArgs, reque
     const readsAhead = !isImage && !args.recoveryPoint && !args.helper;
     const unread = readsAhead ? readObjects(pdf, 1, readBudget.atOpen) : 0;
     const leftOut = mendPageTree(pdf);
-    attempt(() => enterMissingFonts(pdf)); // a damaged form keeps no file from opening
+    // A damaged form keeps no file from opening.
+    attempt(() => enterMissingFonts(pdf));
+    attempt(() => holdTicksInPlace(pdf));
     await prepareForSight(pdf);
     // Our own copies of unsaved work hold fonts whole.
     if (args.unsaved || args.restore) await loadFontCutter().catch(() => {});

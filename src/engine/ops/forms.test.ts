@@ -399,6 +399,27 @@ test('the name of a group stands for the fields below it, and for no other that 
   expect(widgets.map(({ value }) => value)).toEqual(['1', '2', '100', '3']);
 });
 
+test('a product takes "19 %" for a share, and a sum adds percents as they are written', async () => {
+  const numbers = [0, 1, 2, 3, 4].map(row => pageObject(1) + row);
+  const fields = `[${numbers.map(number => `${number} 0 R`).join(' ')}]`;
+  const total = (op: string, names: string) => `/AA<</C<</S/JavaScript/JS(AFSimple_Calculate("${op}", "${names}");)>>>>`;
+  const { docId, pages } = await engine.open(
+    pdfOfPages([{ entries: `/Annots${fields}` }], {
+      catalog: `/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields${fields}>>`,
+      objects: [
+        '/T(price)/V(1,250)',
+        '/T(rate)',
+        '/T(rest)/V(81%)',
+        `/T(tax)${total('PRD', 'price, rate')}`,
+        `/T(rates)${total('SUM', 'rate, rest')}`,
+      ].map((entries, row) => `<</Subtype/Widget/FT/Tx/F 4/Rect[50 ${700 - 30 * row} 250 ${720 - 30 * row}]${entries}>>`),
+    }),
+  );
+  await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: numbers[1]!, value: '19 %', calculate: true });
+  const { widgets } = await engine.call('forms.list', { docId });
+  expect(widgets.map(({ value }) => value)).toEqual(['1,250', '19 %', '81%', '237.5', '100']);
+});
+
 test('a total that a script hides shows while there is something in it, and other hidden fields stay hidden', async () => {
   const first = pageObject(1);
   const script = (js: string) => `<</S/JavaScript/JS(${js})>>`;
@@ -472,6 +493,24 @@ test('what a browser has written in a font that the form lacks keeps its accents
   const fonts = [2, 3].map(number => pdf.newIndirect(first + number).get('Resources', 'Font'));
   expect(fonts[0]!.get('TimesNewRomanPS-BoldMT', 'BaseFont').asName()).toBe('Times-Bold');
   expect((await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).join().match(/Jörg/g)).toHaveLength(2);
+});
+
+test('a tick that a browser has set is saved where all readers look for its drawing', async () => {
+  const first = pageObject(1);
+  const { docId } = await engine.open(
+    pdfOfPages([{ size: [200, 200], entries: `/Annots[${first} 0 R]` }], {
+      catalog: `/AcroForm<</Fields[${first} 0 R]>>`,
+      objects: [
+        `<</Subtype/Widget/FT/Btn/T(a)/V/Yes/AS/Yes/F 4/Rect[20 20 40 40]/AP ${first + 1} 0 R>>`,
+        `<</N ${first + 2} 0 R>>`,
+        `<</Yes ${first + 3} 0 R>>`,
+        stream('2 2 6 6 re f', '/Subtype/Form/BBox[0 0 10 10]'),
+      ],
+    }),
+  );
+  const saved = await engine.open((await engine.call('core.save', { docId })).bytes);
+  const states = engine.context.get(saved.docId).pdf.findPage(0).get('Annots', 0).get('AP').get('N');
+  expect([states.isIndirect(), states.get('Yes').isStream()]).toEqual([false, true]);
 });
 
 test.each([

@@ -648,20 +648,31 @@ describe('a correction in a paragraph of several lines', () => {
     ]);
   });
 
-  test('keeps its font also where it moves under the ground of a word in bold', async () => {
+  test.each([
+    {
+      why: 'keeps its font also where it moves under the ground of a word in bold',
+      ground: '96 694 42 14',
+      // The line stays within the ground, which begins behind the "h".
+      behind: [
+        ['e', 'Courier'],
+        ['whole', 'Courier-Bold'],
+      ],
+    },
+    {
+      why: 'is drawn in the order of reading where a ground that goes along with its word stood before',
+      ground: '97 694 32 14',
+      behind: [['whole', 'Courier-Bold']],
+    },
+  ])('$why', async ({ ground, behind }) => {
     const objects = ['Courier', 'Courier-Bold'].map(name => `<</Type/Font/Subtype/Type1/BaseFont/${name}>>`);
-    const bold = `0.9 g 96 694 42 14 re f 0 g ${linesAt(98, 100, 'whole').replace('F1', 'F3')}`;
+    const bold = `0.9 g ${ground} re f 0 g ${linesAt(98, 100, 'whole').replace('F1', 'F3')}`;
     const content = `${linesAt(50, 100, 'pay the ').replace('F1', 'F2')}${bold}`;
     const page = await open(textPage(content, { fonts: '/F2 10 0 R/F3 11 0 R', objects }));
     expect(await page.retype('repay the whole')).toMatchObject({ tier: 1, notices: [] });
     const { fonts, objects: drawn } = modelOf(page);
-    const ground = drawn.findIndex(object => object.kind === 'path');
-    const textsBehind = drawn.slice(ground).flatMap(object => (object.kind === 'text' && object.text.trim() ? [object] : []));
-    expect(textsBehind.map(({ text, fontKey }) => [text.trim(), fonts.get(fontKey)!.baseName])).toEqual([
-      // The line stays within the ground, which begins behind the "h".
-      ['e', 'Courier'],
-      ['whole', 'Courier-Bold'],
-    ]);
+    const first = drawn.findIndex(object => object.kind === 'path');
+    const textsBehind = drawn.slice(first).flatMap(object => (object.kind === 'text' && object.text.trim() ? [object] : []));
+    expect(textsBehind.map(({ text, fontKey }) => [text.trim(), fonts.get(fontKey)!.baseName])).toEqual(behind);
   });
 
   // prettier-ignore

@@ -539,6 +539,30 @@ describe('what is seen stays in', () => {
     expect(await convert([{ content }])).toMatchObject({ texts: [SENTENCE], pictures: 1, tables: 0 });
   });
 
+  test('the text of a table that a drawing reaches around is not in its picture too', async () => {
+    const art = '72 630 m 300 630 l 290 645 l 72 645 l f 320 580 m 450 580 l 400 645 l f';
+    const grid =
+      [560, 580, 600, 620].map(y => `72 ${y} m 300 ${y} l`).join(' ') +
+      ' 72 560 m 72 620 l 180 560 m 180 620 l 300 560 m 300 620 l S';
+    const cells = [566, 586, 606].map(y => line('Height', 80, y) + line('120 cm', 190, y)).join('');
+    const { page, texts } = await convert([{ content: `${art} ${grid} 1 0 0 rg ${cells}` }]);
+    const drawn = [...picturesOf(page), ...(page.overlays ?? [])];
+    const reds = drawn.map(({ data }) =>
+      destroyAfter(new mupdf.Image(new Uint8Array(data)).toPixmap(), pixmap => {
+        const [pixels, depth] = [pixmap.getPixels(), pixmap.getNumberOfComponents()];
+        return pixels.filter((level, index) => index % depth === 0 && level > 128 && pixels[index + 1]! < 80).length;
+      }),
+    );
+    expect([texts.join(' ').split('Height').length, reds]).toEqual([4, [0]]);
+  });
+
+  test('a map that is left out is told of, though its turned labels stay', async () => {
+    const map = '.8 g 100 300 m 400 320 l 380 600 l 120 580 l f 0 g ';
+    const labels = [200, 213, 226].map(x => `BT /F1 11 Tf 0 1 -1 0 ${x} 310 Tm (${SENTENCE}) Tj ET `).join('');
+    const { page } = await convert([{ content: map + labels + line(SENTENCE, 72, 700) }]);
+    expect(page).toMatchObject({ overlays: [{ behind: true }], lostDrawings: 1 });
+  });
+
   test('a form whose frame joins its shaded headings is no diagram, and keeps its text', async () => {
     const headings = [700, 560].map((y, index) => `.8 g 72 ${y} 400 16 re f 0 g ${line(`Section ${index + 1}`, 250, y + 4)}`);
     const frame = `72 500 400 216 re ${[670, 640, 610, 580].map(y => `72 ${y} m 472 ${y} l`).join(' ')} S 72 698 m 472 698 l 472 700 l 72 699 l f`;

@@ -107,6 +107,9 @@ test.each([
   ['and further in than its first line, as in a list of references', at(50, 100, 'Some One. 2010. A long list of the') + at(65, 112, 'things that were never written.'), ['Some One. 2010. A long list of the things that were never written.']],
   ['also by more than a first line is set in, where it is a sentence', at(50, 100, 'Examples: some of the many words') + at(108, 112, 'and what else there is'), ['Examples: some of the many words and what else there is']],
   ['and below a first line that begins with a figure or a small letter', at(65, 100, 'i=4. On this one it calls the') + at(50, 112, 'other part of it once more.'), ['i=4. On this one it calls the other part of it once more.']],
+  ['a term of a glossary stands apart from what explains the one before', ['Letters that are sent by wire.', 'irc', 'Many people who write at one time.'].map((line, row) => at(row === 1 ? 50 : 74, 100 + 12 * row, line)).join(''), ['Letters that are sent by wire.', 'irc', 'Many people who write at one time.']],
+  ['also where no full stop ends that', ['A sum that is due at once', 'Deed', 'A paper that shows who owns the house'].map((line, row) => at(row === 1 ? 50 : 74, 100 + 12 * row, line)).join(''), ['A sum that is due at once', 'Deed', 'A paper that shows who owns the house']],
+  ['but not the end of a sentence that was broken early', ['Form 6198 to figure the', 'allowable loss from it.', 'Then also see the other form for more'].map((line, row) => at(row === 1 ? 50 : 74, 100 + 12 * row, line)).join(''), ['Form 6198 to figure the allowable loss from it.', 'Then also see the other form for more']],
   ['but nothing new does below such a line', at(86, 100, 's/ Matthew Little, for them') + at(50, 112, 'Counsel for Somebody Else and'), ['s/ Matthew Little, for them', 'Counsel for Somebody Else and']],
   ['nor below one that looks otherwise', at(86, 100, 'What is said in here and there', '/F3 10') + at(50, 112, 'Another line of text goes on here'), ['What is said in here and there', 'Another line of text goes on here']],
   ['a last word may end before its first line begins', at(86, 100, 'He said that all of it was') + at(50, 112, 'there.'), ['He said that all of it was there.']],
@@ -296,6 +299,14 @@ test('text that stands twice as far apart as the quotations in it stays whole', 
       .join('');
   const quotation = [...Array(9).keys()].map(row => at(74, 235 + 12 * row, 'as it was told by the others')).join('');
   expect(paragraphsOf(text(100) + quotation + text(360)).map(({ lines }) => lines.length)).toEqual([5, 9, 5]);
+});
+
+test.each([
+  ['whose vowel signs are as many as their letters', 'fgfg fgfg fgfg fgfg fgfg'],
+  ['that have no blanks between words', 'hhhhhhhhhhhhhhhhhhhhhhhh'],
+])('lines one and a half apart are one paragraph, also in scripts %s', (_script, line) => {
+  const text = [100, 122, 144, 166].map(down => at(50, down, line, '/F4 10'));
+  expect(paragraphsOf(text.join('')).map(({ lines }) => lines.length)).toEqual([4]);
 });
 
 test('paragraphs whose last lines are full are parted by their distance, and clauses by their numbers', () => {

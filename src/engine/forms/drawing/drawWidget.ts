@@ -11,7 +11,7 @@ import { get, latin, n, nameOf, numbers, rectOf, textOf } from '../../base/pdfOb
 import { number, nums } from '../../edit/contentText';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
 import { describeWidget, fontOf, onStateOf, statesOf, turnOf, type WidgetFacts } from '../describeWidget';
-import { FIELD_FLAG, inherited, isChoice, isToggle, type Widget } from '../fieldTree';
+import { FIELD_FLAG, inherited, isChoice, isToggle, typeOf, widgetsOf, type Widget } from '../fieldTree';
 import { lineContent, listContent, paragraphsContent, type FieldFrame } from './fieldContent';
 
 export function drawWidget(pdf: PDFDocument, { dictionary, pageIndex }: Widget, fonts: BoxFonts): void {
@@ -45,9 +45,22 @@ function mendMark(state: PDFObject, sign: string): void {
 
 /** Some readers show no tick where the dictionary of states is an object of its own, as Preview on the Mac writes it. */
 export function holdStatesInPlace(pdf: PDFDocument, widget: PDFObject): void {
+  if (!hasStatesApart(widget)) return;
+  const appearance = widget.get('AP');
+  widget.put('AP', copyEntries(pdf, appearance)).put('N', copyEntries(pdf, appearance.get('N')));
+}
+
+function hasStatesApart(widget: PDFObject): boolean {
   const states = widget.get('AP', 'N');
-  if (!states.isIndirect() || !states.isDictionary() || states.isStream()) return;
-  widget.put('AP', copyEntries(pdf, widget.get('AP'))).put('N', copyEntries(pdf, states));
+  return states.isIndirect() && states.isDictionary() && !states.isStream();
+}
+
+/** For ticks that another program has set. */
+export function holdTicksInPlace(pdf: PDFDocument): void {
+  // Few forms need it, and telling the type and the state of hundreds of boxes takes longer than this.
+  const widgets = widgetsOf(pdf).map(({ dictionary }) => dictionary);
+  for (const widget of widgets.filter(hasStatesApart))
+    if (isToggle(typeOf(widget)) && describeWidget(widget).checked) holdStatesInPlace(pdf, widget);
 }
 
 export function shownText({ type, value, values, password, multiline, options = [] }: WidgetFacts): string {
