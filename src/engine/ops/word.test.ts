@@ -911,6 +911,22 @@ test.each([
   expect((await convert([{ content: content.join('') }])).texts).toEqual(rows.flat());
 });
 
+test('a picture at the head of a column, right under a title that reaches across, leaves the columns in their order', async () => {
+  const linesAt = (word: string, x: number, top: number, count: number) =>
+    Array.from({ length: count }, (_, row) => line(`${word} runs over the lazy dog and on to the other`, x, top - 11 * row, 9));
+  const title = line('A title that reaches over both of the columns', 150, 720, 14);
+  const content = [
+    title,
+    'q 180 0 0 100 72 595 cm /I Do Q ',
+    ...linesAt('left', 72, 575, 20),
+    ...linesAt('right', 310, 687, 7),
+    ...linesAt('below', 310, 575, 20),
+  ];
+  const { page, texts } = await convert([withImage(content.join(''))], { objects: [jpeg(90).object] });
+  expect([...new Set(texts.join(' ').match(/left|right|below/g))]).toEqual(['left', 'right', 'below']);
+  expect(page.bands.map(({ columns }) => columns.length)).toEqual([1, 2]);
+});
+
 test('an index in columns is running text, and each of its entries a paragraph', async () => {
   const names = ['Address change', 'Alimony', 'Annuities', 'Blindness', 'Business income', 'Canceled debt', 'Dividends', 'Gifts'];
   const entriesAt = (x: number) => names.map((name, row) => `${name} ${x + row}, 9`);
