@@ -269,6 +269,21 @@ test.each([
   expect(found).toEqual(parts === 1 ? [sentences.join(' ')] : sentences);
 });
 
+test('numbers that count the lines are no part of the short ones, however close they stand', () => {
+  const lines = [
+    'Facts',
+    'The tenant was served with it on',
+    'the third day of March and',
+    'has paid all of the rent that',
+    'was due.',
+    'May 3',
+  ];
+  const numbered = (first: number) =>
+    lines.map((line, row) => at(44, 100 + 24 * row, String(first + row)) + at(70, 100 + 24 * row, line)).join('');
+  const found = paragraphsOf(numbered(12)).flatMap(paragraph => paragraph.lines.map(({ text }) => text));
+  expect(found.filter(text => /\p{L}/u.test(text))).toEqual(lines);
+});
+
 test('blanks of an empty frame that stand in a line are no part of it, however far before it', () => {
   const frame = [112, 124].map((down, row) => at(44 - 20 * row, down, ' ')).join('');
   const [paragraph] = paragraphsOf(
@@ -356,6 +371,10 @@ test.each([
   ['not where each is a sentence', ['Bring all of your papers to the desk at noon.', 'Come in here before nine if you want to see.', 'Ring the bell that hangs at the door outside.'], [false, false]],
   ['not below a label', ['Local sales rep:', 'Lucy Irwin'], [false], at(160, 100, 'Prices are') + at(160, 112, 'in euros')],
   ['not where a receipt has room, as its rows of one sign show', ['Portable SSD 2TB', 'black', 'member discount'], [false, false], at(160, 100, 'Price') + at(160, 112, 'euros') + at(50, 160, '='.repeat(24))],
+  ['not where a typed break ends a line of a block, which was stretched all the same', ['Anna )-15500(Maria )-15500(Berg', 'Judge )-14000(emeritus )-14000(there', 'Long Street'], [false, false]],
+  ['not in the head of a court paper, where each line has its label', ['Case No.: 17-10310', 'Hon.: Vera A. Roberts', 'Mag.: Steph D. Davies'], [false, false], at(200, 100, 'v.') + at(200, 112, 'v.') + at(200, 124, 'v.')],
+  ['nor where each is a name, or a date', ['March 16, 2022', 'Lindsay E. Smith', 'Horwitz Law'], [false, false], at(170, 100, 'v.') + at(170, 112, 'v.') + at(170, 124, 'v.')],
+  ['but below a date that a sentence leads to', ['He was heard in this court on', 'March 16, 2022'], [true], at(240, 100, 'v.') + at(240, 112, 'v.') + at(50, 136, 'He was heard by all of us too')],
   ['not below a short line, though others end where it does', ['it', 'is more of what is said'], [false], at(202, 100, 'Price') + at(202, 112, 'euros') + at(50, 136, 'is') + at(50, 148, 'all there is of it now')],
 ])('words run on from one line into the next %s', (_, lines, soft, around = '') => {
   const { model } = readContent(lines.map((line, row) => at(50, 100 + 12 * row, line)).join('') + around, FONTS);
