@@ -16,7 +16,7 @@ import {
   isRunningText,
 } from './sentences';
 import { firstOf, indexBy } from './sortedLists';
-import { CJK } from '../base/scripts';
+import { CJK, WITHOUT_BLANKS } from '../base/scripts';
 
 /** From top to bottom; never empty. */
 export type Block = Line[];
@@ -86,13 +86,16 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
 
 /** Answers whether a block goes on with a line below it. */
 function joining(lines: readonly Line[], around: LinesAround, areDivided: AreDivided) {
-  const { isFull, beginsInColumn, isLineBetween } = around;
+  const { isFull, beginsInColumn, isLineBetween, isTerm } = around;
   const areHeldTogether = textHeldElsewhere(lines);
   const beginsNote = footnotes(lines);
   return (block: Block, line: Line, usualStep: number): boolean => {
     const last = block.at(-1)!;
     const isSecond =
-      block.length === 1 && followsFirst(last, line, usualStep, beginsInColumn) && (isFull(last, line) || runsOn(last, line));
+      block.length === 1 &&
+      followsFirst(last, line, usualStep, beginsInColumn) &&
+      (isFull(last, line) || runsOn(last, line)) &&
+      !isTerm(last, line);
     const goesOn =
       isSecond ||
       (continues(block, line, usualStep, areHeldTogether(last, line)) && !beginsNote(line) && !endsBetween(last, line, around));
@@ -151,6 +154,14 @@ function linesAround(lines: readonly Line[]) {
       !!below && beginsFurtherIn(below, line) && [line, below].some(one => Math.abs(startOf(one) - startOf(above)) <= SAME_EDGE)
     );
   };
+  /** As in a glossary: what explains the line begins below it, as far in as what explains the term before. */
+  const isTerm = (above: Line, line: Line) => {
+    const furtherIn = () => startsNear(above.box[0], SAME_EDGE);
+    const longest = SAME_STEP * (line.baseline - above.baseline);
+    const isBelow = (other: Line) => other.baseline > line.baseline + 1 && other.baseline <= line.baseline + longest;
+    if (above.box[0] <= line.box[0] || ENDS_SENTENCE.test(line.text) || !firstOf(furtherIn(), isBelow)) return false;
+    return ENDS_SENTENCE.test(above.text) || above.box[2] + likelyWordWidth(line) <= columnEnd(furtherIn(), line);
+  };
   /** A line that stands between two others parts them: a name in the middle of a sentence, or the text between two headings. */
   const isLineBetween = (above: Line, below: Line) => {
     const { userSize } = above.mainRun;
@@ -158,7 +169,7 @@ function linesAround(lines: readonly Line[]) {
     const between = reach < 0 ? [] : linesNear((above.baseline + below.baseline) / 2, reach / 2);
     return firstOf(between, line => partsText(line, above, below)) !== undefined;
   };
-  return { isFull, beginsInColumn, isText, isHeading, isFirstLine, isLineBetween };
+  return { isFull, beginsInColumn, isText, isHeading, isFirstLine, isLineBetween, isTerm };
 }
 
 function partsText(
@@ -255,7 +266,8 @@ function proseSteps(lines: readonly Line[]): (line: Line) => number {
       return isAbove && Math.abs(above.mainRun.userSize - mainRun.userSize) <= 0.02 * mainRun.userSize;
     });
     const goesOn = nearest && (isSmall || !ENDS_SENTENCE.test(nearest.text));
-    const isText = goesOn && isRunningText(nearest) && nearest.box[2] - nearest.box[0] >= NARROWEST_TEXT * mainRun.userSize;
+    const isWide = nearest && nearest.box[2] - nearest.box[0] >= NARROWEST_TEXT * mainRun.userSize;
+    const isText = goesOn && isWide && (isRunningText(nearest) || (isProse(nearest.text) && WITHOUT_BLANKS.test(nearest.text)));
     return isText ? [{ line, step: baseline - nearest.baseline }] : [];
   });
   const stepsNear = indexBy(steps, ({ line }) => line.baseline);
