@@ -1702,6 +1702,30 @@ test('a letter of two pages has a footer', async () => {
   expect(part('footer1')).toContain('PAGE');
 });
 
+test('a footer that stands a little aside behind the cover is there once', async () => {
+  const pages = [280, 280, 289, 289, 289].map((x, index) => ({
+    content: line(`${SENTENCE} ${index}`, 72, 700) + line('CLASS ACTION COMPLAINT', x, 40),
+  }));
+  const { texts, part } = await convert(pages);
+  expect(texts).toEqual(pages.map((_, index) => `${SENTENCE} ${index}`));
+  expect(part('footer1')).toContain('CLASS ACTION COMPLAINT');
+});
+
+test('below the first line of a numbered paragraph, the others go back to the margin', async () => {
+  const item = (number: number, y: number) =>
+    line(`${number}.`, 108, y) +
+    line(SENTENCE, 144, y) +
+    line(`into the wood where ${SENTENCE}`, 72, y - 13) +
+    line('again.', 72, y - 26);
+  const { paragraphs } = await convert([{ content: item(1, 700) + item(2, 640) }]);
+  const twips = (xml: string, name: string) => Number(new RegExp(`w:${name}="(\\d+)"`).exec(xml)![1]);
+  for (const { xml } of paragraphs) {
+    expect(xml).toContain('w:numPr');
+    expect(twips(xml, 'firstLine')).toBe(20 * (108 - 72));
+    expect(twips(xml, 'pos') - twips(xml, 'left')).toBe(20 * (144 - 72));
+  }
+});
+
 test('a pale tint stays pale, and the shadow around a white card is its outline, and no ground', async () => {
   const shadow = stream(
     '.2 g 60 440 300 100 re f',
