@@ -23,6 +23,8 @@ export interface LineRoom {
 /** In points: lines that end so close to each other end at one place. Word processors are off by as much. */
 const SAME_END = 1;
 const FLUSH_SHARE = 0.75;
+/** Of the longest line, or of the free room. */
+const ALIKE_SHARE = 0.85;
 /** Of so many, a single one that ends elsewhere is more than the others make up for. */
 const FEW_LINES = 3;
 /** In text sizes: how far careful typesetters let hyphens and stops hang out. */
@@ -64,7 +66,8 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
   if (!isHeldAtStart(paragraph)) {
     const inColumn = neighbours(paragraph, all, alignment === 'centre' ? 'middle' : 'end').flatMap(other => other.lines);
     const longest = Math.max(...[...lines, ...inColumn].map(widthOf));
-    return { widthOf: () => longest, isBlock: false, runsOn: false };
+    const room = alignment === 'centre' ? centredRoom(model, paragraph, all, longest) : longest;
+    return { widthOf: () => room, isBlock: false, runsOn: false };
   }
   const reachOf = ({ ends: [left, right] }: PageLine) => (direction === 'rtl' ? -left : right);
   const endOf = (line: PageLine) => ({ end: reachOf(line), mayHangOut: HANGS_OUT.test(line.text) });
@@ -111,6 +114,15 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
     isBlock: false,
     runsOn: false,
   };
+}
+
+/** Of a title, each line ends where it reads best. The lines of centred text are alike, or as long as what is around allows. */
+function centredRoom(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[], longest: number): number {
+  const widths = paragraph.lines.slice(0, -1).map(widthOf);
+  if (widths.length > 1 && Math.min(...widths) >= ALIKE_SHARE * Math.max(...widths)) return longest;
+  const { left, right, from, to } = growthFrame(model, all, paragraph);
+  const free = to - from + 2 * Math.min(from - left, right - to);
+  return longest >= ALIKE_SHARE * free ? longest : free;
 }
 
 /** A receipt parts its entries by rows of one sign, which tell how wide its column is. */
