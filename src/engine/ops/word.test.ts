@@ -1847,10 +1847,22 @@ describe('the numbers beside the lines', () => {
     expect(part('header1').match(/<w:drawing>/g)).toHaveLength(pictures);
   });
 
-  test('but not those of the rows of a table', async () => {
-    const rows = ['Apples', 'Pears', 'Plums', 'Cherries', 'Quinces', 'Medlars'];
+  test.each([
+    { why: 'rows of a table', rows: ['Apples', 'Pears', 'Plums', 'Cherries', 'Quinces', 'Medlars'] },
+    {
+      why: 'entries of a list, though they begin small and have no stops',
+      rows: [
+        'sugar for the cake',
+        'flour made of the old sorts of wheat',
+        'butter from the farm',
+        'a pinch of salt',
+        'eggs of the brown hens next door',
+        'some fresh milk',
+      ],
+    },
+  ])('but not those of the $why', async ({ rows }) => {
     const { texts } = await convert([numbered('', rows)]);
-    expect(texts.join(' ')).toMatch(/1\s+Apples.*6\s+Medlars/);
+    expect(texts.join(' ')).toMatch(new RegExp(`1\\s+${rows[0]}.*6\\s+${rows[5]}`));
   });
 });
 
