@@ -2087,6 +2087,16 @@ describe('formulas', () => {
     expect(page.formulas).toBe(1);
   });
 
+  test('in one of two columns stay beside their numbers', async () => {
+    const column = (x: number, gap: number) =>
+      Array.from({ length: 24 }, (_, row) => line(SENTENCE.slice(0, 42), x, 760 - 14 * row - (row > 9 ? gap : 0))).join('');
+    const content = column(60, 30) + column(310, 0) + sum(130, 606) + line('(1)', 258, 606);
+    const { page } = await convert([{ content }]);
+    const table = blocksOf(page).find(block => block.type === 'table');
+    expect(table?.cells.map(({ blocks }) => blocks.map(({ type }) => type).join())).toEqual(['picture', 'paragraph']);
+    expect(page.bands.map(({ columns }) => columns.length)).toEqual([2]);
+  });
+
   test('within a sentence stand in it as pictures, at their height', async () => {
     const { texts, page, paragraphs } = await convert([
       { content: line('The speed is', 72, 700) + sum(140, 700) + line('in all of these cases', 182, 700) },
@@ -2237,5 +2247,5 @@ test('what stands on a coloured side makes no rows with what stands beside it', 
   ];
   const down = (texts: string[], x: number) => texts.map((text, row) => line(text, x, 700 - 28 * row)).join('');
   const { page } = await convert([{ content: `.8 .9 1 rg 0 0 200 792 re f 0 g ${down(side, 40)}${down(beside, 240)}` }]);
-  expect(rowsOf(blocksOf(page))).toEqual([[side.join(' '), beside.join(' ')]]);
+  expect(rowsOf(blocksOf(page))).toEqual([[[side.join(' '), beside.join(' ')]]]);
 });
