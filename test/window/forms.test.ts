@@ -245,6 +245,8 @@ test('Ctrl+Z takes back, step by step, what was fitted into a field of nine plac
   expect(await secret.inputValue()).toBe('123456789');
   await pressAll(page, 'Control+z');
   expect(await secret.inputValue()).toBe('old');
+  await page.keyboard.type('er');
+  expect(await secret.inputValue()).toBe('older');
 });
 
 /** The next value that is sent to the engine names no field, or ends the worker. */

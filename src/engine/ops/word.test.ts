@@ -539,6 +539,30 @@ describe('what is seen stays in', () => {
     expect(await convert([{ content }])).toMatchObject({ texts: [SENTENCE], pictures: 1, tables: 0 });
   });
 
+  test('the text of a table that a drawing reaches around is not in its picture too', async () => {
+    const art = '72 630 m 300 630 l 290 645 l 72 645 l f 320 580 m 450 580 l 400 645 l f';
+    const grid =
+      [560, 580, 600, 620].map(y => `72 ${y} m 300 ${y} l`).join(' ') +
+      ' 72 560 m 72 620 l 180 560 m 180 620 l 300 560 m 300 620 l S';
+    const cells = [566, 586, 606].map(y => line('Height', 80, y) + line('120 cm', 190, y)).join('');
+    const { page, texts } = await convert([{ content: `${art} ${grid} 1 0 0 rg ${cells}` }]);
+    const drawn = [...picturesOf(page), ...(page.overlays ?? [])];
+    const reds = drawn.map(({ data }) =>
+      destroyAfter(new mupdf.Image(new Uint8Array(data)).toPixmap(), pixmap => {
+        const [pixels, depth] = [pixmap.getPixels(), pixmap.getNumberOfComponents()];
+        return pixels.filter((level, index) => index % depth === 0 && level > 128 && pixels[index + 1]! < 80).length;
+      }),
+    );
+    expect([texts.join(' ').split('Height').length, reds]).toEqual([4, [0]]);
+  });
+
+  test('a map that is left out is told of, though its turned labels stay', async () => {
+    const map = '.8 g 100 300 m 400 320 l 380 600 l 120 580 l f 0 g ';
+    const labels = [200, 213, 226].map(x => `BT /F1 11 Tf 0 1 -1 0 ${x} 310 Tm (${SENTENCE}) Tj ET `).join('');
+    const { page } = await convert([{ content: map + labels + line(SENTENCE, 72, 700) }]);
+    expect(page).toMatchObject({ overlays: [{ behind: true }], lostDrawings: 1 });
+  });
+
   test('a form whose frame joins its shaded headings is no diagram, and keeps its text', async () => {
     const headings = [700, 560].map((y, index) => `.8 g 72 ${y} 400 16 re f 0 g ${line(`Section ${index + 1}`, 250, y + 4)}`);
     const frame = `72 500 400 216 re ${[670, 640, 610, 580].map(y => `72 ${y} m 472 ${y} l`).join(' ')} S 72 698 m 472 698 l 472 700 l 72 699 l f`;
@@ -885,6 +909,22 @@ test.each([
   const rows = Array.from({ length: 26 }, (_, row) => cells(row));
   const content = rows.map(([left, right], row) => line(left!, 72, 740 - 16 * row) + line(right!, 250, 740 - 16 * row));
   expect((await convert([{ content: content.join('') }])).texts).toEqual(rows.flat());
+});
+
+test('a picture at the head of a column, right under a title that reaches across, leaves the columns in their order', async () => {
+  const linesAt = (word: string, x: number, top: number, count: number) =>
+    Array.from({ length: count }, (_, row) => line(`${word} runs over the lazy dog and on to the other`, x, top - 11 * row, 9));
+  const title = line('A title that reaches over both of the columns', 150, 720, 14);
+  const content = [
+    title,
+    'q 180 0 0 100 72 595 cm /I Do Q ',
+    ...linesAt('left', 72, 575, 20),
+    ...linesAt('right', 310, 687, 7),
+    ...linesAt('below', 310, 575, 20),
+  ];
+  const { page, texts } = await convert([withImage(content.join(''))], { objects: [jpeg(90).object] });
+  expect([...new Set(texts.join(' ').match(/left|right|below/g))]).toEqual(['left', 'right', 'below']);
+  expect(page.bands.map(({ columns }) => columns.length)).toEqual([1, 2]);
 });
 
 test('an index in columns is running text, and each of its entries a paragraph', async () => {
@@ -1660,6 +1700,30 @@ test('a letter of two pages has a footer', async () => {
   const { texts, part } = await convert(pages);
   expect(texts).toEqual([`${SENTENCE} 1`, `${SENTENCE} 2`]);
   expect(part('footer1')).toContain('PAGE');
+});
+
+test('a footer that stands a little aside behind the cover is there once', async () => {
+  const pages = [280, 280, 289, 289, 289].map((x, index) => ({
+    content: line(`${SENTENCE} ${index}`, 72, 700) + line('CLASS ACTION COMPLAINT', x, 40),
+  }));
+  const { texts, part } = await convert(pages);
+  expect(texts).toEqual(pages.map((_, index) => `${SENTENCE} ${index}`));
+  expect(part('footer1')).toContain('CLASS ACTION COMPLAINT');
+});
+
+test('below the first line of a numbered paragraph, the others go back to the margin', async () => {
+  const item = (number: number, y: number) =>
+    line(`${number}.`, 108, y) +
+    line(SENTENCE, 144, y) +
+    line(`into the wood where ${SENTENCE}`, 72, y - 13) +
+    line('again.', 72, y - 26);
+  const { paragraphs } = await convert([{ content: item(1, 700) + item(2, 640) }]);
+  const twips = (xml: string, name: string) => Number(new RegExp(`w:${name}="(\\d+)"`).exec(xml)![1]);
+  for (const { xml } of paragraphs) {
+    expect(xml).toContain('w:numPr');
+    expect(twips(xml, 'firstLine')).toBe(20 * (108 - 72));
+    expect(twips(xml, 'pos') - twips(xml, 'left')).toBe(20 * (144 - 72));
+  }
 });
 
 test('a pale tint stays pale, and the shadow around a white card is its outline, and no ground', async () => {

@@ -211,6 +211,8 @@ export function renderRegion(region: Box, work: PageWork): WordPicture[] {
 /** The lines that reach into a render and stay text, so that they would show twice. Those that lie on art must. */
 function writtenIn(box: Box, work: PageWork): Box[] {
   const art = [...work.fills.map(({ rect }) => rect), ...[...work.shapes, ...work.pictures].map(({ bbox }) => bbox)];
-  const lines = freeLines(work).map(({ line }) => line.bbox);
-  return lines.filter(line => meet(line, box) && !art.some(piece => meet(piece, line, -1))).map(line => expand(line, 1));
+  const isOnArt = (line: Box) => art.some(piece => meet(piece, line, -1));
+  const free = freeLines(work).filter(({ line }) => !isOnArt(line.bbox));
+  const inTables = ownedLines(work.taken.tables.flatMap(paragraphsInCells));
+  return [...free, ...inTables].filter(({ line }) => meet(line.bbox, box)).map(({ line }) => expand(line.bbox, 1));
 }

@@ -87,7 +87,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const { bands, pinned } = setInBands(flowOf(work, panels, bullets), formulas, work, panels);
 
   const overlays = [...turned, ...pinned, ...comments];
-  const lostDrawings = countLostDrawings(work, [...work.pictures, ...overlays, ...ground]);
+  const lostDrawings = countLostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground]);
   return {
     index,
     width,

@@ -163,7 +163,12 @@ export function TextField(props: ControlProps) {
     spellCheck: widget.multiline,
     'data-own-undo': text.isAhead,
     'data-shows-text': text.isAhead || !!lacking,
-    onChange: ({ target, nativeEvent }: ChangeEvent<TextControl>) => take(target, (nativeEvent as InputEvent).isComposing),
+    onChange({ target, nativeEvent }: ChangeEvent<TextControl>) {
+      const { isComposing, inputType } = nativeEvent as InputEvent;
+      take(target, isComposing);
+      // The browser then selects all that was fitted, and the next letter would take its place.
+      if (inputType === 'historyUndo') setTimeout(() => target.setSelectionRange(target.selectionEnd, target.selectionEnd));
+    },
     onCompositionEnd: ({ currentTarget }: CompositionEvent<TextControl>) => take(currentTarget, false),
     onBlur: commit,
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
