@@ -6,7 +6,7 @@ import { catalogOf, elements, get, isPresent, n, nameOf } from '../base/pdfObjec
 import { describeWidget } from './describeWidget';
 import { actionOf, fieldNodes, formOf, fullName, inherited, isToggle, text, type Field, type Trigger } from './fieldTree';
 import { listWidgets } from './listWidgets';
-import { calculate, formatNumber, haveDecimalCommas, parseCalculation, toNumber } from './simpleCalculation';
+import { calculate, formatNumber, haveDecimalCommas, isShareIn, parseCalculation, toNumber } from './simpleCalculation';
 import { storeValue } from './storeValue';
 import { parseVisibility } from './visibilityScript';
 
@@ -41,10 +41,10 @@ export function runCalculations(pdf: PDFDocument, fonts: BoxFonts, totals: Field
   const numberIn = numberReader(fields);
   for (const total of totals) {
     const { op, fields: names } = parseCalculation(scriptOfField(total, 'C'))!;
-    const number = calculate(
-      op,
-      names.flatMap(name => fieldsNamed(name, fields).map(numberIn)),
-    );
+    const values = names
+      .flatMap(name => fieldsNamed(name, fields))
+      .map(field => (field && isShareIn(op, valueOf(field)) ? numberIn(field) / 100 : numberIn(field)));
+    const number = calculate(op, values);
     const result = formatNumber(number, scriptOfField(total, 'F'));
     if (result !== valueOf(total)) {
       storeValue(pdf, fonts, total, pdf.newString(result));

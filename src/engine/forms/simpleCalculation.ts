@@ -41,6 +41,8 @@ const SIGN_BEFORE = /^-|-\P{L}*$/u;
 /** As bookkeepers write losses: all digits in brackets, or a minus right behind the last one. "350,-" is no loss. */
 const WRITTEN_AS_LOSS = /^\D*\([^()]*\)\D*$|\d-\D*$/;
 
+const PERCENTS = /\d\s*[%\u066A]\s*$/;
+
 const THOUSAND_BY_COMMA = /^[1-9]\d{0,2},\d{3}$/;
 const POINT_GROUPS = /^[1-9]\d{0,2}(\.\d{3})+$/;
 const EUROPEAN = /^(\d{1,3}(\.\d{3})+,\d+|\d*,\d+|\d{1,3}(\.\d{3}){2,})$/;
@@ -67,6 +69,11 @@ function namesIn(list: string): string[] {
   }
   if (ARRAY.test(shape)) return quoted.map(name => name.replace(/\\([^])/g, '$1'));
   return shape === '"' && quoted[0] ? quoted[0].split(',') : [];
+}
+
+/** A price times "19 %" is a share of the price. Percents that are added up or compared stay as they are written. */
+export function isShareIn(op: SimpleCalculation['op'], text: string): boolean {
+  return op === 'PRD' && text.length <= LONGEST_AMOUNT && PERCENTS.test(text);
 }
 
 export function calculate(op: SimpleCalculation['op'], values: number[]): number {

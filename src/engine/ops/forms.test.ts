@@ -399,6 +399,27 @@ test('the name of a group stands for the fields below it, and for no other that 
   expect(widgets.map(({ value }) => value)).toEqual(['1', '2', '100', '3']);
 });
 
+test('a product takes "19 %" for a share, and a sum adds percents as they are written', async () => {
+  const numbers = [0, 1, 2, 3, 4].map(row => pageObject(1) + row);
+  const fields = `[${numbers.map(number => `${number} 0 R`).join(' ')}]`;
+  const total = (op: string, names: string) => `/AA<</C<</S/JavaScript/JS(AFSimple_Calculate("${op}", "${names}");)>>>>`;
+  const { docId, pages } = await engine.open(
+    pdfOfPages([{ entries: `/Annots${fields}` }], {
+      catalog: `/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields${fields}>>`,
+      objects: [
+        '/T(price)/V(1,250)',
+        '/T(rate)',
+        '/T(rest)/V(81%)',
+        `/T(tax)${total('PRD', 'price, rate')}`,
+        `/T(rates)${total('SUM', 'rate, rest')}`,
+      ].map((entries, row) => `<</Subtype/Widget/FT/Tx/F 4/Rect[50 ${700 - 30 * row} 250 ${720 - 30 * row}]${entries}>>`),
+    }),
+  );
+  await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: numbers[1]!, value: '19 %', calculate: true });
+  const { widgets } = await engine.call('forms.list', { docId });
+  expect(widgets.map(({ value }) => value)).toEqual(['1,250', '19 %', '81%', '237.5', '100']);
+});
+
 test('a total that a script hides shows while there is something in it, and other hidden fields stay hidden', async () => {
   const first = pageObject(1);
   const script = (js: string) => `<</S/JavaScript/JS(${js})>>`;

@@ -102,6 +102,28 @@ describe('a correction', () => {
   });
 
   test.each([
+    { face: 'LiberationSans-Regular', family: 'Liberation Sans', bold: false },
+    { face: 'LiberationSerif-Regular', family: 'Liberation Serif', bold: false },
+    { face: 'LiberationSerif-Bold', family: 'Liberation Serif', bold: true },
+  ])('takes $family for a font without a name whose letters look like it ($face)', async ({ face, family, bold }) => {
+    const program = fontFile(face);
+    const font = new mupdf.Font('F1', program);
+    const codes = Array.from('hand', letter => font.encodeCharacter(letter).toString(16).padStart(4, '0'));
+    const objects = [
+      '<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+F1/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[12 0 R]>>',
+      stream(
+        `4 beginbfchar ${codes.map((code, at) => `<${code}> <00${'hand'.charCodeAt(at).toString(16)}>`).join(' ')} endbfchar`,
+      ),
+      '<</Type/Font/Subtype/CIDFontType2/BaseFont/ABCDEF+F1/DW 500/CIDToGIDMap/Identity/FontDescriptor<</FontFile2 13 0 R>>>>',
+      stream(latinText(program)),
+    ];
+    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td <${codes.join('')}> Tj ET`, { fonts: '/F2 10 0 R', objects }));
+    const notices = [`This document's own font does not have these letters. They use ${family}.`];
+    expect(await page.retype('hands')).toMatchObject({ tier: 1, notices });
+    expect([...modelOf(page).fonts.values()].at(-1)!.bold).toBe(bold);
+  });
+
+  test.each([
     ['another subset on this page', 'GHIJKL+Sans10', true],
     ['another subset on the next page', 'GHIJKL+Sans10', false],
     ['the same family, cut for another size', 'GHIJKL+Sans12', false],
@@ -626,20 +648,31 @@ describe('a correction in a paragraph of several lines', () => {
     ]);
   });
 
-  test('keeps its font also where it moves under the ground of a word in bold', async () => {
+  test.each([
+    {
+      why: 'keeps its font also where it moves under the ground of a word in bold',
+      ground: '96 694 42 14',
+      // The line stays within the ground, which begins behind the "h".
+      behind: [
+        ['e', 'Courier'],
+        ['whole', 'Courier-Bold'],
+      ],
+    },
+    {
+      why: 'is drawn in the order of reading where a ground that goes along with its word stood before',
+      ground: '97 694 32 14',
+      behind: [['whole', 'Courier-Bold']],
+    },
+  ])('$why', async ({ ground, behind }) => {
     const objects = ['Courier', 'Courier-Bold'].map(name => `<</Type/Font/Subtype/Type1/BaseFont/${name}>>`);
-    const bold = `0.9 g 96 694 42 14 re f 0 g ${linesAt(98, 100, 'whole').replace('F1', 'F3')}`;
+    const bold = `0.9 g ${ground} re f 0 g ${linesAt(98, 100, 'whole').replace('F1', 'F3')}`;
     const content = `${linesAt(50, 100, 'pay the ').replace('F1', 'F2')}${bold}`;
     const page = await open(textPage(content, { fonts: '/F2 10 0 R/F3 11 0 R', objects }));
     expect(await page.retype('repay the whole')).toMatchObject({ tier: 1, notices: [] });
     const { fonts, objects: drawn } = modelOf(page);
-    const ground = drawn.findIndex(object => object.kind === 'path');
-    const textsBehind = drawn.slice(ground).flatMap(object => (object.kind === 'text' && object.text.trim() ? [object] : []));
-    expect(textsBehind.map(({ text, fontKey }) => [text.trim(), fonts.get(fontKey)!.baseName])).toEqual([
-      // The line stays within the ground, which begins behind the "h".
-      ['e', 'Courier'],
-      ['whole', 'Courier-Bold'],
-    ]);
+    const first = drawn.findIndex(object => object.kind === 'path');
+    const textsBehind = drawn.slice(first).flatMap(object => (object.kind === 'text' && object.text.trim() ? [object] : []));
+    expect(textsBehind.map(({ text, fontKey }) => [text.trim(), fonts.get(fontKey)!.baseName])).toEqual(behind);
   });
 
   // prettier-ignore

@@ -932,6 +932,22 @@ test.each([
   expect((await convert([{ content: content.join('') }])).texts).toEqual(rows.flat());
 });
 
+test('a picture at the head of a column, right under a title that reaches across, leaves the columns in their order', async () => {
+  const linesAt = (word: string, x: number, top: number, count: number) =>
+    Array.from({ length: count }, (_, row) => line(`${word} runs over the lazy dog and on to the other`, x, top - 11 * row, 9));
+  const title = line('A title that reaches over both of the columns', 150, 720, 14);
+  const content = [
+    title,
+    'q 180 0 0 100 72 595 cm /I Do Q ',
+    ...linesAt('left', 72, 575, 20),
+    ...linesAt('right', 310, 687, 7),
+    ...linesAt('below', 310, 575, 20),
+  ];
+  const { page, texts } = await convert([withImage(content.join(''))], { objects: [jpeg(90).object] });
+  expect([...new Set(texts.join(' ').match(/left|right|below/g))]).toEqual(['left', 'right', 'below']);
+  expect(page.bands.map(({ columns }) => columns.length)).toEqual([1, 2]);
+});
+
 test('an index in columns is running text, and each of its entries a paragraph', async () => {
   const names = ['Address change', 'Alimony', 'Annuities', 'Blindness', 'Business income', 'Canceled debt', 'Dividends', 'Gifts'];
   const entriesAt = (x: number) => names.map((name, row) => `${name} ${x + row}, 9`);
@@ -1705,6 +1721,30 @@ test('a letter of two pages has a footer', async () => {
   const { texts, part } = await convert(pages);
   expect(texts).toEqual([`${SENTENCE} 1`, `${SENTENCE} 2`]);
   expect(part('footer1')).toContain('PAGE');
+});
+
+test('a footer that stands a little aside behind the cover is there once', async () => {
+  const pages = [280, 280, 289, 289, 289].map((x, index) => ({
+    content: line(`${SENTENCE} ${index}`, 72, 700) + line('CLASS ACTION COMPLAINT', x, 40),
+  }));
+  const { texts, part } = await convert(pages);
+  expect(texts).toEqual(pages.map((_, index) => `${SENTENCE} ${index}`));
+  expect(part('footer1')).toContain('CLASS ACTION COMPLAINT');
+});
+
+test('below the first line of a numbered paragraph, the others go back to the margin', async () => {
+  const item = (number: number, y: number) =>
+    line(`${number}.`, 108, y) +
+    line(SENTENCE, 144, y) +
+    line(`into the wood where ${SENTENCE}`, 72, y - 13) +
+    line('again.', 72, y - 26);
+  const { paragraphs } = await convert([{ content: item(1, 700) + item(2, 640) }]);
+  const twips = (xml: string, name: string) => Number(new RegExp(`w:${name}="(\\d+)"`).exec(xml)![1]);
+  for (const { xml } of paragraphs) {
+    expect(xml).toContain('w:numPr');
+    expect(twips(xml, 'firstLine')).toBe(20 * (108 - 72));
+    expect(twips(xml, 'pos') - twips(xml, 'left')).toBe(20 * (144 - 72));
+  }
 });
 
 test('a pale tint stays pale, and the shadow around a white card is its outline, and no ground', async () => {

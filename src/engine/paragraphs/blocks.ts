@@ -16,7 +16,7 @@ import {
   isRunningText,
 } from './sentences';
 import { firstOf, indexBy } from './sortedLists';
-import { CJK } from '../base/scripts';
+import { CJK, WITHOUT_BLANKS } from '../base/scripts';
 
 /** From top to bottom; never empty. */
 export type Block = Line[];
@@ -86,13 +86,16 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
 
 /** Answers whether a block goes on with a line below it. */
 function joining(lines: readonly Line[], around: LinesAround, areDivided: AreDivided) {
-  const { isFull, beginsInColumn, isLineBetween } = around;
+  const { isFull, beginsInColumn, isLineBetween, isTerm } = around;
   const areHeldTogether = textHeldElsewhere(lines);
   const beginsNote = footnotes(lines);
   return (block: Block, line: Line, usualStep: number): boolean => {
     const last = block.at(-1)!;
     const isSecond =
-      block.length === 1 && followsFirst(last, line, usualStep, beginsInColumn) && (isFull(last, line) || runsOn(last, line));
+      block.length === 1 &&
+      followsFirst(last, line, usualStep, beginsInColumn) &&
+      (isFull(last, line) || runsOn(last, line)) &&
+      !isTerm(last, line);
     const goesOn =
       isSecond ||
       (continues(block, line, usualStep, areHeldTogether(last, line)) && !beginsNote(line) && !endsBetween(last, line, around));
@@ -151,6 +154,14 @@ function linesAround(lines: readonly Line[]) {
       !!below && beginsFurtherIn(below, line) && [line, below].some(one => Math.abs(startOf(one) - startOf(above)) <= SAME_EDGE)
     );
   };
+  /** As in a glossary: what explains the line begins below it, as far in as what explains the term before. */
+  const isTerm = (above: Line, line: Line) => {
+    const furtherIn = () => startsNear(above.box[0], SAME_EDGE);
+    const longest = SAME_STEP * (line.baseline - above.baseline);
+    const isBelow = (other: Line) => other.baseline > line.baseline + 1 && other.baseline <= line.baseline + longest;
+    if (above.box[0] <= line.box[0] || ENDS_SENTENCE.test(line.text) || !firstOf(furtherIn(), isBelow)) return false;
+    return ENDS_SENTENCE.test(above.text) || above.box[2] + likelyWordWidth(line) <= columnEnd(furtherIn(), line);
+  };
   /** A line that stands between two others parts them: a name in the middle of a sentence, or the text between two headings. */
   const isLineBetween = (above: Line, below: Line) => {
     const { userSize } = above.mainRun;
@@ -158,7 +169,7 @@ function linesAround(lines: readonly Line[]) {
     const between = reach < 0 ? [] : linesNear((above.baseline + below.baseline) / 2, reach / 2);
     return firstOf(between, line => partsText(line, above, below)) !== undefined;
   };
-  return { isFull, beginsInColumn, isText, isHeading, isFirstLine, isLineBetween };
+  return { isFull, beginsInColumn, isText, isHeading, isFirstLine, isLineBetween, isTerm };
 }
 
 function partsText(
@@ -255,7 +266,8 @@ function proseSteps(lines: readonly Line[]): (line: Line) => number {
       return isAbove && Math.abs(above.mainRun.userSize - mainRun.userSize) <= 0.02 * mainRun.userSize;
     });
     const goesOn = nearest && (isSmall || !ENDS_SENTENCE.test(nearest.text));
-    const isText = goesOn && isRunningText(nearest) && nearest.box[2] - nearest.box[0] >= NARROWEST_TEXT * mainRun.userSize;
+    const isWide = nearest && nearest.box[2] - nearest.box[0] >= NARROWEST_TEXT * mainRun.userSize;
+    const isText = goesOn && isWide && (isRunningText(nearest) || (isProse(nearest.text) && WITHOUT_BLANKS.test(nearest.text)));
     return isText ? [{ line, step: baseline - nearest.baseline }] : [];
   });
   const stepsNear = indexBy(steps, ({ line }) => line.baseline);
@@ -322,18 +334,22 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   const longest = Math.max(LONGEST_FIRST_STEP * size, (goesOn ? RUN_ON_STEP : SAME_STEP) * usualStep);
   if (step <= 0.3 * size || step > longest || Math.abs(next.mainRun.userSize - size) > 0.06 * size) return false;
   if (isListStart(next.text)) return false;
-  if (isItem && indent > 0) return goesOn || itemGoesOn(first, next);
+  if (goesOn) return true;
+  if (isItem) return itemGoesOn(first, next);
+  const isColumn = beginsInColumn(next);
+  // Titles have one middle, and below labels stands what they name. But so does a paragraph, or a source in a list of them.
   const areCentred = Math.abs(first.box[0] + first.box[2] - next.box[0] - next.box[2]) <= size;
-  if (goesOn || indent < 0 || areCentred) return goesOn;
+  const isAmidText = isColumn && !ENDS_SENTENCE.test(first.text) && isRunningText(first) && isRunningText(next);
+  if ((indent < 0 || areCentred) && !isAmidText) return false;
   if (!BEGINS_SENTENCE.test(first.text) || lookChanges(first.look, next.look) > 0) return false;
   if (!isProse(first.text) || !isProse(next.text)) return false;
   // The short lines of an address may be held at their ends: then no other begins where the next one does.
-  return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text) || beginsInColumn(next);
+  return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text) || isColumn;
 }
 
 /** Below the first line of an item, which a figure may end. */
 function itemGoesOn(first: Line, next: Line): boolean {
-  const isSameText = lookChanges(first.look, next.look) === 0 && isMostlyLetters(next.text);
+  const isSameText = lookChanges(first.look, next.look) === 0 && isMostlyLetters(first.text) && isMostlyLetters(next.text);
   // Above a column, a number may stand alone.
   return isSameText && !startsItem(first.text) && !ENDS_SENTENCE.test(first.text) && !endsInDots(first.text);
 }

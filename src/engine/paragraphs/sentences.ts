@@ -6,7 +6,9 @@ export const BEGINS_SENTENCE = /^\s*["'\u201c\u201e\u00ab\u2018(\u300c\u2014\u20
 export const BEGINS_SMALL = /^\s*\p{Ll}{2}/u;
 export const WORDS_OF_PROSE = 5;
 
-export const isMostlyLetters = (text: string) => (text.match(/\p{L}/gu)?.length ?? 0) >= 0.6 * text.replace(/\s/g, '').length;
+/** With the signs above, below and beside them, which in Indian scripts are nearly as many. */
+export const isMostlyLetters = (text: string) =>
+  (text.match(/[\p{L}\p{M}]/gu)?.length ?? 0) >= 0.6 * text.replace(/\s/g, '').length;
 
 /** No row of dots, no line of a table of contents, no figures. */
 export const isProse = (text: string) => isMostlyLetters(text) && !/(\.\s?){4}|\u2026{2}|\s\d{1,4}\s*$/.test(text);

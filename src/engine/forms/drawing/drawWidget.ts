@@ -45,15 +45,22 @@ function mendMark(state: PDFObject, sign: string): void {
 
 /** Some readers show no tick where the dictionary of states is an object of its own, as Preview on the Mac writes it. */
 export function holdStatesInPlace(pdf: PDFDocument, widget: PDFObject): void {
+  if (!hasStatesApart(widget)) return;
+  const appearance = widget.get('AP');
+  widget.put('AP', copyEntries(pdf, appearance)).put('N', copyEntries(pdf, appearance.get('N')));
+}
+
+function hasStatesApart(widget: PDFObject): boolean {
   const states = widget.get('AP', 'N');
-  if (!states.isIndirect() || !states.isDictionary() || states.isStream()) return;
-  widget.put('AP', copyEntries(pdf, widget.get('AP'))).put('N', copyEntries(pdf, states));
+  return states.isIndirect() && states.isDictionary() && !states.isStream();
 }
 
 /** For ticks that another program has set. */
 export function holdTicksInPlace(pdf: PDFDocument): void {
-  const toggles = widgetsOf(pdf).filter(({ dictionary }) => isToggle(typeOf(dictionary)));
-  for (const { dictionary } of toggles) if (describeWidget(dictionary).checked) holdStatesInPlace(pdf, dictionary);
+  // Few forms need it, and telling the type and the state of hundreds of boxes takes longer than this.
+  const widgets = widgetsOf(pdf).map(({ dictionary }) => dictionary);
+  for (const widget of widgets.filter(hasStatesApart))
+    if (isToggle(typeOf(widget)) && describeWidget(widget).checked) holdStatesInPlace(pdf, widget);
 }
 
 export function shownText({ type, value, values, password, multiline, options = [] }: WidgetFacts): string {

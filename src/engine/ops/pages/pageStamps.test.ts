@@ -203,12 +203,12 @@ test('a label in Arabic brings its font along', async () => {
   expect([...(await textOf(document))].sort()).toEqual(['1', 'ص']);
 });
 
-test('other readers find the words of an Arabic header and watermark', async () => {
+test('other readers find the words of an Arabic header and watermark, and in their order', async () => {
   const document = await emptyPages(1);
   await document.call('pages.stamp', { spec: header('عقد السلام 12') });
   await document.call('pages.stamp', { spec: { ...WATERMARK, text: 'ٹھیک ہے' } });
   const [text] = await textsInSecondReader(await document.save());
-  for (const word of ['عقد', 'السلام', '12', 'ٹھیک', 'ہے']) expect(text).toContain(word);
+  for (const words of ['عقد السلام', '12', 'ٹھیک ہے']) expect(text).toContain(words);
 });
 
 test.each([

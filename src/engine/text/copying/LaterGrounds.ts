@@ -1,6 +1,6 @@
 // Finds the grounds that are painted between or after a paragraph's lines, as office programs shade the lines of a cell:
 // a letter that an earlier line draws would vanish under them.
-import type { Point, Rect } from '../../base/geometry';
+import { transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
 import { flattenObjects, type ContentObject, type PageModel, type TextRun } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
 import { isLetter } from '../../paragraphs/runs';
@@ -16,15 +16,16 @@ interface Ground {
 export class LaterGrounds {
   private readonly grounds: Ground[];
 
-  /** `reached` is where letters will stand, in user space. */
-  constructor(model: PageModel, own: readonly TextRun[], reached: Rect) {
+  /** `reached` is where letters will stand, in user space. `movesOf` tells of a path's id how it goes along with its words. */
+  constructor(model: PageModel, own: readonly TextRun[], reached: Rect, movesOf: (id: string) => readonly Matrix[] | undefined) {
     const first = Math.min(...own.map(run => run.z));
     this.grounds = flattenObjects(model.objects)
       .filter(object => object.z > first && isOpaque(object))
-      .map(object => ({ z: object.z, box: seenBox(model, object) }))
+      .map(object => ({ id: object.id, z: object.z, box: seenBox(model, object) }))
       .filter(({ box: [left, bottom, right, top] }) => Math.min(right - left, top - bottom) > THICKEST_RULE)
       // What covers old letters as well, as a scan does, says nothing about new ones.
-      .filter(ground => meet(ground.box, reached) && !own.some(run => run.z < ground.z && hasLetterIn(run, ground.box)));
+      .filter(ground => meet(ground.box, reached) && !own.some(run => run.z < ground.z && hasLetterIn(run, ground.box)))
+      .flatMap(({ id, z, box }) => movesOf(id)?.map(move => ({ z, box: transformRect(box, move) })) ?? { z, box });
   }
 
   hide(run: TextRun, place: Point): boolean {

@@ -9,6 +9,7 @@ import type { SetLetter } from './LineSpacing';
 import { FramingClips } from './framingClips';
 import { LaterGrounds } from './LaterGrounds';
 import type { LetterLook } from './letterLooks';
+import type { MovedAlong } from './movedAlong';
 import { numberOf, type LetterCode, type LetterFonts } from './LetterFonts';
 import type { NewInk, OtherFont } from './newInks';
 import type { OldLetter, OldLine } from './oldLetters';
@@ -66,6 +67,8 @@ export interface FlownParagraph {
   facts: ReadonlyMap<SetLetter, LetterFacts>;
   /** Also the runs in which nothing has changed, since a new mark is to hold them all. */
   writesAll: boolean;
+  /** Only asked for where a ground may hide letters. */
+  along(): MovedAlong;
 }
 
 /**
@@ -81,13 +84,15 @@ export function drawnRuns({
   flow,
   facts,
   writesAll,
+  along,
 }: FlownParagraph): DrawnRuns | number | undefined {
   const { fromUser, toUser, isTurned } = space;
   const own = paragraphRuns(paragraph);
   const runs = new Map<TextRun, CopiedLetter[]>(own.map(run => [run, []]));
   const order = new Map(own.map((run, index) => [run, index]));
   const clips = new FramingClips(model);
-  const grounds = new LaterGrounds(model, own, transformRect(areaOf(flow, paragraph.dominantStyle.size), toUser));
+  const reached = transformRect(areaOf(flow, paragraph.dominantStyle.size), toUser);
+  const grounds = new LaterGrounds(model, own, reached, id => along().rules.get(id));
   const liftedClips = new Set<string>();
   const retold = new Set<string>();
   let hiddenFrom = Infinity;

@@ -40,7 +40,7 @@ export interface CopyPlan extends DrawnRuns {
   notices: string[];
   /** It now runs into something else, or out of its room. */
   collides: boolean;
-  /** Only asked for when the plan is carried out, as is the next one. */
+  /** Worked out when it is first asked for, as is the next one. */
   along(): MovedAlong;
   /** Words move away from a sign that stays, or onto it. */
   leavesSign(): boolean;
@@ -113,9 +113,6 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     const taken = framed ?? (collides && !frame ? turnedEnds([left, reach], space.isTurned) : undefined);
     const box = boxFor(edit, paragraph, shown, { wasWrapped: flow.added > 0, frame: taken, collides });
     const flown = { model, space, paragraph, lines, flow };
-    const drawn = drawnRuns({ ...flown, fonts, facts, writesAll: box !== undefined && !paragraph.boxTag });
-    if (typeof drawn !== 'object') return drawn;
-    const told = { lines: plannedLines(text, shown), frame: framed, notices: noticesFor(written.standIns) };
     let found: MovedAlong | undefined;
     const along = () =>
       (found ??= movedAlong(
@@ -124,6 +121,9 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
         flow,
         letter => facts.get(letter)!.look.like,
       ));
+    const drawn = drawnRuns({ ...flown, fonts, facts, writesAll: box !== undefined && !paragraph.boxTag, along });
+    if (typeof drawn !== 'object') return drawn;
+    const told = { lines: plannedLines(text, shown), frame: framed, notices: noticesFor(written.standIns) };
     const leavesSign = () => !paragraph.invisible && leavesSignBehind({ model, paragraphs }, flown, id => along().rules.has(id));
     return { ...drawn, ...told, box, collides, along, leavesSign };
   };

@@ -114,8 +114,8 @@ function groupsOf(fonts: LineFonts, text: string, style: LineStyle): Group[] {
   for (const position of visualOrder(0, text.length)) {
     const shown = drawnAs(characters.get(position) ?? '');
     if (!shown) continue;
-    const font = fonts.fontFor(shown);
     const rtl = levels[position]! % 2 === 1;
+    const font = (rtl && sameFontFor(shown, groups.at(-1))) || fonts.fontFor(shown);
     const script: boolean | undefined = LETTER.test(shown) ? WITH_SIGNS_AROUND.test(shown) : lastScript;
     const isOfOneScript = lastScript === undefined || script === lastScript;
     lastScript = script;
@@ -123,6 +123,12 @@ function groupsOf(fonts: LineFonts, text: string, style: LineStyle): Group[] {
     groups.at(-1)!.characters.push(shown);
   }
   return groups;
+}
+
+/** Of Arabic words with blanks or stops of another font between them, other readers turn the order around. */
+function sameFontFor(character: string, left: Group | undefined): FontUse | undefined {
+  const isBetweenWords = left?.rtl && !/[\p{L}\p{M}]/u.test(character);
+  return isBetweenWords && left.font.font.encodeCharacter(character.codePointAt(0)!) > 0 ? left.font : undefined;
 }
 
 function glyphsOf(bidi: Bidi, { font: { font, kind, shape }, rtl, characters }: Group, size: number) {

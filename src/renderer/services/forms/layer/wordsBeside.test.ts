@@ -34,6 +34,7 @@ const FORM = [
   line('If you moved, check here .....................', 20, 720),
   line('Blind', 340, 760),
   line('☐ Chapter 7 ☐ 50–99', 300, 70),
+  line('Deceased MM DD', 300, 100),
 ];
 
 const FIELDS: Record<string, { rect: Rect<'shown'>; type?: 'checkbox' | 'listbox'; words: string | undefined }> = {
@@ -58,6 +59,9 @@ const FIELDS: Record<string, { rect: Rect<'shown'>; type?: 'checkbox' | 'listbox
   'its last cell': { rect: [180, 678, 230, 692], words: 'Pears: Price' },
   'a box that is drawn as a sign of a font': { rect: [299, 69, 308, 81], type: 'checkbox', words: 'Chapter 7' },
   'the next one, in the same line': { rect: [371, 69, 380, 81], type: 'checkbox', words: '50–99' },
+  'the words of a box end where the next blank begins': { rect: [288, 100, 298, 110], type: 'checkbox', words: 'Deceased' },
+  'what is printed in a blank, behind the words before it': { rect: [353, 99, 367, 111], words: 'Deceased: MM' },
+  'the next such blank': { rect: [371, 99, 385, 111], words: 'Deceased: DD' },
   'a row of dots leads to the box': { rect: [300, 720, 310, 730], type: 'checkbox', words: 'If you moved, check here' },
   'its own words': { rect: [326, 760, 336, 770], type: 'checkbox', words: 'Blind' },
   'far behind the words of another box': { rect: [450, 760, 460, 770], type: 'checkbox', words: undefined },
@@ -87,4 +91,24 @@ test('captions below the line belong to the field above them, which its own name
     rect: (id < 3 ? [20, 44 + 30 * id, 180, 58 + 30 * id] : [250, 498, 400, 512]) as Rect<'shown'>,
   }));
   expect([...wordsBeside(fields, lines).values()]).toEqual(['Phone', 'Email', 'Bar number', 'County']);
+});
+
+test('on a page that is read from the right, names stand to the right of their fields', () => {
+  /** The letters are given in the order in which they are read, which ends at `left`; a number in them still runs to the right. */
+  function rightToLeft(text: string, left: number, y: number): TextLine {
+    const { chars, ...rest } = line(text, left, y);
+    const [number, start] = [/\d+/.exec(text)?.[0] ?? '', text.search(/\d/)];
+    const placed = [...text].map((c, index) => {
+      const fromRight = /\d/.test(c) ? 2 * start + number.length - 1 - index : index;
+      return { ...chars[text.length - 1 - fromRight]!, c, bidi: /\d/.test(c) ? 2 : 1 };
+    });
+    return { ...rest, chars: placed };
+  }
+  const lines = [rightToLeft('הכנסה בשנת 2024 נטו:', 200, 20), rightToLeft('כן', 176, 40), rightToLeft('לא', 140, 40)];
+  const fields = [
+    { id: 0, name: 'Text1', type: 'text' as const, rect: [20, 18, 190, 32] as Rect<'shown'> },
+    { id: 1, name: 'Box1', type: 'checkbox' as const, rect: [190, 40, 200, 50] as Rect<'shown'> },
+    { id: 2, name: 'Box2', type: 'checkbox' as const, rect: [154, 40, 164, 50] as Rect<'shown'> },
+  ];
+  expect([...wordsBeside(fields, lines).values()]).toEqual(['הכנסה בשנת 2024 נטו', 'כן', 'לא']);
 });

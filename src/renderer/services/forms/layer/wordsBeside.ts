@@ -10,6 +10,8 @@ type Field = Pick<FormWidget, 'id' | 'type' | 'rect' | 'name'>;
 interface Words {
   text: string;
   box: Box;
+  /** The low blank on which they are printed, such as "MM" where the month goes. */
+  on?: Field;
 }
 
 /** In heights of the line: more than a space, and less than a column's gap or a drawn blank. */
@@ -30,43 +32,71 @@ const RANGE = /^\D?\d[\d,.]*\s*\p{Pd}\s*\D?\d[\d,.]*$/u;
 /** By so much, a label may begin farther left than its field. */
 const INDENT = 12;
 
-/** The stretches of upright text that a wide gap, a row of dots or a box to tick parts. */
-function stretchesOf(lines: TextLine[], fields: Field[]): Words[] {
-  const toggles = fields.filter(isToggle).map(({ rect }) => rect);
-  return lines.filter(({ direction }) => direction[0] > 0.99).flatMap(({ chars }) => stretches(chars, toggles));
+/** The stretches of upright text that a wide gap, a row of dots, a box to tick or the edge of a blank parts. */
+function stretchesOf(lines: TextLine[], fields: Field[], isMirrored: boolean): Words[] {
+  const upright = lines.filter(({ direction }) => direction[0] > 0.99);
+  return upright.flatMap(({ chars }) => stretches(chars, boxesOf(chars, isMirrored), fields));
 }
 
-function stretches(chars: TextChar[], toggles: Box[]): Words[] {
+const mirrored = ([left, top, right, bottom]: Box): Box => [-right, top, -left, bottom];
+const around = (a: Box, b: Box): Box => [Math.min(a[0], b[0]), Math.min(a[1], b[1]), Math.max(a[2], b[2]), Math.max(a[3], b[3])];
+
+/** Letters that run against the page, such as a year in a Hebrew line, all have the box of their run: its far end comes first. */
+function boxesOf(chars: TextChar[], isMirrored: boolean): Box[] {
+  const boxes = chars.map(({ quad }) => (isMirrored ? mirrored(quadBounds(quad)) : quadBounds(quad)));
+  const isAgainst = (index: number) => index < chars.length && (chars[index]!.bidi % 2 === 1) !== isMirrored;
+  for (let start = 0, end = 0; start < chars.length; start = ++end) {
+    while (isAgainst(end)) end++;
+    if (end > start) boxes.fill(boxes.slice(start, end).reduce(around), start, end);
+  }
+  return boxes;
+}
+
+function stretches(chars: TextChar[], boxes: Box[], fields: Field[]): Words[] {
   const found: Words[] = [];
   let open: Words | undefined;
-  for (const { c, quad } of chars) {
+  let isNewWord = true;
+  for (const [index, { c }] of chars.entries()) {
     if (/[\s._…]/u.test(c)) {
       if (open) open.text += c;
+      isNewWord = true;
       continue;
     }
-    const [x0, y0, x1, y1] = quadBounds(quad);
+    const box = boxes[index]!;
+    const [x0, y0, x1, y1] = box;
+    const on = fields.find(({ rect }) => holds(rect, (x0 + x1) / 2, (y0 + y1) / 2));
     // Many forms draw their boxes as signs of a font.
-    if (!/[\p{L}\p{N}]/u.test(c) && toggles.some(box => holds(box, (x0 + x1) / 2, (y0 + y1) / 2))) {
+    if (!/[\p{L}\p{N}]/u.test(c) && isToggle(on)) {
       open = undefined;
       continue;
     }
+    const blank = on && !isToggle(on) && isPrintedIn(on.rect, y0, y1) ? on : undefined;
+    if (isNewWord && blank !== open?.on) open = undefined;
+    isNewWord = false;
     if (open && x0 - open.box[2] <= WIDEST_SPACE * (y1 - y0) && x0 >= open.box[0]) {
       open.text += c;
-      open.box = [open.box[0], Math.min(open.box[1], y0), Math.max(open.box[2], x1), Math.max(open.box[3], y1)];
-    } else found.push((open = { text: c, box: [x0, y0, x1, y1] }));
+      open.box = around(open.box, box);
+    } else found.push((open = { text: c, box, on: blank }));
   }
-  return found.map(({ text, box }) => ({ text: text.replace(/[\s._…:]+$/u, '').replace(/\s+/g, ' '), box }));
+  return found.map(words => ({ ...words, text: words.text.replace(/[\s._…:]+$/u, '').replace(/\s+/g, ' ') }));
 }
 
 const holds = ([left, top, right, bottom]: Box, x: number, y: number) => x > left && x < right && y > top && y < bottom;
+/** By a point, letters may be higher than their blank. */
+const isPrintedIn = ([, top, , bottom]: Box, y0: number, y1: number) =>
+  top < y0 + 1 && bottom > y1 - 1 && bottom - top < 2 * (y1 - y0);
 const isToggle = (field: Field | undefined) => field?.type === 'checkbox' || field?.type === 'radio';
 const isInRow = ([, top, , bottom]: Box, row: Box) => top + bottom >= 2 * row[1] && top + bottom <= 2 * row[3];
 /** By more than half of the narrower one. */
 const isAboveOrBelow = (a: Box, b: Box) => 2 * (Math.min(a[2], b[2]) - Math.max(a[0], b[0])) > Math.min(a[2] - a[0], b[2] - b[0]);
 
 /** The names of a page's fields, by their ids. In a table, that is what stands at the head of the row and of the column. */
-export function wordsBeside(fields: Field[], lines: TextLine[]): Map<number, string> {
-  const stretches = stretchesOf(lines, fields);
+export function wordsBeside(listed: Field[], lines: TextLine[]): Map<number, string> {
+  // A page that is read from the right is looked at in a mirror.
+  const letters = lines.flatMap(({ chars }) => chars).filter(({ c }) => /\p{L}/u.test(c));
+  const isMirrored = 2 * letters.filter(({ bidi }) => bidi % 2).length > letters.length;
+  const fields = isMirrored ? listed.map(field => ({ ...field, rect: mirrored(field.rect) })) : listed;
+  const stretches = stretchesOf(lines, fields, isMirrored);
   const words = stretches.filter(({ text }) => /\p{L}/u.test(text));
   const answers = stretches.filter(({ text }) => /\p{L}/u.test(text) || RANGE.test(text));
   const captions = new Map(fields.flatMap(field => captionOf(field, words).map(caption => [field, caption] as const)));
@@ -176,8 +206,11 @@ function wordsOfToggle(field: Field, fields: Field[], words: Words[]): Words[] {
 }
 
 /** The words that stand on the field, else the nearest in its row, else those above it, else words farther off in the row. */
-function wordsOfBlank({ rect: [x0, y0, x1, y1] }: Field, words: Words[], isInColumn: boolean): Words[] {
+function wordsOfBlank(field: Field, words: Words[], isInColumn: boolean): Words[] {
+  const [x0, y0, x1, y1] = field.rect;
+  const printed = words.filter(text => text.on === field);
   const near = words.flatMap(text => {
+    if (text.on) return [];
     const [left, top, right, bottom] = text.box;
     const middle = (top + bottom) / 2;
     if (middle >= y0 && middle <= y1) {
@@ -188,13 +221,11 @@ function wordsOfBlank({ rect: [x0, y0, x1, y1] }: Field, words: Words[], isInCol
       return [{ text, distance: distance + (distance > NEAR ? FARTHEST_ABOVE : 0) }];
     }
     const gap = Math.max(0, y0 - bottom);
-    if (isInColumn || middle > y0 || gap > FARTHEST_ABOVE || left > x1 || left < x0 - INDENT) return [];
+    if (isInColumn || printed.length || middle > y0 || gap > FARTHEST_ABOVE || left > x1 || left < x0 - INDENT) return [];
     return [{ text, distance: gap <= TOUCH && left < x0 + INDENT ? gap : NEAR + gap }];
   });
-  return near
-    .sort((a, b) => a.distance - b.distance)
-    .map(({ text }) => text)
-    .slice(0, 1);
+  near.sort((a, b) => a.distance - b.distance);
+  return [...near.slice(0, 1).map(({ text }) => text), ...printed];
 }
 
 /** The lines above fields that stand one below the other, with no words between them. */
