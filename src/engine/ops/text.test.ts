@@ -102,6 +102,28 @@ describe('a correction', () => {
   });
 
   test.each([
+    { face: 'LiberationSans-Regular', family: 'Liberation Sans', bold: false },
+    { face: 'LiberationSerif-Regular', family: 'Liberation Serif', bold: false },
+    { face: 'LiberationSerif-Bold', family: 'Liberation Serif', bold: true },
+  ])('takes $family for a font without a name whose letters look like it ($face)', async ({ face, family, bold }) => {
+    const program = fontFile(face);
+    const font = new mupdf.Font('F1', program);
+    const codes = Array.from('hand', letter => font.encodeCharacter(letter).toString(16).padStart(4, '0'));
+    const objects = [
+      '<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+F1/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[12 0 R]>>',
+      stream(
+        `4 beginbfchar ${codes.map((code, at) => `<${code}> <00${'hand'.charCodeAt(at).toString(16)}>`).join(' ')} endbfchar`,
+      ),
+      '<</Type/Font/Subtype/CIDFontType2/BaseFont/ABCDEF+F1/DW 500/CIDToGIDMap/Identity/FontDescriptor<</FontFile2 13 0 R>>>>',
+      stream(latinText(program)),
+    ];
+    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td <${codes.join('')}> Tj ET`, { fonts: '/F2 10 0 R', objects }));
+    const notices = [`This document's own font does not have these letters. They use ${family}.`];
+    expect(await page.retype('hands')).toMatchObject({ tier: 1, notices });
+    expect([...modelOf(page).fonts.values()].at(-1)!.bold).toBe(bold);
+  });
+
+  test.each([
     ['another subset on this page', 'GHIJKL+Sans10', true],
     ['another subset on the next page', 'GHIJKL+Sans10', false],
     ['the same family, cut for another size', 'GHIJKL+Sans12', false],

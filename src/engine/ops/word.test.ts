@@ -533,6 +533,7 @@ describe('what is seen stays in', () => {
   test.each([
     { why: 'filled', box: (x: number) => `.85 g ${x} 600 90 40 re f 0 g` },
     { why: 'outlined', box: (x: number) => `${x} 600 90 40 re S` },
+    { why: 'framed together', box: (x: number) => `${x} 600 90 40 re S 60 590 250 70 re S` },
   ])('a diagram whose boxes are $why is one picture', async ({ box }) => {
     const arrow = '162 620 m 194 620 l S 194 624 m 200 620 l 194 616 l f';
     const content = `${box(72)} ${line('Read', 80, 616)} ${arrow} ${box(200)} ${line('Write', 210, 616)} ${line(SENTENCE, 72, 500)}`;
@@ -554,6 +555,26 @@ describe('what is seen stays in', () => {
       }),
     );
     expect([texts.join(' ').split('Height').length, reds]).toEqual([4, [0]]);
+  });
+
+  test('boxes that touch are part of the drawing whose lines lead to them, and no table', async () => {
+    const boxes = `300 600 80 20 re 300 620 80 20 re S ${line('Port 1', 310, 606)} ${line('Port 2', 310, 626)}`;
+    const lines = '380 610 m 420 610 l 420 630 l 380 630 l S 200 560 m 300 610 l S';
+    expect(await convert([{ content: `${boxes} ${lines} ${line(SENTENCE, 72, 400)}` }])).toMatchObject({
+      texts: [SENTENCE],
+      pictures: 1,
+      tables: 0,
+    });
+  });
+
+  test('a drawing keeps its lines and labels within the frame and above the title block of its sheet', async () => {
+    const frame = '30 30 552 732 re 300 30 282 30 re 300 60 282 30 re 440 30 m 440 90 l S';
+    const block = line('Drawn by', 306, 70) + line('Mary Poole', 446, 70) + line('Scale', 306, 40) + line('1 to 50', 446, 40);
+    const plot = `100 400 m 400 380 l 420 600 l 120 640 l s 200 450 80 60 re S 380 390 m 400 450 l S ${line('House', 220, 480)}`;
+    const { page, texts } = await convert([{ content: `${frame} ${plot} ${block} ${line(SENTENCE, 60, 200)}` }]);
+    expect(texts).toEqual([SENTENCE, 'Drawn by', 'Mary Poole', 'Scale', '1 to 50']);
+    const cells = blocksOf(page).flatMap(block => (block.type === 'table' ? block.cells : []));
+    expect(cells[0]!.blocks[0]).toMatchObject({ type: 'picture', drawing: true });
   });
 
   test('a map that is left out is told of, though its turned labels stay', async () => {
@@ -909,6 +930,22 @@ test.each([
   const rows = Array.from({ length: 26 }, (_, row) => cells(row));
   const content = rows.map(([left, right], row) => line(left!, 72, 740 - 16 * row) + line(right!, 250, 740 - 16 * row));
   expect((await convert([{ content: content.join('') }])).texts).toEqual(rows.flat());
+});
+
+test('a picture at the head of a column, right under a title that reaches across, leaves the columns in their order', async () => {
+  const linesAt = (word: string, x: number, top: number, count: number) =>
+    Array.from({ length: count }, (_, row) => line(`${word} runs over the lazy dog and on to the other`, x, top - 11 * row, 9));
+  const title = line('A title that reaches over both of the columns', 150, 720, 14);
+  const content = [
+    title,
+    'q 180 0 0 100 72 595 cm /I Do Q ',
+    ...linesAt('left', 72, 575, 20),
+    ...linesAt('right', 310, 687, 7),
+    ...linesAt('below', 310, 575, 20),
+  ];
+  const { page, texts } = await convert([withImage(content.join(''))], { objects: [jpeg(90).object] });
+  expect([...new Set(texts.join(' ').match(/left|right|below/g))]).toEqual(['left', 'right', 'below']);
+  expect(page.bands.map(({ columns }) => columns.length)).toEqual([1, 2]);
 });
 
 test('an index in columns is running text, and each of its entries a paragraph', async () => {
@@ -1684,6 +1721,30 @@ test('a letter of two pages has a footer', async () => {
   const { texts, part } = await convert(pages);
   expect(texts).toEqual([`${SENTENCE} 1`, `${SENTENCE} 2`]);
   expect(part('footer1')).toContain('PAGE');
+});
+
+test('a footer that stands a little aside behind the cover is there once', async () => {
+  const pages = [280, 280, 289, 289, 289].map((x, index) => ({
+    content: line(`${SENTENCE} ${index}`, 72, 700) + line('CLASS ACTION COMPLAINT', x, 40),
+  }));
+  const { texts, part } = await convert(pages);
+  expect(texts).toEqual(pages.map((_, index) => `${SENTENCE} ${index}`));
+  expect(part('footer1')).toContain('CLASS ACTION COMPLAINT');
+});
+
+test('below the first line of a numbered paragraph, the others go back to the margin', async () => {
+  const item = (number: number, y: number) =>
+    line(`${number}.`, 108, y) +
+    line(SENTENCE, 144, y) +
+    line(`into the wood where ${SENTENCE}`, 72, y - 13) +
+    line('again.', 72, y - 26);
+  const { paragraphs } = await convert([{ content: item(1, 700) + item(2, 640) }]);
+  const twips = (xml: string, name: string) => Number(new RegExp(`w:${name}="(\\d+)"`).exec(xml)![1]);
+  for (const { xml } of paragraphs) {
+    expect(xml).toContain('w:numPr');
+    expect(twips(xml, 'firstLine')).toBe(20 * (108 - 72));
+    expect(twips(xml, 'pos') - twips(xml, 'left')).toBe(20 * (144 - 72));
+  }
 });
 
 test('a pale tint stays pale, and the shadow around a white card is its outline, and no ground', async () => {

@@ -334,18 +334,22 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   const longest = Math.max(LONGEST_FIRST_STEP * size, (goesOn ? RUN_ON_STEP : SAME_STEP) * usualStep);
   if (step <= 0.3 * size || step > longest || Math.abs(next.mainRun.userSize - size) > 0.06 * size) return false;
   if (isListStart(next.text)) return false;
-  if (isItem && indent > 0) return goesOn || itemGoesOn(first, next);
+  if (goesOn) return true;
+  if (isItem) return itemGoesOn(first, next);
+  const isColumn = beginsInColumn(next);
+  // Titles have one middle, and below labels stands what they name. But so does a paragraph, or a source in a list of them.
   const areCentred = Math.abs(first.box[0] + first.box[2] - next.box[0] - next.box[2]) <= size;
-  if (goesOn || indent < 0 || areCentred) return goesOn;
+  const isAmidText = isColumn && !ENDS_SENTENCE.test(first.text) && isRunningText(first) && isRunningText(next);
+  if ((indent < 0 || areCentred) && !isAmidText) return false;
   if (!BEGINS_SENTENCE.test(first.text) || lookChanges(first.look, next.look) > 0) return false;
   if (!isProse(first.text) || !isProse(next.text)) return false;
   // The short lines of an address may be held at their ends: then no other begins where the next one does.
-  return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text) || beginsInColumn(next);
+  return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text) || isColumn;
 }
 
 /** Below the first line of an item, which a figure may end. */
 function itemGoesOn(first: Line, next: Line): boolean {
-  const isSameText = lookChanges(first.look, next.look) === 0 && isMostlyLetters(next.text);
+  const isSameText = lookChanges(first.look, next.look) === 0 && isMostlyLetters(first.text) && isMostlyLetters(next.text);
   // Above a column, a number may stand alone.
   return isSameText && !startsItem(first.text) && !ENDS_SENTENCE.test(first.text) && !endsInDots(first.text);
 }

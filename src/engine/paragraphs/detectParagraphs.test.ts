@@ -107,6 +107,9 @@ test.each([
   ['and further in than its first line, as in a list of references', at(50, 100, 'Some One. 2010. A long list of the') + at(65, 112, 'things that were never written.'), ['Some One. 2010. A long list of the things that were never written.']],
   ['also by more than a first line is set in, where it is a sentence', at(50, 100, 'Examples: some of the many words') + at(108, 112, 'and what else there is'), ['Examples: some of the many words and what else there is']],
   ['and below a first line that begins with a figure or a small letter', at(65, 100, 'i=4. On this one it calls the') + at(50, 112, 'other part of it once more.'), ['i=4. On this one it calls the other part of it once more.']],
+  ['also where the next line begins with a name below the middle of the first', at(68, 100, 'He submits all of this under Rule of') + at(50, 112, 'Appellate Procedure 28 to the court of it') + at(50, 124, 'today.'), ['He submits all of this under Rule of Appellate Procedure 28 to the court of it today.']],
+  ['and where the names in a list of sources go on further in', at(50, 100, 'Black and Some One. The Use of United') + at(65, 112, 'Court Precedent for all of us') + at(50, 124, 'White and Any One. The Names of Most') + at(65, 136, 'Plants in the Gardens of us'), ['Black and Some One. The Use of United Court Precedent for all of us', 'White and Any One. The Names of Most Plants in the Gardens of us']],
+  ['but what may be chosen below a question does not', at(50, 100, 'How would you like to have all of it') + at(65, 112, 'Direct deposit') + at(65, 124, 'Bank account'), ['How would you like to have all of it', 'Direct deposit Bank account']],
   ['a term of a glossary stands apart from what explains the one before', ['Letters that are sent by wire.', 'irc', 'Many people who write at one time.'].map((line, row) => at(row === 1 ? 50 : 74, 100 + 12 * row, line)).join(''), ['Letters that are sent by wire.', 'irc', 'Many people who write at one time.']],
   ['also where no full stop ends that', ['A sum that is due at once', 'Deed', 'A paper that shows who owns the house'].map((line, row) => at(row === 1 ? 50 : 74, 100 + 12 * row, line)).join(''), ['A sum that is due at once', 'Deed', 'A paper that shows who owns the house']],
   ['but not the end of a sentence that was broken early', ['Form 6198 to figure the', 'allowable loss from it.', 'Then also see the other form for more'].map((line, row) => at(row === 1 ? 50 : 74, 100 + 12 * row, line)).join(''), ['Form 6198 to figure the allowable loss from it.', 'Then also see the other form for more']],
@@ -252,6 +255,8 @@ test.each([
   ['nor a letter above its column', at(66, 100, '\\(b\\)') + at(50, 112, 'Available'), ['(b)', 'Available']],
   ['nor a line of a form that dots lead to a number', at(80, 100, '1. Married and filing ........ 3') + at(50, 112, 'If you marked it here, stop'), ['1. Married and filing ........ 3', 'If you marked it here, stop']],
   ['nor the label beside an item\u2019s cell', at(50, 100, 'First') + at(110, 100, '1. It is a number on the left of') + at(50, 112, 'value') + at(110, 112, 'the text.'), ['First value', '1. It is a number on the left of the text.']],
+  ['also where its names go on further in than the number', at(50, 100, '4. Geerts WH, Heit JA, Clagett GP,') + at(68, 112, 'Wheeler HB: On all of it'), ['4. Geerts WH, Heit JA, Clagett GP, Wheeler HB: On all of it']],
+  ['but not the room to write on behind a number', at(50, 100, '1.1. __________________') + at(69, 112, 'Street address, if any'), ['1.1. __________________', 'Street address, if any']],
   ['where the year of a judgment begins the next line', at(86, 100, 'He appealed to Jones, 543 U.S. 220') + at(50, 112, '\\(2005\\), and we affirmed it.'), ['He appealed to Jones, 543 U.S. 220 (2005), and we affirmed it.']],
 ])('a numbered paragraph is one, %s', (_, content, texts) => {
   expect(paragraphsOf(content).map(({ text }) => text)).toEqual(texts);
@@ -267,6 +272,22 @@ test.each([
   const content = lines.map((line, row) => at(90, 100 + 12 * row, line)).join('') + at(50, 100 + drop, sign);
   const found = paragraphsOf(content).flatMap(({ text }) => (/\p{L}/u.test(text) ? [text] : []));
   expect(found).toEqual(parts === 1 ? [sentences.join(' ')] : sentences);
+});
+
+test('numbers that count the lines are no part of the short ones, however close they stand', () => {
+  const lines = [
+    'Facts',
+    'The tenant was served with it on',
+    'the third day of March and',
+    'has paid all of the rent that',
+    'was due.',
+    'May 3',
+  ];
+  // Browsers draw each digit by itself.
+  const numbers = lines.map((_, row) => at(44, 100 + 24 * row, '1') + at(50, 100 + 24 * row, String(2 + row)));
+  const content = lines.map((line, row) => numbers[row]! + at(70, 100 + 24 * row, line)).join('');
+  const found = paragraphsOf(content).flatMap(paragraph => paragraph.lines.map(({ text }) => text));
+  expect(found.filter(text => /\p{L}/u.test(text))).toEqual(lines);
 });
 
 test('blanks of an empty frame that stand in a line are no part of it, however far before it', () => {
@@ -356,9 +377,24 @@ test.each([
   ['not where each is a sentence', ['Bring all of your papers to the desk at noon.', 'Come in here before nine if you want to see.', 'Ring the bell that hangs at the door outside.'], [false, false]],
   ['not below a label', ['Local sales rep:', 'Lucy Irwin'], [false], at(160, 100, 'Prices are') + at(160, 112, 'in euros')],
   ['not where a receipt has room, as its rows of one sign show', ['Portable SSD 2TB', 'black', 'member discount'], [false, false], at(160, 100, 'Price') + at(160, 112, 'euros') + at(50, 160, '='.repeat(24))],
+  ['not where a typed break ends a line of a block, which was stretched all the same', ['Anna )-15500(Maria )-15500(Berg', 'Judge )-14000(emeritus )-14000(there', 'Long Street'], [false, false]],
+  ['not in the head of a court paper, where each line has its label', ['Case No.: 17-10310', 'Hon.: Vera A. Roberts', 'Mag.: Steph D. Davies'], [false, false], at(200, 100, 'v.') + at(200, 112, 'v.') + at(200, 124, 'v.')],
+  ['nor where each is a name, or a date', ['March 16, 2022', 'Lindsay E. Smith', 'Horwitz Law'], [false, false], at(170, 100, 'v.') + at(170, 112, 'v.') + at(170, 124, 'v.')],
+  ['but below a date that a sentence leads to', ['He was heard in this court on', 'March 16, 2022'], [true], at(240, 100, 'v.') + at(240, 112, 'v.') + at(50, 136, 'He was heard by all of us too')],
   ['not below a short line, though others end where it does', ['it', 'is more of what is said'], [false], at(202, 100, 'Price') + at(202, 112, 'euros') + at(50, 136, 'is') + at(50, 148, 'all there is of it now')],
 ])('words run on from one line into the next %s', (_, lines, soft, around = '') => {
   const { model } = readContent(lines.map((line, row) => at(50, 100 + 12 * row, line)).join('') + around, FONTS);
+  const all = detectParagraphs(model);
+  expect(softEnds(model, all[0]!, all)).toEqual(soft);
+});
+
+// prettier-ignore
+test.each([
+  ['the lines of a title end where it reads best', ['UNITED STATES DISTRICT COURT', 'CENTRAL DISTRICT OF CALIFORNIA'], [false]],
+  ['those of a centred text, where they are full', ['It is said by all who were there too and', 'by all of the Others who had been there now', 'at last.'], [true, true]],
+])('centred, %s', (_, lines, soft) => {
+  const centred = lines.map((line, row) => at(297.5 - 3 * line.length, 100 + 12 * row, line)).join('');
+  const { model } = readContent(centred + at(50, 300, `It is the column's ${'width '.repeat(10)}`), FONTS);
   const all = detectParagraphs(model);
   expect(softEnds(model, all[0]!, all)).toEqual(soft);
 });

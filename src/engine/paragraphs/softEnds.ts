@@ -23,6 +23,8 @@ export interface LineRoom {
 /** In points: lines that end so close to each other end at one place. Word processors are off by as much. */
 const SAME_END = 1;
 const FLUSH_SHARE = 0.75;
+/** Of the longest line, or of the free room. */
+const ALIKE_SHARE = 0.85;
 /** Of so many, a single one that ends elsewhere is more than the others make up for. */
 const FEW_LINES = 3;
 /** In text sizes: how far careful typesetters let hyphens and stops hang out. */
@@ -42,10 +44,18 @@ const LEAST_FILLED = 0.6;
 const WORDS_OF_PROSE = 4;
 const WORDS_OF_LONG_LINE = 10;
 const PROSE = /^[\p{L}\p{M}\p{N}\s.,;:!?()/_'"\u2018-\u201f\u2013\u2014-]+$/u;
+/** "Melissa K. Dix", "s/ Melissa K. Dix", "Deborah S. Hunt, Clerk". */
+const NAME = /^(\/?s\/ ?)?\p{Lu}[\p{L}'\u2019-]+ (\p{Lu}\. ?)+\p{Lu}[\p{L}'\u2019-]+(, \S+)?$/u;
+/** "March 16, 2022", "8. Januar 2024". */
+const DATE = /^(\p{L}{3,}\.? \d{1,2}|\d{1,2}\S{0,2} (de )?\p{L}{3,}\.?),? (de )?\d{4}$/u;
+/** "Hon.: Victoria A. Roberts". */
+const LABELLED = /^\p{Lu}[\p{L}. ]{1,15}: ?\S/u;
 /** Behind a hyphen, a dash or a slash without a blank. */
 const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
 /** How much wider a row's widest gap is than its narrowest where it leads to another column. A full line's were all stretched. */
 const LEADS_ACROSS = 6;
+/** In text sizes: the least space of a line that was stretched although there was room for more, and that of a typewriter. */
+const [TORN_SPACE, WIDE_SPACE] = [2, 0.6];
 /** Underscores and dots are there to be written on. */
 const DIVIDER = /^\s*([=\-*])\1{14,}\s*$/;
 /** In leadings: how far away a neighbour may stand whose lines tell how wide the column is. */
@@ -56,7 +66,8 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
   if (!isHeldAtStart(paragraph)) {
     const inColumn = neighbours(paragraph, all, alignment === 'centre' ? 'middle' : 'end').flatMap(other => other.lines);
     const longest = Math.max(...[...lines, ...inColumn].map(widthOf));
-    return { widthOf: () => longest, isBlock: false, runsOn: false };
+    const room = alignment === 'centre' ? centredRoom(model, paragraph, all, longest) : longest;
+    return { widthOf: () => room, isBlock: false, runsOn: false };
   }
   const reachOf = ({ ends: [left, right] }: PageLine) => (direction === 'rtl' ? -left : right);
   const endOf = (line: PageLine) => ({ end: reachOf(line), mayHangOut: HANGS_OUT.test(line.text) });
@@ -105,6 +116,15 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
   };
 }
 
+/** Of a title, each line ends where it reads best. The lines of centred text are alike, or as long as what is around allows. */
+function centredRoom(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[], longest: number): number {
+  const widths = paragraph.lines.slice(0, -1).map(widthOf);
+  if (widths.length > 1 && Math.min(...widths) >= ALIKE_SHARE * Math.max(...widths)) return longest;
+  const { left, right, from, to } = growthFrame(model, all, paragraph);
+  const free = to - from + 2 * Math.min(from - left, right - to);
+  return longest >= ALIKE_SHARE * free ? longest : free;
+}
+
 /** A receipt parts its entries by rows of one sign, which tell how wide its column is. */
 function dividerBeside(paragraph: PageParagraph, all: readonly PageParagraph[]): PageLine | undefined {
   const inColumn = heldNear(placeOf(paragraph, 'start'), 'start', all).filter(
@@ -143,6 +163,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     lines.length === 2 && !isSetIn && !CJK.test(paragraph.text) && isHeldAtStart(paragraph) && !neighbours(paragraph, all).length;
   const runsOn = lines.slice(0, -1).map((line, index) => {
     const next = lines[index + 1]!;
+    if (wasTorn(line, next)) return false;
     const mayEndHere = isAlone && !isUnfinished(line, WORDS_OF_PROSE) && BEGINS_SENTENCE.test(next.text);
     const [width, most] = [widthOf(line), mayEndHere ? freeWidth(model, paragraph, all) : room.widthOf(line)];
     const isFull = ENDS_IN_WORD.test(line.text) || most - width < NARROWEST_SPACE * dominantStyle.size + firstWordWidth(next);
@@ -155,7 +176,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     if ([line, next].every(({ text }) => !/\p{L}/u.test(text))) return false;
     const isStretched = room.isBlock && Math.abs(room.widthOf(line) - widthOf(line)) <= SAME_END;
     if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
-    if (isRowOfCells(line) || isRowOfCells(next)) return false;
+    if (isRowOfCells(line) || isRowOfCells(next) || areEntriesOfHead(line, next)) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;
     if (endedEarly > SHARE_IN_LISTING) return false;
@@ -165,8 +186,23 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
 
 /** Whether a line is a row of cells that are drawn in one go. */
 export function isRowOfCells(line: PageLine): boolean {
-  const { runs, direction, text } = line;
+  const { runs, text } = line;
   if (!Object.keys(tabStops(line)).some(at => !isItemStart(text.slice(0, Number(at)).trim()))) return false;
+  const gaps = gapsOf(line);
+  return Math.max(...gaps) > LEADS_ACROSS * Math.max(NARROWEST_SPACE * runs[0]!.userSize, Math.min(...gaps));
+}
+
+/** Word processors stretch a line of a block also where a break was typed: the next word would have had its place there. */
+function wasTorn(line: PageLine, next: PageLine): boolean {
+  const gaps = gapsOf(line);
+  const { userSize } = line.runs[0]!;
+  if (!gaps.length || Math.min(...gaps) < TORN_SPACE * userSize) return false;
+  const free = gaps.reduce((sum, gap) => sum + gap, 0) - (gaps.length + 1) * WIDE_SPACE * userSize;
+  return free > firstWordWidth(next);
+}
+
+/** Between its words. */
+function gapsOf({ runs, direction }: PageLine): number[] {
   const gaps: number[] = [];
   let reach: number | undefined;
   let isApart = false;
@@ -177,12 +213,20 @@ export function isRowOfCells(line: PageLine): boolean {
     }
     isApart = !read.trim();
   }
-  return Math.max(...gaps) > LEADS_ACROSS * Math.max(NARROWEST_SPACE * runs[0]!.userSize, Math.min(...gaps));
+  return gaps;
 }
 
 /** A sentence in each line, as in a list without signs. Two may end at one place by chance. */
 const areSentences = (texts: readonly string[]) =>
   texts.length > 2 && texts.every(text => BEGINS_SENTENCE.test(text) && ENDS_SENTENCE.test(text));
+
+/** As in the head of a court paper and below its signature: labels, or a name or date that has its line for itself. */
+function areEntriesOfHead(line: PageLine, next: PageLine): boolean {
+  const [text, below] = [line.text.trim(), next.text.trim()];
+  const isEntry = (one: string) => NAME.test(one) || DATE.test(one);
+  if (LABELLED.test(text) && LABELLED.test(below) && areEntries([text, below])) return true;
+  return (isEntry(text) && BEGINS_SENTENCE.test(below)) || (isEntry(below) && !isUnfinished(line, WORDS_OF_PROSE));
+}
 
 /** Running text, and no list, verse or code. */
 function isAmidSentence(line: PageLine, next: PageLine): boolean {

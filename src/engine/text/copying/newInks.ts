@@ -7,6 +7,7 @@ import type { FontInfo } from '../../fonts/types';
 import { chooseFont, type FontChoice, type FontWish } from '../fonts/chooseFont';
 import { fontStyle } from '../../paragraphs/runs';
 import { ARABIC, CJK, RIGHT_TO_LEFT } from '../../base/scripts';
+import { drawnStyle } from '../shaping/drawnStyles';
 import { loadShaper } from '../shaping/shape';
 import { formOf, shapeOf } from './joinedForms';
 import type { LetterLook } from './letterLooks';
@@ -67,7 +68,7 @@ export async function newInks(
     // What is missing isn't mixed into the word: all of it goes elsewhere.
     const letters = places.map(place => typed[place]!.text);
     const info = look.font?.info ?? infoOf(added[0]!);
-    const written = await writtenElsewhere(pdf, fonts, {
+    const written = await writtenElsewhere(pdf, model, fonts, {
       info,
       asked: look.font?.wish,
       letters,
@@ -138,6 +139,7 @@ interface Word {
 
 async function writtenElsewhere(
   pdf: PDFDocument,
+  model: PageModel,
   fonts: LetterFonts,
   { info, asked, letters, shapes, restyled }: Word,
 ): Promise<{ font: OtherFont; codes: LetterCode[] } | undefined> {
@@ -150,7 +152,8 @@ async function writtenElsewhere(
   // Behind a number, the look is that of a Latin font.
   const relative = alike ?? (letters.every(letter => CJK.test(letter)) ? fonts.anyWith(shapes, wish) : undefined);
   if (relative) return { font: relative, codes: shapes.map(shape => fonts.codeFor(relative, shape)!) };
-  return standIn(pdf, info, wish, shapes, !asked);
+  const drawn = asked ? undefined : drawnStyle(pdf, model, info);
+  return standIn(pdf, info, { ...wish, ...drawn }, shapes, !asked);
 }
 
 /** Letter by letter, so that each can be corrected by itself later on. */

@@ -23,7 +23,10 @@ export interface FontChoice extends FontProgram {
   note?: string;
 }
 
-export type FontWish = Pick<TextStyle, 'family' | 'bold' | 'italic'>;
+export interface FontWish extends Pick<TextStyle, 'family' | 'bold' | 'italic'> {
+  /** As the letters of a font without a name show it. */
+  serif?: boolean;
+}
 
 const KNOWN_SANS = /sans|arial|helvet|gothic|myriad|verdana|tahoma|segoe|frutiger|univers|futura|roboto/i;
 /** Some programs call these fonts of a fixed pitch all the same. */
@@ -52,7 +55,7 @@ export async function chooseFont(
 
   const standIn = (font: FontProgram, lacking = ofWantedFamily.length > 0): FontChoice =>
     familyKey(font.family) === familyKey(wanted) ? font : { ...font, instead: { of: wanted, lacking } };
-  const fallback = fallbackFor(wanted, info, text);
+  const fallback = fallbackFor(wanted, info, text, wish.serif);
   const installed = systemFont(fallback, wish);
   if (installed && serves(installed)) return standIn(installed);
   const findAny = async () => nearestFirst(systemFonts(), wish, wanted).find(serves) ?? (await ownForFewLetters()).find(serves);
@@ -99,10 +102,10 @@ function wholeOwnFont(pdf: PDFDocument, info: FontInfo, wanted: string, wish: Fo
  * Where the name tells nothing, what the document says of its font does. Some programs call every font a serif font, and
  * many do so with fonts of two-byte codes.
  */
-function fallbackFor(wanted: string, info: FontInfo | undefined, text: string): string {
+function fallbackFor(wanted: string, info: FontInfo | undefined, text: string, hasSerifs?: boolean): string {
   const byName = fallbackFamily(wanted, text);
   const isFixed = info?.fixedPitch && wanted === familyOf(info.baseName) && !NEVER_FIXED.test(wanted);
   if (isFixed && byName.startsWith('Liberation')) return 'Liberation Mono';
   if (byName !== 'Liberation Sans' || !info || wanted !== familyOf(info.baseName) || KNOWN_SANS.test(wanted)) return byName;
-  return info.serif && info.subtype !== 'Type0' ? 'Liberation Serif' : byName;
+  return (hasSerifs ?? (info.serif && info.subtype !== 'Type0')) ? 'Liberation Serif' : byName;
 }

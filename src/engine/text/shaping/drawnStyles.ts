@@ -1,4 +1,4 @@
-// Some fonts have no name that tells bold and italic, as the bitmap fonts of TeX's papers. Their letters' stems do.
+// Some fonts have no name that tells what they are, as the bitmap fonts of TeX's papers. Their letters' stems do.
 import type { Font, PDFDocument } from 'mupdf';
 import { spokenFamily } from '../../../shared/text/fontNames';
 import type { PageModel, TextRun } from '../../content/model';
@@ -7,11 +7,14 @@ import type { FontInfo } from '../../fonts/types';
 import { isLetter, textRuns } from '../../paragraphs/runs';
 import { inkOf, statedSize, visitDrawnGlyphs } from './drawnGlyphs';
 
-type Style = Pick<FontInfo, 'bold' | 'italic'>;
+type Style = Pick<FontInfo, 'bold' | 'italic' | 'serif'>;
 
 /** Letters that begin with a stem. */
 const [TALL, CAPITAL, LOW] = ['bhkl', 'BDEFHIKLPR', 'mnr'];
 const ROUND = 'aeo';
+/** Their stems stand free, and are as wide at the foot as above unless they have serifs. */
+const FREE_FOOTED = 'FHPRhkmn';
+const LEAST_SERIF = 1.5;
 /** How much wider their stems are against their height than those of tall letters. */
 const [CAPITAL_WIDER, LOW_WIDER] = [1.25, 1.5];
 /** Upright stems have 0, slanted ones 0.16 to 0.25. In italics, low letters begin with a curve. */
@@ -24,35 +27,46 @@ const SAME_HEIGHT = 0.88;
 
 /** Of 255. */
 const FAINT = 25;
-/** Pixels for a text size; the side of the square that is looked at, and where in it the letter stands. */
+/** Pixels for a text size; the side of the square that is looked at, where in it the letter stands, and where its serifs are. */
 const SCALE = 60;
 const SIDE = 2 * SCALE;
 const [LEFT, BASELINE] = [0.5 * SCALE, 1.4 * SCALE];
+const SERIF_HEIGHT = 3;
 
 const styles = new WeakMap<FontInfo, Style>();
 
 /** Changes the fonts of the model. The sizes of its text must be true. */
 export function readDrawnStyles(pdf: PDFDocument, model: PageModel): void {
   const nameless = [...model.fonts.values()].filter(({ baseName }) => !spokenFamily(baseName));
-  if (!nameless.length) return;
+  lookAt(pdf, model, nameless);
+  for (const font of nameless) {
+    const drawn = styles.get(font);
+    if (drawn) model.fonts.set(font.key, { ...font, bold: font.bold || drawn.bold, italic: font.italic || drawn.italic });
+  }
+}
+
+/** Nothing for a font with a name, which tells more. */
+export function drawnStyle(pdf: PDFDocument, model: PageModel, font: FontInfo): Style | undefined {
+  if (spokenFamily(font.baseName)) return undefined;
+  lookAt(pdf, model, [font]);
+  return styles.get(font);
+}
+
+function lookAt(pdf: PDFDocument, model: PageModel, fonts: FontInfo[]): void {
+  const unseen = fonts.filter(font => !styles.has(font));
+  if (!unseen.length) return;
   const runs = textRuns(model);
   const samples = new Map(
-    nameless
-      .filter(font => !styles.has(font))
-      .flatMap(font => {
-        const run = runs.find(({ fontKey, glyphs }) => fontKey === font.key && glyphs.some(isLetter));
-        return run ? [[run.glyphs.find(isLetter)!, { font, run }] as const] : [];
-      }),
+    unseen.flatMap(font => {
+      const run = runs.find(({ fontKey, glyphs }) => fontKey === font.key && glyphs.some(isLetter));
+      return run ? [[run.glyphs.find(isLetter)!, { font, run }] as const] : [];
+    }),
   );
   if (samples.size)
     visitDrawnGlyphs(pdf, model, [...samples.keys()], (glyph, program, gid) => {
       const { font, run } = samples.get(glyph)!;
       if (gid === glyph.code && !styles.has(font)) styles.set(font, styleOf(pdf, font, program, run));
     });
-  for (const font of nameless) {
-    const drawn = styles.get(font);
-    if (drawn) model.fonts.set(font.key, { ...font, bold: font.bold || drawn.bold, italic: font.italic || drawn.italic });
-  }
 }
 
 function styleOf(pdf: PDFDocument, info: FontInfo, font: Font, run: TextRun): Style {
@@ -66,7 +80,7 @@ function styleOf(pdf: PDFDocument, info: FontInfo, font: Font, run: TextRun): St
     });
   const [tall, capital, low] = [TALL, CAPITAL, LOW].map(stemsOf) as [Stem[], Stem[], Stem[]];
   // Some producers number a font's glyphs anew, and its codes then name other letters.
-  if (![tall, capital].every(areOfOneHeight)) return { bold: false, italic: false };
+  if (![tall, capital].every(areOfOneHeight)) return { bold: false, italic: false, serif: info.serif };
   // In small capitals, an "a" is as high as an "l".
   const isSmallCapitals = tall.length > 0 && stemsOf(ROUND).some(({ height }) => height > SAME_HEIGHT * tall[0]!.height);
   const weights = [
@@ -76,7 +90,13 @@ function styleOf(pdf: PDFDocument, info: FontInfo, font: Font, run: TextRun): St
   ];
   const slant = median([...tall, ...capital].map(({ slant }) => slant)) ?? 0;
   const heaviest = isBitmap ? heaviestBitmap(run.userSize) : HEAVIEST_OUTLINE;
-  return { bold: (median(weights) ?? 0) > heaviest, italic: slant > SLANTED };
+  const feet = median(stemsOf(FREE_FOOTED).map(({ foot }) => foot));
+  return {
+    bold: (median(weights) ?? 0) > heaviest,
+    italic: slant > SLANTED,
+    // Italics have them at their capitals alone.
+    serif: (feet ?? 0) > LEAST_SERIF || (info.serif && (feet === undefined || slant > SLANTED)),
+  };
 }
 
 function areOfOneHeight(stems: Stem[]): boolean {
@@ -93,6 +113,8 @@ interface Stem {
   slant: number;
   /** Its width, for the letter's height. */
   weight: number;
+  /** How much wider it is where it stands on the line. */
+  foot: number;
 }
 
 /** The first from the left. */
@@ -105,18 +127,22 @@ function stemOf(font: Font, gid: number, run: TextRun): Stem | undefined {
   const height = foot - top;
   // Serifs and curves lie at the ends.
   const middle = top < 0 ? [] : rows.slice(Math.round(top + 0.3 * height), Math.round(foot - 0.2 * height));
-  const edges = middle.flatMap(row => {
+  const stemIn = (row: Uint8ClampedArray) => {
     const start = row.findIndex(level => level > FAINT);
     if (start < 0) return [];
     const end = row.findIndex((level, column) => column > start && level <= FAINT);
     return { left: start + 1 - row[start]! / 255, width: row.subarray(start, end).reduce((sum, level) => sum + level, 0) / 255 };
-  });
+  };
+  const edges = middle.flatMap(stemIn);
   const half = edges.length >> 1;
   if (!half) return undefined;
   const leftOf = (some: typeof edges) => some.reduce((sum, { left }) => sum + left, 0) / half;
+  const width = median(edges.map(edge => edge.width))!;
+  const lowest = rows.slice(foot - SERIF_HEIGHT, foot).flatMap(stemIn);
   return {
     height,
     slant: (leftOf(edges.slice(0, half)) - leftOf(edges.slice(-half))) / (edges.length - half),
-    weight: median(edges.map(({ width }) => width))! / height,
+    weight: width / height,
+    foot: Math.max(...lowest.map(edge => edge.width)) / width,
   };
 }

@@ -36,7 +36,10 @@ export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used 
   const textStart = smallest(isSingle ? starts : starts.slice(1));
   const startAt = (x: number) => (rtl ? -x : x) - areaStart;
   const textAt = hang === undefined ? textStart : startAt(hang);
-  const { start, shift } = list && marker ? hanging(marker, size, startAt) : { start: textAt, shift: starts[0]! - textAt };
+  const { start, shift } =
+    list && marker && !isSetIn(paragraph)
+      ? hanging(marker, size, startAt)
+      : { start: textAt, shift: (marker ? startAt(marker.x) : starts[0]!) - textAt };
   if (align === farAligned(rtl)) {
     return {
       start: isSingle ? Math.min(0, start - spare) : Math.max(0, start - Math.max(12, 0.15 * width(bbox))),
@@ -55,6 +58,14 @@ export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used 
   const free = hadLessRoom ? Math.max(unused, smallest(ends) - RAGGED_SPARE * size) : unused;
   return { start, shift, end: Math.min(free, smallest(ends) - spare) };
 }
+
+/** Whether an item's later lines go back to where its number stands, or further, as in complaints. Else they hang below its text. */
+export const isSetIn = ({ list, marker, lines, rtl }: WordParagraph): boolean =>
+  list !== undefined &&
+  marker !== undefined &&
+  !rtl &&
+  lines.length > 1 &&
+  smallest(lines.slice(1).map(({ bbox }) => bbox[0])) <= marker.x + 1;
 
 /** A number that runs into its text would send that to the next tab stop. */
 function hanging({ kind, text, x, textX }: ListMarker, size: number, startAt: (x: number) => number): Omit<Indents, 'end'> {

@@ -7,7 +7,7 @@ import { endOf, startAligned, startOf } from '../layout/paragraphs/lineMeasures'
 import { boxAround, middleX, overlapY, width, type Boxed } from '../measures/boxes';
 import { isNear, largest } from '../measures/numbers';
 import { flatPictureLine, HAIRLINE, holdsFormula, lineFactor, lineStep } from './heights';
-import { indentsOf, type Indents } from './indents';
+import { indentsOf, isSetIn, type Indents } from './indents';
 import { listReference } from './numbering';
 import { floatingImage, inlineImage } from './pictures';
 import { inlines } from './runs';
@@ -71,7 +71,7 @@ export function sideNote(writer: Writer, source: WordParagraph): Paragraph {
   });
 }
 
-const tabStopsOf = ({ tabs }: WordParagraph, left: number): IParagraphOptions['tabStops'] =>
+const tabStopsOf = ({ tabs }: Pick<WordParagraph, 'tabs'>, left: number): IParagraphOptions['tabStops'] =>
   tabs?.slice(0, MOST_TAB_STOPS).map(tab => ({ type: ALIGNMENTS[tab.align], position: twips(tab.x - left), leader: tab.leader }));
 
 /** As high as the gap by its own line. A space above it would count for all columns in some word processors. */
@@ -94,7 +94,9 @@ function paragraphWith(
 }
 
 function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): Paragraph {
-  const { rtl, align, tabs, list, heading, size } = paragraph;
+  const { rtl, align, list, marker, heading, size } = paragraph;
+  const textX = marker && isSetIn(paragraph) ? marker.textX : undefined;
+  const tabs = textX === undefined ? paragraph.tabs : [{ x: textX, align: 'left' as const }, ...(paragraph.tabs ?? [])];
   const font = xmlSafe(paragraph.font);
   const indents = indentsOf(paragraph, place.area);
   // What follows a tab stop beyond the end of the line would vanish.
@@ -105,14 +107,19 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
   if (heading) writer.counts.headings++;
   return paragraphWith(writer, place, {
     children: inlines(writer, paragraph, {
-      first: list || paragraph.hang !== undefined ? room : room - indents.shift,
+      first:
+        textX !== undefined
+          ? place.area.right - indents.end - textX
+          : list || paragraph.hang !== undefined
+            ? room
+            : room - indents.shift,
       later: room,
       right: place.area.right - indents.end,
     }),
     alignment: (rtl ? MIRRORED_ALIGNMENTS : ALIGNMENTS)[align],
-    indent: indentOptions(written, rtl),
+    indent: indentOptions(written, rtl, list !== undefined),
     spacing: spacingOf(paragraph, place.before, place.after),
-    tabStops: tabStopsOf(paragraph, place.area.left),
+    tabStops: tabStopsOf({ tabs }, place.area.left),
     run: {
       size: halfPoints(size),
       sizeComplexScript: halfPoints(size),
@@ -137,10 +144,11 @@ function signLook({ lines, marker }: WordParagraph) {
   return { color: hex(color), ...(bold && marker?.strip !== undefined && { bold }) };
 }
 
-function indentOptions({ start, end, shift }: Indents, rtl: boolean): IParagraphOptions['indent'] {
+/** Where it says nothing of the first line, the numbering's own indent holds. */
+function indentOptions({ start, end, shift }: Indents, rtl: boolean, isItem: boolean): IParagraphOptions['indent'] {
   return {
     ...(rtl ? { start: twips(start), end: twips(end) } : { left: twips(start), right: twips(end) }),
-    ...(shift > 0.5 && { firstLine: twips(shift) }),
+    ...((shift > 0.5 || (isItem && shift >= -0.5)) && { firstLine: twips(Math.max(0, shift)) }),
     ...(shift < -0.5 && { hanging: twips(-shift) }),
   };
 }

@@ -35,6 +35,8 @@ const FEWEST_OCCURRENCES = 3;
 export const SHORT_DOCUMENT = 3;
 /** In points: nothing but its height tells one drawn line from another. */
 const SAME_HEIGHT = 2;
+/** In points: a footer may be typed anew for the pages behind a cover, and stand a little aside. */
+const SAME_PLACE = 12;
 /** The first page may carry the number 0, but none below. */
 const LEAST_OFFSET = -1;
 
@@ -70,7 +72,9 @@ function atOnePlace(group: Occurrence[]): Occurrence[][] {
   const first = group[0].paragraph.bbox;
   const isThere = ({ paragraph: { bbox, rule } }: Occurrence) =>
     (!rule || isNear(bbox[1], first[1], SAME_HEIGHT)) &&
-    (isNear(bbox[0], first[0], 6) || isNear(bbox[2], first[2], 6) || isNear(middleX(bbox), middleX(first), 6));
+    (isNear(bbox[0], first[0], SAME_PLACE) ||
+      isNear(bbox[2], first[2], SAME_PLACE) ||
+      isNear(middleX(bbox), middleX(first), SAME_PLACE));
   return [group.filter(isThere), ...atOnePlace(group.filter(occurrence => !isThere(occurrence)))];
 }
 

@@ -11,6 +11,9 @@ const names = [
   'Meiryo:Regular',
   'Yu Gothic:Regular',
   'MS Mincho:Regular',
+  'Noto Looped Thai:Regular',
+  'Noto Sans Thai:Regular',
+  'Noto Serif Thai:Regular',
 ];
 const entries = names.map(handle => ({ handle, family: handle.split(':')[0]!, style: handle.split(':')[1]! }));
 const listed = new Map(entries.map(({ family }) => [familyKey(family), entries.filter(entry => entry.family === family)]));
@@ -19,6 +22,7 @@ test.each([
   { text: 'a', family: 'Old', bold: true, faces: ['Old:Book', 'Carlito:Bold'] },
   { text: 'aب', family: 'Unknown', bold: false, faces: ['Noto Sans Arabic:Regular', 'Carlito:Regular'] },
   { text: 'か', family: 'Carlito', bold: false, faces: ['Carlito:Regular', 'Meiryo:Regular', 'Yu Gothic:Regular'] },
+  { text: 'ที่', family: 'Carlito', bold: false, faces: ['Carlito:Regular', 'Noto Sans Thai:Regular', 'Noto Serif Thai:Regular'] },
 ])('"$text" in $family', ({ text, family, bold, faces }) => {
   expect(chooseFaces(listed, text, [{ family, bold, italic: false }]).map(face => face.handle)).toEqual(faces);
 });

@@ -14,10 +14,13 @@ const FAMILIES_BY_SCRIPT: [letters: RegExp, families: RegExp][] = [
   ...NAMED_SCRIPTS.split(' ').map((name): [RegExp, RegExp] => [new RegExp(`\\p{Script=${name}}`, 'u'), new RegExp(name, 'i')]),
 ];
 const FAMILIES_A_SCRIPT = 2;
+/** Those that Debian brings along draw a tone mark into the vowel below it: "\u0e17\u0e35\u0e48" reads as another word. */
+const MISPLACES_MARKS = /Noto Looped/i;
 
 /** `listed` holds the faces of each family by its key. */
 export function chooseFaces(listed: Map<string, FontEntry[]>, text: string, requests: FontName[]): FontEntry[] {
-  const installed = [...listed.values()].map(faces => faces[0]!.family);
+  const all = [...listed.values()].map(faces => faces[0]!.family);
+  const installed = all.toSorted((a, b) => Number(MISPLACES_MARKS.test(a)) - Number(MISPLACES_MARKS.test(b)));
   const families = [
     ...requests.map(request => request.family),
     ...(/[\u0600-\u06ff]/.test(text) ? [ARABIC_FAMILY, 'Noto Sans Arabic'] : []),

@@ -104,9 +104,9 @@ function markerOf(item: WordParagraph, { sign, isWeak, length }: LineSign): List
   const after = rtl ? undefined : textAfterSign(lines[0]!, length);
   if (isWeak && after === undefined) return undefined;
 
-  const x = startEdge(item, rtl);
+  const x = startEdge(lines[0]!, rtl);
   const usualRoom = (sign.kind === 'number' ? 1.6 : 1.2) * size;
-  const stop = !rtl && numberStop !== undefined ? x + numberStop : lines[1] && startEdge(lines[1], rtl);
+  const stop = !rtl && numberStop !== undefined ? item.bbox[0] + numberStop : lines[1] && startEdge(lines[1], rtl);
   return { ...sign, x, textX: after ?? stop ?? (rtl ? x - usualRoom : x + usualRoom), strip: length };
 }
 
