@@ -1,6 +1,6 @@
 // Signs that the file names wrongly, or not at all, where their shape tells what they are. Office programs may name the stretch in a
-// justified Arabic word (its kashida) as another sign: a Latin letter, a digit, an asterisk, or one that is unknown. But none of them is
-// a flat bar. And some programs draw the tabs and line ends of a text, which their font doesn't know and for which it draws nothing.
+// justified Arabic word (its kashida) after its place in the font: any Latin letter, digit or sign, or one that is unknown. But it is
+// drawn as a flat bar. And some programs draw the tabs and line ends of a text, which their font doesn't know, and which show nothing.
 import type { StructuredText } from 'mupdf';
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { destroyAfter } from './destroyAfter';
@@ -10,11 +10,14 @@ import { extractedLines } from './lines';
 const STRETCH = '\u0640';
 const UNKNOWN = '\ufffd';
 const TAB_OR_LINE_END = /^[\t\n\r]$/;
-/** Unlike dashes and dots, these are never flat. */
-const NO_BAR = /^[A-Za-z\d"'()*\ufffd]$/;
+/** Unlike dashes, dots and accents, these are never flat. */
+const SIGN = String.raw`[!-+/-@\[-\]{-}\ufffd]`;
+const NO_BAR = new RegExp(`^([A-Za-z]|${SIGN})$`);
 /** A single one beside an Arabic letter, in whichever order they are listed; others than letters within a word, or a stretch. */
-const MAY_BE_STRETCH =
-  /(?<=\p{Script=Arabic})([A-Za-z](?![A-Za-z])|[\d"'()*\ufffd]+(?=\p{Script=Arabic}))|(?<![A-Za-z])[A-Za-z](?=\p{Script=Arabic})|\u0640[\d"'()*\ufffd]|[\d"'()*\ufffd]\u0640/u;
+const MAY_BE_STRETCH = new RegExp(
+  String.raw`(?<=\p{Script=Arabic})([A-Za-z](?![A-Za-z])|${SIGN}+(?=\p{Script=Arabic}))|(?<![A-Za-z])[A-Za-z](?=\p{Script=Arabic})|\u0640${SIGN}|${SIGN}\u0640`,
+  'u',
+);
 const OF_WORD = /[\p{Script=Arabic}\ufffd]/u;
 /** Of the letters' size. */
 const LOWEST_LETTER = 0.2;
@@ -56,6 +59,10 @@ function isBar(char: TextChar, at: number, { chars, direction }: TextLine): bool
   const height = heightOf(char);
   const { from, to } = spanOf(quad, direction);
   // In Nastaliq a stretch is no wider than high.
-  const isWithinWord = () => c === UNKNOWN && [chars[at - 1], chars[at + 1]].every(other => other && OF_WORD.test(other.c));
+  const isOfWord = (other?: TextChar) => other !== undefined && OF_WORD.test(other.c);
+  const beside = [chars[at - 1], chars[at + 1]];
+  const isWithinWord = () => c === UNKNOWN && beside.every(isOfWord);
+  // Some fonts draw a real one nearly as flat.
+  if (c === '=' && !beside.some(isOfWord)) return false;
   return height > 0 && height < LOWEST_LETTER * size && (height < to - from || isWithinWord());
 }

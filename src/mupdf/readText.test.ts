@@ -27,6 +27,7 @@ const LETTERS = {
   '*': '\uf0b7',
   '%': 'ी',
   _: '"',
+  '~': '=',
   // Only its shape tells what it is.
   '.': '\ufffd',
   ';': '.',
@@ -71,6 +72,8 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'a ligature behind its first letter', pieces: [[0, 'L{S']], text: 'سللا' },
   { why: 'the same letters as glyphs of their own', pieces: [[0, 'M}{S {}{S']], text: 'سلال سلام' },
   { why: 'a word’s stretch, which the font names as a quotation mark', pieces: [[0, 'M_S']], text: 'سـم' },
+  { why: 'or as an equals sign', pieces: [[0, 'M~S']], text: 'سـم' },
+  { why: 'but not a flat one in a formula', pieces: [[0, 'AB~CD'], [0, 'M~S', 1]], text: 'AB=CD|سـم' },
   { why: 'one as short as those of Nastaliq, which the font doesn’t name', pieces: [[0, 'M.S']], text: 'سـم' },
   { why: 'brackets are drawn mirrored', pieces: [[0, '\\(54\\) 321']], text: 'אבג (דה)' },
   { why: 'one bracket of a pair, beside a whole one', pieces: [[0, '\\(54\\) 321'], [0, '54 \\(321', 1]], text: 'אבג (דה)|אבג) דה' },

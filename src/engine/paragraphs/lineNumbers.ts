@@ -6,7 +6,7 @@ const FEWEST = 5;
 /** In points. */
 const SAME_EDGE = 1.5;
 /** In text sizes. */
-const [SAME_LINE, MARK_HEIGHT] = [0.3, 0.5];
+const [SAME_LINE, MARK_HEIGHT, WITHIN_NUMBER] = [0.3, 0.5, 0.1];
 /** Between so many of the numbers there may be a line without one. */
 const MOST_UNCOUNTED = 0.1;
 /** So many of the lines go on in mid-sentence on the next. The rows of a table don't. */
@@ -18,10 +18,8 @@ const UNFINISHED = /\S\s+\S+\s+\S.*[\p{L},-]\s*$/u;
 
 /** Those that count on by one from line to line, held at one place. */
 export function columnsOfNumbers(runs: readonly PlacedRun[]): PlacedRun[][] {
-  const numbers = runs.filter(({ text }) => /^\s*\d{1,4}\s*$/.test(text));
-  if (numbers.length < FEWEST) return [];
   const columns: PlacedRun[][] = [];
-  for (const number of numbers.toSorted((a, b) => a.baseline - b.baseline)) {
+  for (const number of wholeNumbers(runs)) {
     const column = columns.findLast(
       above =>
         Math.abs(above.at(-1)!.right - number.right) <= SAME_EDGE && Number(above.at(-1)!.text) + 1 === Number(number.text),
@@ -32,11 +30,33 @@ export function columnsOfNumbers(runs: readonly PlacedRun[]): PlacedRun[][] {
   return columns.filter(({ length }) => length >= FEWEST);
 }
 
+/** From top to bottom. Browsers draw each digit by itself. */
+function wholeNumbers(runs: readonly PlacedRun[]): PlacedRun[] {
+  const digits = runs.filter(({ text }) => /^\s*\d{1,4}\s*$/.test(text));
+  if (digits.length < FEWEST) return [];
+  const numbers: PlacedRun[] = [];
+  for (const digit of digits.toSorted((a, b) => a.baseline - b.baseline || a.left - b.left)) {
+    const before = numbers.at(-1);
+    const goesOn =
+      before && before.baseline === digit.baseline && Math.abs(digit.left - before.right) <= WITHIN_NUMBER * digit.size;
+    if (!goesOn) numbers.push(digit);
+    else {
+      const { left, top, bottom } = before;
+      const parts = [...partsOf(before), digit];
+      numbers[numbers.length - 1] = { ...digit, text: before.text + digit.text, left, top, bottom, parts };
+    }
+  }
+  return numbers;
+}
+
+export const partsOf = (number: PlacedRun) => number.parts ?? [number];
+
 /** Whether nothing else on the numbers' lines begins before them. */
 export function standOutside(numbers: readonly PlacedRun[], runs: readonly PlacedRun[]): boolean {
   const [first, last] = [numbers[0]!, numbers.at(-1)!];
   const isBetween = ({ baseline }: PlacedRun) => baseline >= first.baseline - 1 && baseline <= last.baseline + 1;
-  return !runs.some(run => run.left < first.right && isBetween(run) && !numbers.includes(run));
+  const own = new Set(numbers.flatMap(partsOf));
+  return !runs.some(run => run.left < first.right && isBetween(run) && !own.has(run));
 }
 
 /** Whether they count every line of a text whose sentences go on from line to line, and no items or rows. */

@@ -6,6 +6,7 @@ import { BLACK, unreadableOnWhite } from '../measures/colours';
 import { neighbours } from '../measures/groups';
 import { best } from '../measures/numbers';
 import { CAPITAL, hasInk, runsOf } from '../measures/texts';
+import { isRunningText, LOWEST_COLUMNS } from './arrange';
 import type { FloatingBlock } from './bands';
 import type { PageWork } from './pageWork';
 
@@ -21,6 +22,8 @@ const LEAST_OVERLAP = 4;
 const PAGE_FOOT = 12;
 /** In text sizes. Text so close above or below a picture goes on there, and shows how wide its column is. */
 const NEARBY = 3;
+/** In text sizes: so far a picture may reach out of its column. */
+const EDGE = 0.5;
 
 /** Marks the paragraphs that lie on a picture. */
 export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { page, body, taken }: PageWork): PlacedPictures {
@@ -32,7 +35,10 @@ export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { 
       continue;
     }
     const onIt = picture.drawing ? [] : flow.filter(({ bbox }) => holds(picture.bbox, bbox, 1));
-    const beside = flow.filter(({ bbox }) => standsBeside(bbox, picture.bbox) && !areInColumns(bbox, picture.bbox, flow, body));
+    const level = flow.filter(({ bbox }) => standsBeside(bbox, picture.bbox));
+    const beside = headsColumn(picture.bbox, level, flow, body)
+      ? []
+      : level.filter(({ bbox }) => !areInColumns(bbox, picture.bbox, flow, body));
     const anchor = best(beside, ({ bbox }) => -bbox[1]);
     for (const paragraph of onIt) paragraph.onPicture = true;
 
@@ -56,6 +62,19 @@ function areInColumns(beside: Box, picture: Box, flow: WordParagraph[], body: nu
   const near = flow.filter(({ bbox }) => meet(bbox, surroundings));
   const column = near.length ? boxAround([{ bbox: picture }, ...near]) : undefined;
   return column !== undefined && !overlapX(column, beside);
+}
+
+/** What is above may reach across, as a title or the page's head: below the picture, its column goes on beside running text. */
+function headsColumn(picture: Box, beside: WordParagraph[], flow: WordParagraph[], body: number): boolean {
+  if (!beside.some(isRunningText)) return false;
+  const others = boxAround(beside);
+  const below = flow.filter(({ bbox }) => bbox[1] >= picture[3] - 1 && overlapX(bbox, picture) > 0).sort(byTop);
+  const end = below.findIndex(({ bbox }) => overlapX(bbox, others) > 0);
+  const column = end < 0 ? below : below.slice(0, end);
+  if (!column.some(isRunningText)) return false;
+  const [left, top, right, bottom] = boxAround(column);
+  const isAsWide = picture[0] > left - EDGE * body && picture[2] < right + EDGE * body;
+  return isAsWide && bottom - top >= LOWEST_COLUMNS * body;
 }
 
 function standsBeside(text: Box, picture: Box): boolean {
