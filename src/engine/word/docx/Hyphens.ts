@@ -5,19 +5,24 @@ import { lineText } from '../measures/texts';
 const KEEP_THEIR_HYPHEN = new Set(['all', 'co', 'half', 'ill', 'non', 'quasi', 'self', 'vice', 'well']);
 const SOFT_HYPHEN = '\u00ad';
 const ENDS_BROKEN = /\p{L}[-\u2010\u00ad]$/u;
+/** Fewer lines don't show whether their typesetting breaks words. */
+const FEW_LINES = 12;
 
 export class Hyphens {
   private readonly compounds = new Set<string>();
   /** Without the halves of broken words. */
   private readonly words = new Set<string>();
-  /** The document's own typesetting breaks words. */
+  /** The document's own typesetting breaks words. Most web pages break only compounds, at their own hyphens. */
   private readonly hyphenates: boolean;
+  private readonly isShort: boolean;
 
   constructor(paragraphs: WordParagraph[]) {
     const texts = paragraphs.map(({ lines }) => lines.map(line => lineText(line).trimEnd()));
     const broken = texts.flatMap(lines => this.learn(lines));
-    const isOften = broken.length >= 3 && broken.length >= 0.03 * texts.flat().length;
+    const { length } = texts.flat();
+    const isOften = broken.length >= 3 && broken.length >= 0.03 * length;
     this.hyphenates = isOften || broken.some(word => this.words.has(word));
+    this.isShort = length < FEW_LINES;
   }
 
   /** `first` is the letters before the hyphen, `next` the text of the next line. */
@@ -29,7 +34,7 @@ export class Hyphens {
     if (this.words.has(head + tail)) return true;
     const doublesVowel = /[aeiou]$/.test(head) && tail[0] === head.at(-1);
     if (head.length === 1 || doublesVowel || KEEP_THEIR_HYPHEN.has(head)) return false;
-    return this.hyphenates || !this.words.has(head) || !this.words.has(tail);
+    return this.hyphenates || (this.isShort && !(this.words.has(head) && this.words.has(tail)));
   }
 
   /** Answers the words that these lines break, each written whole. */

@@ -36,6 +36,12 @@ test.each([
   expect(flow(paragraph, new Hyphens([paragraph, paragraphOf([elsewhere])])).map(run => run.text)).toEqual([joined]);
 });
 
+test('a text of many lines that breaks no other word keeps the hyphen of a compound', () => {
+  const paragraph = paragraphOf(['a climate-', 'controlled room']);
+  const others = paragraphOf(Array(10).fill('other words'));
+  expect(flow(paragraph, new Hyphens([paragraph, others])).map(({ text }) => text)).toEqual(['a climate-controlled room']);
+});
+
 test('a soft hyphen that is drawn within a line is a hyphen, and stays soft where it has no width', () => {
   const run = { text: 'W\u00ad2 ab\u00adc', color: [0, 0, 0], size: 10, x1: 42, xs: [0, 10, 14, 20, 24, 30, 36, 36] };
   const paragraph = { lines: [{ runs: [run] }] } as unknown as WordParagraph;

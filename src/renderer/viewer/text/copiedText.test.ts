@@ -66,6 +66,44 @@ test.each([
     text: 'No.\tItem and use\tPrice in euros\n1\tOak bench for the garden\t80.00\n2\tLamp for the office May 2026\t9.00',
   },
   {
+    why: 'rows that stand level with the middle of their longest entry, as in a browser',
+    lines: [
+      ...[at('Item', 0, 0), at('Number', 120, 0), at('Price', 200, 0)],
+      ...[at('Oak bench for the', 0, 20), at('garden', 0, 32), at('2', 120, 26), at('80.00', 200, 26)],
+      ...[at('Lamp', 0, 52), at('1', 120, 52), at('9.00', 200, 52)],
+      ...[
+        at('Chair of ash with', 0, 72),
+        at('arms and a high', 0, 84),
+        at('back', 0, 96),
+        at('3', 120, 84),
+        at('75.00', 200, 84),
+      ],
+    ],
+    text: 'Item\tNumber\tPrice\nOak bench for the garden\t2\t80.00\nLamp\t1\t9.00\nChair of ash with arms and a high back\t3\t75.00',
+  },
+  ...[0, 1].map(isAtFoot => ({
+    why: `entries that a spreadsheet draws after all rows, level with them ${isAtFoot ? 'at their end' : 'at their beginning'}`,
+    lines: [
+      ...[at('No.', 0, 0), at('Item', 60, 0), at('Price', 200, 0)],
+      ...[at('1', 0, isAtFoot ? 62 : 14), at('80.00', 200, isAtFoot ? 62 : 14)],
+      ...[at('2', 0, 75), at('Lamp', 60, 75), at('9.00', 200, 75)],
+      ...[at('3', 0, isAtFoot ? 100 : 88), at('75.00', 200, isAtFoot ? 100 : 88)],
+      ...['Oak bench', 'for the', 'garden', 'and the', 'house'].map((text, line) => at(text, 60, 14 + 12 * line)),
+      ...[at('Chair', 60, 88), at('S/N 47-BX', 60, 100)],
+      at('Thank you for your order.', 0, 140),
+    ],
+    text: 'No.\tItem\tPrice\n1\tOak bench for the garden and the house\t80.00\n2\tLamp\t9.00\n3\tChair S/N 47-BX\t75.00\nThank you for your order.',
+  })),
+  {
+    why: 'a detail of figures and two letters, and a short head with a hyphen of its own',
+    lines: [
+      ...[at('Имя', 0, 0), at('Кол-', 120, 0), at('во', 120, 12), at('Цена', 200, 0)],
+      ...[at('Стол', 0, 32), at('Nr 47-BX', 0, 44), at('2', 120, 32), at('80.00', 200, 32)],
+      ...[at('Стул', 0, 64), at('1', 120, 64), at('9.00', 200, 64)],
+    ],
+    text: 'Имя\tКол-во\tЦена\nСтол Nr 47-BX\t2\t80.00\nСтул\t1\t9.00',
+  },
+  {
     why: 'heads no farther apart than words, each above the end of its column',
     lines: [
       ...[at('Item', 0, 20), at('Tax Total price', 90, 20)],

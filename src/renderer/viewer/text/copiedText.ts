@@ -6,6 +6,9 @@ import { FIGURE, type Cell, type RowPlace } from '../../../shared/text/tableCell
 import { tablesToCopy } from './ruledCells';
 import type { LineRange } from './textLines';
 
+/** So short a word has a hyphen of its own, as Russian heads for quantities do. */
+const SHORT_WORD = /(?<!\p{L})(\p{L}{1,3}-)\u2028(?=\p{L}{2}(?!\p{L}))/gu;
+
 /** `lines` are all of the page, of which the ranges are copied. */
 export function copiedText(
   lines: readonly (RowPlace | undefined)[],
@@ -21,7 +24,7 @@ export function copiedText(
       return lines[line]!.text.slice(Math.max(start, own[0]!.from), Math.max(0, Math.min(end, own.at(-1)!.to)));
     });
     // A currency sign may stand far from its figure, and a bracket in a column of its own.
-    return withoutSoftEnds(texts.filter(Boolean).join(SOFT_END))
+    return withoutSoftEnds(texts.filter(Boolean).join(SOFT_END).replace(SHORT_WORD, '$1'))
       .replace(/(\s)\s+/g, '$1')
       .replace(/ \)$/, ')');
   }
