@@ -349,7 +349,8 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
 
 /** Below the first line of an item, which a figure may end. */
 function itemGoesOn(first: Line, next: Line): boolean {
-  const isSameText = lookChanges(first.look, next.look) === 0 && isMostlyLetters(first.text) && isMostlyLetters(next.text);
+  const isText = isMostlyLetters(first.text) || BEGINS_SMALL.test(next.text);
+  const isSameText = lookChanges(first.look, next.look) === 0 && isText && isMostlyLetters(next.text);
   // Above a column, a number may stand alone.
   return isSameText && !startsItem(first.text) && !ENDS_SENTENCE.test(first.text) && !endsInDots(first.text);
 }

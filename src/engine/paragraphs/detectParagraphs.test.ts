@@ -256,6 +256,7 @@ test.each([
   ['nor a line of a form that dots lead to a number', at(80, 100, '1. Married and filing ........ 3') + at(50, 112, 'If you marked it here, stop'), ['1. Married and filing ........ 3', 'If you marked it here, stop']],
   ['nor the label beside an item\u2019s cell', at(50, 100, 'First') + at(110, 100, '1. It is a number on the left of') + at(50, 112, 'value') + at(110, 112, 'the text.'), ['First value', '1. It is a number on the left of the text.']],
   ['also where its names go on further in than the number', at(50, 100, '4. Geerts WH, Heit JA, Clagett GP,') + at(68, 112, 'Wheeler HB: On all of it'), ['4. Geerts WH, Heit JA, Clagett GP, Wheeler HB: On all of it']],
+  ['also where its first line is hardly more than a date', at(79, 100, '2. On March 14, 2024, at 7:45,') + at(50, 112, 'defendant Vanderbeck drove a') + at(50, 124, 'truck east on Miller Road.'), ['2. On March 14, 2024, at 7:45, defendant Vanderbeck drove a truck east on Miller Road.']],
   ['but not the room to write on behind a number', at(50, 100, '1.1. __________________') + at(69, 112, 'Street address, if any'), ['1.1. __________________', 'Street address, if any']],
   ['where the year of a judgment begins the next line', at(86, 100, 'He appealed to Jones, 543 U.S. 220') + at(50, 112, '\\(2005\\), and we affirmed it.'), ['He appealed to Jones, 543 U.S. 220 (2005), and we affirmed it.']],
 ])('a numbered paragraph is one, %s', (_, content, texts) => {
