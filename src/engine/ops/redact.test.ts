@@ -70,6 +70,7 @@ describe('finding', () => {
     { lines: ['a cat scatters'], spec: typed(' cat'), found: ['cat'] },
     { lines: ['Cat, (cat) cat. Cats'], spec: typed(' cat '), found: ['Cat', 'cat', 'cat'] },
     { lines: ['No 12-34 and 5', '6-78'], spec: { kind: 'regex', pattern: String.raw`\d\d\-\d\d ?` }, found: ['12-34'] },
+    { lines: ['To Ann Smith, Bob', 'Jones and Ann', 'Smith'], spec: { kind: 'regex', pattern: 'ann smith|bob jones' }, found: ['Ann Smith', 'Bob', 'Jones', 'Ann', 'Smith'] },
     { lines: PRESETS.map(preset => preset.example), spec: ALL_PRESETS, found: PRESETS.flatMap(preset => preset.example.split(', ')) },
     { lines: ['31/02/2020', '13/13/2020', 'Sept. 3rd, 2021', '2020-12-31'], spec: ALL_PRESETS, found: ['31/02/2020', 'Sept. 3rd, 2021', '2020-12-31'] },
     { lines: ['020 7946 095 x', '020 7946 09', '+1 234 5678', '020..7946.0958', '01.02.2020', '0.8660254037'], spec: { kind: 'presets', presets: ['phone'] }, found: ['020 7946 095', '+1 234 5678'] },

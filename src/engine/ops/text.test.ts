@@ -200,6 +200,14 @@ describe('a correction', () => {
     expect(await anew.retype('one two')).toMatchObject({ tier: 2, overlap: false });
   });
 
+  test('says when the lower half of a sign that TeX draws in two stays without the upper one, and only then', async () => {
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const content = 'BT /F2 10 Tf 50 700 Td (one two < three) Tj 48 -4 Td (~) Tj ET';
+    const overlapAfter = async (text: string) => (await (await open(textPage(content, { fonts }))).retype(text)).overlap;
+    expect(await overlapAfter('one two < throw')).toBe(false);
+    expect(await overlapAfter('one more two < three')).toBe(true);
+  });
+
   test('makes a cell no wider than leaves it clear of the next, and loosens it again', async () => {
     const row = (down: number) =>
       (linesAt(50, down, 'Removal of the old slates') + linesAt(222, down, '120')).replaceAll('F1', 'F2');

@@ -283,9 +283,10 @@ test('numbers that count the lines are no part of the short ones, however close 
     'was due.',
     'May 3',
   ];
-  const numbered = (first: number) =>
-    lines.map((line, row) => at(44, 100 + 24 * row, String(first + row)) + at(70, 100 + 24 * row, line)).join('');
-  const found = paragraphsOf(numbered(12)).flatMap(paragraph => paragraph.lines.map(({ text }) => text));
+  // Browsers draw each digit by itself.
+  const numbers = lines.map((_, row) => at(44, 100 + 24 * row, '1') + at(50, 100 + 24 * row, String(2 + row)));
+  const content = lines.map((line, row) => numbers[row]! + at(70, 100 + 24 * row, line)).join('');
+  const found = paragraphsOf(content).flatMap(paragraph => paragraph.lines.map(({ text }) => text));
   expect(found.filter(text => /\p{L}/u.test(text))).toEqual(lines);
 });
 

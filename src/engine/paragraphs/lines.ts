@@ -8,7 +8,7 @@ import { COLUMN_GAP, columnIndex, drawingOrder, isRule, rulingIndex, type IsPart
 import { layersOf } from './layers';
 import { layoutBasis } from './layoutBasis';
 import { withLargeSignsInLine } from './largeSigns';
-import { columnsOfNumbers, countLinesOfText, standOutside } from './lineNumbers';
+import { columnsOfNumbers, countLinesOfText, partsOf, standOutside } from './lineNumbers';
 import { lineDirection, linePieces, textOfPieces, turnedShare } from './lineText';
 import { detachedMarker, isNumberMarker, startsItem } from './listMarkers';
 import { lookOfLine, type Look } from './looks';
@@ -46,8 +46,6 @@ export interface Line {
   numberStop?: number;
 }
 
-const withParts = (run: PlacedRun) => run.parts ?? [run];
-
 /** Sorted by baseline, then by left edge. */
 export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
   const { userToLayout } = layoutBasis(model);
@@ -81,7 +79,7 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
   const inRows = rows.flat();
   const isBesideLines = (numbers: Row) => standOutside(numbers, inRows) && countLinesOfText(numbers, inRows);
   const parting: Parting = {
-    lineNumbers: new Set(columnsOfNumbers(inRows).filter(isBesideLines).flat()),
+    lineNumbers: new Set(columnsOfNumbers(inRows).filter(isBesideLines).flat().flatMap(partsOf)),
     isParted: (before, after) => hasRuling(before, after) || startsColumn(before, after),
     isDrawnApart,
     isNumberOf: numbersOfLines(rows, (before, after) => hasRuling(before, after) || isDrawnApart(before, after)),
@@ -152,14 +150,14 @@ interface Parting {
 }
 
 function linesOfRow(model: PageModel, row: Row, parting: Parting, around: DirectionAround): Line[] {
-  const pageRuns = row.filter(isPageRun).flatMap(withParts);
+  const pageRuns = row.filter(isPageRun).flatMap(partsOf);
   const rtl = pageRuns.length > 1 && lineDirection(pageRuns, () => around(pageRuns)) === 'rtl';
   const first = detachedMarker(rtl ? pageRuns.toReversed() : pageRuns, rtl);
   const bullet = first?.isBullet ? first.runs : [];
   // A number stands in the line that it begins, a bullet before it.
   const beginning = first?.isBullet ? first.body : first?.runs[0];
   return groupsOf(row, bullet, parting).map((drawn): Line => {
-    const group = drawn.flatMap(withParts);
+    const group = drawn.flatMap(partsOf);
     // Further columns have items too.
     const marker = rtl ? undefined : detachedMarker(group, false);
     const number = marker?.isBullet ? undefined : marker;
@@ -184,8 +182,8 @@ const textOf = (group: Row) => group.map(({ text }) => text).join('');
 function groupsOf(row: Row, bullet: readonly PlacedRun[], { lineNumbers, isParted, isNumberOf }: Parting): Row[] {
   const groups: Row[] = [];
   let reach = -Infinity;
-  const isBehindLineNumber = ({ text }: PlacedRun) =>
-    text.trim() !== '' && lineNumbers.has(groups.at(-1)!.findLast(before => before.text.trim())!);
+  const isBehindLineNumber = (run: PlacedRun) =>
+    run.text.trim() !== '' && !lineNumbers.has(run) && lineNumbers.has(groups.at(-1)!.findLast(before => before.text.trim())!);
   /** The right edge of the own boxes that stand after the open group. */
   let barrier: number | undefined;
   for (const [index, run] of row.entries()) {

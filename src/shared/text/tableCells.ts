@@ -16,6 +16,8 @@ interface Word extends Span {
   to: number;
   /** Between it and the word before, no blank was drawn, or several. */
   isApart: boolean;
+  /** Where several lines are taken as one. */
+  line?: number;
 }
 
 /** Where a line stands across its direction, and from where to where along it. */
@@ -23,6 +25,8 @@ export interface RowPlace extends Span {
   text: string;
   direction: TextLine['direction'];
   baseline: number;
+  /** From the first baseline to the last, where several lines are taken as one. */
+  height?: Span;
   size: number;
   words: Word[];
   /** How many letters run to the left and to the right. */
@@ -89,7 +93,7 @@ const AFTER_FIGURE = /^[%)]+$/;
 const ENDS_CLAUSE = /\p{L}["'”’)]*[.,:;!?]["'”’)]*$/u;
 const ENDS_IN_COLON = /:\s*$/;
 /** In money. */
-const AMOUNT = /^[^\p{L}]*(\p{Sc}|\d[.,]\d\d\b)[^\p{L}]*$/u;
+export const AMOUNT = /^[^\p{L}]*(\p{Sc}|\d[.,]\d\d\b)[^\p{L}]*$/u;
 const MARKER = /^([^\p{L}\p{N}]+|\(?([\p{L}\p{N}]{1,4}[.)])+\p{N}*)$/u;
 
 export function rowPlace({ chars, direction, text, isWhole }: TextLine): RowPlace | undefined {
@@ -146,7 +150,7 @@ export function tablesOfCells(
     // Browsers draw what floats, such as a currency sign, before the text around it.
     if (line && own.every(at => !lines[at]!.letters.left)) own.sort((a, b) => lines[a]!.start - lines[b]!.start);
     const segments = line ? segmentsOf(own.flatMap(at => wordsOf(lines[at]!, at, blanks))) : [];
-    return line && segments.length ? [{ line, segments }] : [];
+    return line && segments.length ? [{ line: { ...line, height: heightOf(own.map(at => lines[at]!)) }, segments }] : [];
   });
   return inPlace(tablesOf(fromTop(rows)))
     .flatMap(table => (isOfCells(table) ? table : tablesOf(table.rows.map(withWholeLines))))
@@ -192,19 +196,22 @@ function rowBeside(rows: number[][], line: RowPlace, lines: readonly (RowPlace |
   return goesOn && (row.length > 1 || isHeaded || isLabel || FIGURE.test(line.text)) ? row : undefined;
 }
 
-function areOneRow(a: RowPlace | undefined, b: RowPlace): boolean {
+export function areOneRow(a: RowPlace | undefined, b: RowPlace): boolean {
   if (!a || !runAlike(a, b)) return false;
   const near = SAME_ROW * Math.max(a.size, b.size);
   return Math.abs(a.baseline - b.baseline) < near && (b.start > a.end - near || b.end < a.start + near);
 }
 
-const runAlike = (a: RowPlace, b: RowPlace) => a.direction[0] * b.direction[0] + a.direction[1] * b.direction[1] > 0.999;
-const overlap = (a: Span, b: Span) => a.start < b.end && a.end > b.start;
+export const runAlike = (a: RowPlace, b: RowPlace) => a.direction[0] * b.direction[0] + a.direction[1] * b.direction[1] > 0.999;
+export const overlap = (a: Span, b: Span) => a.start < b.end && a.end > b.start;
 
-function isBelow(a: RowPlace | undefined, b: RowPlace | undefined): boolean {
+export function isBelow(a: RowPlace | undefined, b: RowPlace | undefined): boolean {
   if (!a || !b || !runAlike(a, b)) return false;
-  return b.baseline > a.baseline && b.baseline - a.baseline < FARTHEST_ROW * a.size;
+  return b.baseline > a.baseline && heightOf([b]).start - heightOf([a]).end < FARTHEST_ROW * a.size;
 }
+
+const heightOf = (lines: RowPlace[]): Span =>
+  spanAround(lines.map(({ baseline, height }) => height ?? { start: baseline, end: baseline }));
 
 const extentOf = ({ segments }: Row) => spanAround(segments);
 
@@ -274,8 +281,13 @@ function wordsOf(place: RowPlace, line: number, blanks: Blanks): PlacedWord[] {
   // Words that are stretched to their column stand equally far apart, but for a few. Figures aren't stretched.
   const blank = isOfFigures(words) ? usual : Math.max(usual, gaps.toSorted((a, b) => a - b)[(gaps.length - 1) >> 2] ?? 0);
   return words.map((word, at): PlacedWord => {
-    const isApart = gaps[at - 1]! > blank + WIDER || (blanks.areDrawn && word.isApart && !letters.left);
-    return { ...word, line, beginsCell: !at || (isApart && !isMixed(place) && !ENDS_CLAUSE.test(words[at - 1]!.text)) };
+    const isNextLine = word.line !== words[at - 1]?.line;
+    const isApart = !isNextLine && (gaps[at - 1]! > blank + WIDER || (blanks.areDrawn && word.isApart && !letters.left));
+    return {
+      ...word,
+      line: word.line ?? line,
+      beginsCell: !at || (isApart && !isMixed(place) && !ENDS_CLAUSE.test(words[at - 1]!.text)),
+    };
   });
 }
 

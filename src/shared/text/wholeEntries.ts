@@ -12,7 +12,7 @@ const FEWEST_CELLS = 3;
 /** Longer lines are text below the row. */
 const MOST_WORDS = 10;
 /** Neither a label, nor a letter of one that reads downwards, nor the next number of a form. */
-const NEXT_LINE = /^(?!\(?(\p{N}+\p{L}?|\p{L})[.)]\s).*\p{L}{2}.*[^:]$/u;
+const NEXT_LINE = /^(?!\(?(\p{N}+\p{L}?|\p{L})[.)]\s).*\p{L}{2}.*(?<!:)$/u;
 /** An amount, a time, a label or a number: nothing goes on below it. */
 const COMPLETE = /^[\p{Sc}\s(+-]*\d[\d.,’' ]*[.,:]\d|:$|^\(?[\p{L}\p{N}]{1,4}[.)]$/u;
 
@@ -21,7 +21,7 @@ const isOfGoods = (row: Cell[]) => row.length >= FEWEST_CELLS && row.some(cell =
 const holderOf = (row: Cell[], { column }: Cell) => row.find(own => own.column <= column && column < own.column + own.span);
 
 export function withWholeEntries(table: CellTable, lines: readonly (RowPlace | undefined)[]): CellTable {
-  const placeOf = (row: Cell[]) => lines[row[0]!.words[0]!.line]!;
+  const placeOf = (row: Cell[]) => lines[row.at(-1)!.words[0]!.line]!;
   const stepTo = (at: number) => {
     const [above, own] = [placeOf(table.rows[at - 1]!), placeOf(table.rows[at]!)];
     return (own.baseline - above.baseline) / own.size;

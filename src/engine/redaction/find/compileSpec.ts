@@ -24,12 +24,15 @@ export function compileSpec(spec: FindSpec): PageSearch {
   }
   if (spec.kind === 'regex') {
     const rule = patternRule(spec.pattern, spec.caseSensitive);
-    return lines => lines.flatMap(({ text }, line) => matchLine(text, line, [rule]));
+    return searchIn([rule], [rule]);
   }
-  const rules = presetRules(spec.presets, RULES);
-  const rulesAcross = presetRules(spec.presets, RULES_ACROSS_LINES);
+  const plain = searchIn(presetRules(spec.presets, RULES), presetRules(spec.presets, RULES_ACROSS_LINES));
+  return lines => plain(lines.map(line => ({ ...line, text: inPlainSigns(line.text) })));
+}
+
+function searchIn(rules: LabelledRule[], rulesAcross: LabelledRule[]): PageSearch {
   return lines => {
-    const texts = lines.map(({ text }) => inPlainSigns(text));
+    const texts = lines.map(({ text }) => text);
     const found = texts.flatMap((text, line) => matchLine(text, line, rules));
     return withThoseAcrossLines(found, texts, text => matchLine(text, 0, rulesAcross));
   };

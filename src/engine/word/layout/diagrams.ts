@@ -17,16 +17,20 @@ const LEAST_BOXED = 0.2;
 
 interface Part {
   bbox: Box;
-  kind: 'box' | 'arrow' | 'line';
+  /** A frame stands around the boxes that belong together. */
+  kind: 'box' | 'frame' | 'arrow' | 'line';
 }
 
 /** Takes what they are drawn with. */
 export function diagrams(work: PageWork): WordPicture[] {
   if (!work.shapes.length) return [];
-  const boxes = boxesWithText(work);
+  const all = boxesWithText(work);
+  const frames = all.filter(frame => all.filter(box => box !== frame && holds(frame, box)).length >= 2);
+  const boxes = all.filter(box => !frames.includes(box));
   const isOutside = (bbox: Box) => !boxes.some(box => holds(expand(box, 1), bbox)) && boxes.some(box => meet(box, bbox, 60));
   const parts: Part[] = [
     ...boxes.map((bbox): Part => ({ bbox, kind: 'box' })),
+    ...frames.map((bbox): Part => ({ bbox, kind: 'frame' })),
     ...work.shapes.filter(({ bbox }) => isOutside(bbox)).map(({ bbox }): Part => ({ bbox, kind: 'arrow' })),
     ...work.rules
       .map(({ x0, y0, x1, y1 }): Part => ({ bbox: [x0, y0, x1, y1], kind: 'line' }))

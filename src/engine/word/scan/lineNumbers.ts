@@ -2,7 +2,7 @@
 // sentences, or make a table of the page.
 import type { Box } from '../../../shared/word/pageLayout';
 import type { ContentObject, PageModel } from '../../content/model';
-import { columnsOfNumbers, countLinesOfText, standOutside } from '../../paragraphs/lineNumbers';
+import { columnsOfNumbers, countLinesOfText, partsOf, standOutside } from '../../paragraphs/lineNumbers';
 import { INVISIBLE_MODE, type PlacedRun } from '../../paragraphs/runs';
 import { height } from '../measures/boxes';
 import { largest, smallest } from '../measures/numbers';
@@ -24,7 +24,7 @@ export function takeLineNumbers(model: PageModel, drawing: Drawing, page: Box): 
   const numbers = columnsOfNumbers(runs).find(column => areOfLines(column, runs, sides));
   if (!numbers) return [];
 
-  const taken = new Set<ContentObject>(numbers.map(({ run }) => run));
+  const taken = new Set<ContentObject>(numbers.flatMap(partsOf).map(({ run }) => run));
   model.objects = model.objects.filter(object => !taken.has(object));
   drawing.rules = drawing.rules.filter(rule => !sides.includes(rule));
   const end = largest(numbers.map(({ right }) => right));

@@ -7,11 +7,31 @@ import { wholeLines } from './textLines';
 
 const copied = (lines: TextLine[]) => copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)));
 
+const BILL = [
+  'A court of the United',
+  'States shall, upon any request',
+  'for records, make them all',
+  'available to the public.',
+  'It may charge a fee.',
+];
+const numbered = (lines: string[]) =>
+  lines.flatMap((line, row) => [at(line, 40, 20 + 24 * row), at(String(row + 7), row < 3 ? 6 : 0, 20 + 24 * row)]);
+
 test.each([
   {
     why: 'rows of a table',
     lines: [at('Rent', 0, 20), at('900', 100, 20), at('Heating', 0, 34), at('80', 100, 34)],
     text: 'Rent\t900\nHeating\t80',
+  },
+  {
+    why: 'the lines of a bill, but not their numbers',
+    lines: numbered(BILL),
+    text: BILL.join('\n'),
+  },
+  {
+    why: 'the numbers of a list, though its entries begin in small letters',
+    lines: numbered(['in the house', 'in the yard', 'in the garden', 'on the roof', 'elsewhere']),
+    text: '7\tin the house\n8\tin the yard\n9\tin the garden\n10\ton the roof\n11\telsewhere',
   },
   { why: 'cells from the right', lines: [at('אב', 100, 20), at('12', 0, 20)], text: 'אב\t12' },
   { why: 'lines of two columns', lines: [at('one', 0, 20), at('two', 0, 34), at('three', 100, 20)], text: 'one\ntwo\nthree' },
@@ -64,6 +84,44 @@ test.each([
       ...[at('and use', 60, 10), at('in euros', 200, 10)],
     ],
     text: 'No.\tItem and use\tPrice in euros\n1\tOak bench for the garden\t80.00\n2\tLamp for the office May 2026\t9.00',
+  },
+  {
+    why: 'rows that stand level with the middle of their longest entry, as in a browser',
+    lines: [
+      ...[at('Item', 0, 0), at('Number', 120, 0), at('Price', 200, 0)],
+      ...[at('Oak bench for the', 0, 20), at('garden', 0, 32), at('2', 120, 26), at('80.00', 200, 26)],
+      ...[at('Lamp', 0, 52), at('1', 120, 52), at('9.00', 200, 52)],
+      ...[
+        at('Chair of ash with', 0, 72),
+        at('arms and a high', 0, 84),
+        at('back', 0, 96),
+        at('3', 120, 84),
+        at('75.00', 200, 84),
+      ],
+    ],
+    text: 'Item\tNumber\tPrice\nOak bench for the garden\t2\t80.00\nLamp\t1\t9.00\nChair of ash with arms and a high back\t3\t75.00',
+  },
+  ...[0, 1].map(isAtFoot => ({
+    why: `entries that a spreadsheet draws after all rows, level with them ${isAtFoot ? 'at their end' : 'at their beginning'}`,
+    lines: [
+      ...[at('No.', 0, 0), at('Item', 60, 0), at('Price', 200, 0)],
+      ...[at('1', 0, isAtFoot ? 62 : 14), at('80.00', 200, isAtFoot ? 62 : 14)],
+      ...[at('2', 0, 75), at('Lamp', 60, 75), at('9.00', 200, 75)],
+      ...[at('3', 0, isAtFoot ? 100 : 88), at('75.00', 200, isAtFoot ? 100 : 88)],
+      ...['Oak bench', 'for the', 'garden', 'and the', 'house'].map((text, line) => at(text, 60, 14 + 12 * line)),
+      ...[at('Chair', 60, 88), at('S/N 47-BX', 60, 100)],
+      at('Thank you for your order.', 0, 140),
+    ],
+    text: 'No.\tItem\tPrice\n1\tOak bench for the garden and the house\t80.00\n2\tLamp\t9.00\n3\tChair S/N 47-BX\t75.00\nThank you for your order.',
+  })),
+  {
+    why: 'a detail of figures and two letters, and a short head with a hyphen of its own',
+    lines: [
+      ...[at('Имя', 0, 0), at('Кол-', 120, 0), at('во', 120, 12), at('Цена', 200, 0)],
+      ...[at('Стол', 0, 32), at('Nr 47-BX', 0, 44), at('2', 120, 32), at('80.00', 200, 32)],
+      ...[at('Стул', 0, 64), at('1', 120, 64), at('9.00', 200, 64)],
+    ],
+    text: 'Имя\tКол-во\tЦена\nСтол Nr 47-BX\t2\t80.00\nСтул\t1\t9.00',
   },
   {
     why: 'heads no farther apart than words, each above the end of its column',

@@ -1,6 +1,7 @@
 // The tables among a page's lines where the page draws cells: an entry of several lines is one, wherever its lines stand.
 import type { RuledTable } from '../../../shared/operations/core';
-import { spanAround, tablesOfCells, type Cell, type CellTable, type RowPlace, type Span } from '../../../shared/text/tableCells';
+import { tablesWithEntries } from '../../../shared/text/strayEntries';
+import { spanAround, type Cell, type CellTable, type RowPlace, type Span } from '../../../shared/text/tableCells';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
 
 type Lines = readonly (RowPlace | undefined)[];
@@ -53,11 +54,10 @@ export function tablesToCopy(lines: Lines, ruled: readonly RuledTable[]): Copied
     tables.push({ first: Math.min(...own), table: tableOf(entries, lines) });
   }
   tables.sort((a, b) => a.first - b.first);
-  const textBetween = (from: number, to = lines.length) =>
-    tablesOfCells(
-      lines.map((line, at) => (at >= from && at < to && !taken.has(at) ? line : undefined)),
-      lines,
-    ).map(table => (table.hasColumns ? withWholeEntries(table, lines) : table));
+  const textBetween = (from: number, to = lines.length) => {
+    const own = lines.map((line, at) => (at >= from && at < to && !taken.has(at) ? line : undefined));
+    return tablesWithEntries(own, lines).map(table => (table.hasColumns ? withWholeEntries(table, lines) : table));
+  };
   return [
     ...textBetween(0, tables[0]?.first),
     ...tables.flatMap(({ first, table }, at) => [table, ...textBetween(first, tables[at + 1]?.first)]),

@@ -8,7 +8,7 @@ import { best, isNear, largest, smallest, sum } from '../../measures/numbers';
 import { lineText, paragraphText, wordCount } from '../../measures/texts';
 import { areShortEntries, standLevel } from '../../measures/rows';
 import { ruleBox } from '../../scan/sortPath';
-import { isBar, LARGEST_BULLET, regionsAround, renderRegion } from '../drawings';
+import { drawings, isBar, LARGEST_BULLET, regionsAround, renderRegion } from '../drawings';
 import { freeFills, freeRules, type OwnedLine, type PageWork } from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
 import { fillCells, freeLinesIn } from './fillCells';
@@ -24,6 +24,8 @@ const FEWEST_MARKS = 3;
 const FEWEST_FACTS = 8;
 /** Of a figure's frame: what its curves fill, and how far they reach. */
 const [LEAST_DRAWN, LEAST_REACH] = [0.05, 0.3];
+/** Of a table's width. */
+const LEAST_ACROSS = 0.9;
 /** In half of a figure's lines. */
 const MOST_LABEL_WORDS = 3;
 // In text sizes.
@@ -43,7 +45,9 @@ export function ruledTables(work: PageWork): PageFrame[] {
   const found = groups.flatMap(group => {
     if (plots.some(plot => holds(plot, boxOfRules(group)))) return [];
     const grid = gridOf(withoutColumnLine(group, work.body));
-    return grid ? { group, grid, isLarge: area(grid.bbox) > area(work.page) / 2 } : [];
+    return grid && !isPartOfDrawing(group, grid.bbox, work)
+      ? { group, grid, isLarge: area(grid.bbox) > area(work.page) / 2 }
+      : [];
   });
   const framing = found.filter(
     ({ grid, isLarge }) => (!isLarge && grid.cells.length < 4 && framesArt(grid, work)) || holdsBars(grid.bbox, work),
@@ -66,6 +70,12 @@ export function ruledTables(work: PageWork): PageFrame[] {
 }
 
 const boxOfRules = (group: Segment[]) => boxAround(group.flatMap(({ rules }) => rules.map(rule => ({ bbox: ruleBox(rule) }))));
+
+/** Boxes that lines join, and to which curves or slanted lines lead. A table has a line from side to side. */
+function isPartOfDrawing(group: Segment[], box: Box, { shapes }: PageWork): boolean {
+  const longest = largest(group.filter(({ vertical }) => !vertical).map(({ start, end }) => end - start));
+  return longest < LEAST_ACROSS * width(box) && shapes.some(({ bbox }) => meet(box, bbox, 2) && !holds(box, bbox, 1));
+}
 
 /** The marks of a plot's axis stick out of its frame. However straight its lines are, none of them parts cells. */
 function hasAxis(group: Segment[], work: PageWork): boolean {
@@ -253,6 +263,8 @@ function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
 /** Nothing in a table is looked at again, so a logo or a drawing in a cell becomes a picture now. Bullets stay with their text. */
 function artIn(cell: Box, work: PageWork): WordPicture[] {
   const own = work.shapes.filter(({ bbox }) => holds(cell, bbox, 1));
+  if (own.length && area(cell) > area(work.page) / 2)
+    return drawings({ ...work, ...drawnWithin(cell, work), charts: [] }).pictures;
   // A tick that stands alone is what its cell says.
   const least = freeLinesIn(cell, work).length ? LARGEST_BULLET : SMALLEST_TICK;
   if (!own.some(({ bbox }) => Math.min(width(bbox), height(bbox)) > least * work.body)) return [];
@@ -261,6 +273,16 @@ function artIn(cell: Box, work: PageWork): WordPicture[] {
   if (work.paragraphs.some(({ lines }) => lines.some(line => holdsCentre(region, line.bbox)))) return [];
   for (const fill of grounds) work.usedFills.add(fill);
   return renderRegion(region, work);
+}
+
+/** Without the lines around the cell. */
+function drawnWithin(cell: Box, { shapes, fills, rules }: PageWork): Pick<PageWork, 'shapes' | 'fills' | 'rules'> {
+  const inner = expand(cell, -2);
+  return {
+    shapes: shapes.filter(({ bbox }) => holds(inner, bbox)),
+    fills: fills.filter(({ rect }) => holds(inner, rect)),
+    rules: rules.filter(rule => holds(inner, ruleBox(rule))),
+  };
 }
 
 function tableOf(whole: Grid, work: PageWork): WordTable {

@@ -94,17 +94,21 @@ test('captions below the line belong to the field above them, which its own name
 });
 
 test('on a page that is read from the right, names stand to the right of their fields', () => {
-  /** The letters are given in the order in which they are read, which ends at `left`. */
+  /** The letters are given in the order in which they are read, which ends at `left`; a number in them still runs to the right. */
   function rightToLeft(text: string, left: number, y: number): TextLine {
     const { chars, ...rest } = line(text, left, y);
-    const placed = [...text].map((c, index) => ({ ...chars[text.length - 1 - index]!, c, bidi: 1 }));
+    const [number, start] = [/\d+/.exec(text)?.[0] ?? '', text.search(/\d/)];
+    const placed = [...text].map((c, index) => {
+      const fromRight = /\d/.test(c) ? 2 * start + number.length - 1 - index : index;
+      return { ...chars[text.length - 1 - fromRight]!, c, bidi: /\d/.test(c) ? 2 : 1 };
+    });
     return { ...rest, chars: placed };
   }
-  const lines = [rightToLeft('שם פרטי:', 200, 20), rightToLeft('כן', 176, 40), rightToLeft('לא', 140, 40)];
+  const lines = [rightToLeft('הכנסה בשנת 2024 נטו:', 200, 20), rightToLeft('כן', 176, 40), rightToLeft('לא', 140, 40)];
   const fields = [
     { id: 0, name: 'Text1', type: 'text' as const, rect: [20, 18, 190, 32] as Rect<'shown'> },
     { id: 1, name: 'Box1', type: 'checkbox' as const, rect: [190, 40, 200, 50] as Rect<'shown'> },
     { id: 2, name: 'Box2', type: 'checkbox' as const, rect: [154, 40, 164, 50] as Rect<'shown'> },
   ];
-  expect([...wordsBeside(fields, lines).values()]).toEqual(['שם פרטי', 'כן', 'לא']);
+  expect([...wordsBeside(fields, lines).values()]).toEqual(['הכנסה בשנת 2024 נטו', 'כן', 'לא']);
 });

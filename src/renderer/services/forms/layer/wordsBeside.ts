@@ -1,7 +1,7 @@
 // What a page calls its fields: many forms name theirs "Text1", which tells nothing to someone who doesn't see the words beside it.
 import type { TextChar, TextLine } from '../../../../shared/operations/core';
 import type { FormWidget } from '../../../../shared/operations/forms';
-import type { Quad, Rect } from '../../../../shared/pageSpaces';
+import type { Rect } from '../../../../shared/pageSpaces';
 import { quadBounds } from '../../../viewer/quadBounds';
 
 type Box = Rect<'shown'>;
@@ -33,21 +33,37 @@ const RANGE = /^\D?\d[\d,.]*\s*\p{Pd}\s*\D?\d[\d,.]*$/u;
 const INDENT = 12;
 
 /** The stretches of upright text that a wide gap, a row of dots, a box to tick or the edge of a blank parts. */
-function stretchesOf(lines: TextLine[], fields: Field[], boxOf: (quad: Quad<'shown'>) => Box): Words[] {
-  return lines.filter(({ direction }) => direction[0] > 0.99).flatMap(({ chars }) => stretches(chars, fields, boxOf));
+function stretchesOf(lines: TextLine[], fields: Field[], isMirrored: boolean): Words[] {
+  const upright = lines.filter(({ direction }) => direction[0] > 0.99);
+  return upright.flatMap(({ chars }) => stretches(chars, boxesOf(chars, isMirrored), fields));
 }
 
-function stretches(chars: TextChar[], fields: Field[], boxOf: (quad: Quad<'shown'>) => Box): Words[] {
+const mirrored = ([left, top, right, bottom]: Box): Box => [-right, top, -left, bottom];
+const around = (a: Box, b: Box): Box => [Math.min(a[0], b[0]), Math.min(a[1], b[1]), Math.max(a[2], b[2]), Math.max(a[3], b[3])];
+
+/** Letters that run against the page, such as a year in a Hebrew line, all have the box of their run: its far end comes first. */
+function boxesOf(chars: TextChar[], isMirrored: boolean): Box[] {
+  const boxes = chars.map(({ quad }) => (isMirrored ? mirrored(quadBounds(quad)) : quadBounds(quad)));
+  const isAgainst = (index: number) => index < chars.length && (chars[index]!.bidi % 2 === 1) !== isMirrored;
+  for (let start = 0, end = 0; start < chars.length; start = ++end) {
+    while (isAgainst(end)) end++;
+    if (end > start) boxes.fill(boxes.slice(start, end).reduce(around), start, end);
+  }
+  return boxes;
+}
+
+function stretches(chars: TextChar[], boxes: Box[], fields: Field[]): Words[] {
   const found: Words[] = [];
   let open: Words | undefined;
   let isNewWord = true;
-  for (const { c, quad } of chars) {
+  for (const [index, { c }] of chars.entries()) {
     if (/[\s._…]/u.test(c)) {
       if (open) open.text += c;
       isNewWord = true;
       continue;
     }
-    const [x0, y0, x1, y1] = boxOf(quad);
+    const box = boxes[index]!;
+    const [x0, y0, x1, y1] = box;
     const on = fields.find(({ rect }) => holds(rect, (x0 + x1) / 2, (y0 + y1) / 2));
     // Many forms draw their boxes as signs of a font.
     if (!/[\p{L}\p{N}]/u.test(c) && isToggle(on)) {
@@ -59,8 +75,8 @@ function stretches(chars: TextChar[], fields: Field[], boxOf: (quad: Quad<'shown
     isNewWord = false;
     if (open && x0 - open.box[2] <= WIDEST_SPACE * (y1 - y0) && x0 >= open.box[0]) {
       open.text += c;
-      open.box = [open.box[0], Math.min(open.box[1], y0), Math.max(open.box[2], x1), Math.max(open.box[3], y1)];
-    } else found.push((open = { text: c, box: [x0, y0, x1, y1], on: blank }));
+      open.box = around(open.box, box);
+    } else found.push((open = { text: c, box, on: blank }));
   }
   return found.map(words => ({ ...words, text: words.text.replace(/[\s._…:]+$/u, '').replace(/\s+/g, ' ') }));
 }
@@ -79,9 +95,8 @@ export function wordsBeside(listed: Field[], lines: TextLine[]): Map<number, str
   // A page that is read from the right is looked at in a mirror.
   const letters = lines.flatMap(({ chars }) => chars).filter(({ c }) => /\p{L}/u.test(c));
   const isMirrored = 2 * letters.filter(({ bidi }) => bidi % 2).length > letters.length;
-  const seen = (box: Box): Box => (isMirrored ? [-box[2], box[1], -box[0], box[3]] : box);
-  const fields = listed.map(field => ({ ...field, rect: seen(field.rect) }));
-  const stretches = stretchesOf(lines, fields, quad => seen(quadBounds(quad)));
+  const fields = isMirrored ? listed.map(field => ({ ...field, rect: mirrored(field.rect) })) : listed;
+  const stretches = stretchesOf(lines, fields, isMirrored);
   const words = stretches.filter(({ text }) => /\p{L}/u.test(text));
   const answers = stretches.filter(({ text }) => /\p{L}/u.test(text) || RANGE.test(text));
   const captions = new Map(fields.flatMap(field => captionOf(field, words).map(caption => [field, caption] as const)));
