@@ -1884,10 +1884,22 @@ describe('the numbers beside the lines', () => {
     expect(part('header1').match(/<w:drawing>/g)).toHaveLength(pictures);
   });
 
-  test('but not those of the rows of a table', async () => {
-    const rows = ['Apples', 'Pears', 'Plums', 'Cherries', 'Quinces', 'Medlars'];
+  test.each([
+    { why: 'rows of a table', rows: ['Apples', 'Pears', 'Plums', 'Cherries', 'Quinces', 'Medlars'] },
+    {
+      why: 'entries of a list, though they begin small and have no stops',
+      rows: [
+        'sugar for the cake',
+        'flour made of the old sorts of wheat',
+        'butter from the farm',
+        'a pinch of salt',
+        'eggs of the brown hens next door',
+        'some fresh milk',
+      ],
+    },
+  ])('but not those of the $why', async ({ rows }) => {
     const { texts } = await convert([numbered('', rows)]);
-    expect(texts.join(' ')).toMatch(/1\s+Apples.*6\s+Medlars/);
+    expect(texts.join(' ')).toMatch(new RegExp(`1\\s+${rows[0]}.*6\\s+${rows[5]}`));
   });
 });
 
@@ -2094,7 +2106,7 @@ test("a résumé's coloured side makes no rows with what stands beside it, nor d
     return titled(title, y, 20, 160) + entries.join('');
   });
   const work = ['2019', '2014', '2011', '2007'].map(
-    (year, row) => line(year, 220, 700 - 40 * row) + line(`Firm ${row} in Bristol`, 290, 700 - 40 * row),
+    (year, row) => line(year, 220, 721 - 15 * row) + line(`Firm ${row} in Bristol`, 290, 721 - 15 * row),
   );
   const { page } = await convert([
     { content: `.8 .9 1 rg 0 0 190 842 re f 0 g ${skills.join('')}${titled('Work', 735, 220, 560)}${work.join('')}` },
@@ -2146,6 +2158,16 @@ describe('formulas', () => {
     expect(texts).toEqual([SENTENCE, '(1)', SENTENCE]);
     expect(blocksOf(page).map(({ type }) => type)).toEqual(['paragraph', 'table', 'paragraph']);
     expect(page.formulas).toBe(1);
+  });
+
+  test('in one of two columns stay beside their numbers', async () => {
+    const column = (x: number, gap: number) =>
+      Array.from({ length: 24 }, (_, row) => line(SENTENCE.slice(0, 42), x, 760 - 14 * row - (row > 9 ? gap : 0))).join('');
+    const content = column(60, 30) + column(310, 0) + sum(130, 606) + line('(1)', 258, 606);
+    const { page } = await convert([{ content }]);
+    const table = blocksOf(page).find(block => block.type === 'table');
+    expect(table?.cells.map(({ blocks }) => blocks.map(({ type }) => type).join())).toEqual(['picture', 'paragraph']);
+    expect(page.bands.map(({ columns }) => columns.length)).toEqual([2]);
   });
 
   test('within a sentence stand in it as pictures, at their height', async () => {
@@ -2276,4 +2298,27 @@ test('the few lines of a last right column stay out of the left one', async () =
   const notes = line('Thanks to all readers.', 316, 700) + line('The data are free.', 316, 687);
   const { page } = await convert([{ content: text + notes + line('7', 303, 40) }]);
   expect(page.bands.map(({ columns }) => columns.length)).toEqual([2]);
+});
+
+test('links stay links, and a line whose words stand a little higher or lower is one', async () => {
+  const link = '/Annots[<</Type/Annot/Subtype/Link/Rect[100 697 160 711]/A<</S/URI/URI(https://example.org/apples)>>>>]';
+  const raised = line('Total sum:', 72, 600) + line('$12.50', 126, 604);
+  const { part, texts } = await convert([{ content: line('See our orchard today', 72, 700) + raised, entries: link }]);
+  expect(part('document')).toMatch(/<w:hyperlink [^>]*>(?:(?!<\/w:hyperlink>).)*orchard/s);
+  expect(texts).toEqual(['See our orchard today', 'Total sum: $12.50']);
+});
+
+test('what stands on a coloured side makes no rows with what stands beside it', async () => {
+  const side = ['Contact', 'Ashby Road 4', 'Thorpe', 'Languages', 'Danish', 'Welsh'];
+  const beside = [
+    'Gardener at Miller',
+    'Since the summer',
+    'A large orchard',
+    'Teacher in Ashby',
+    'For two years',
+    'Of small children',
+  ];
+  const down = (texts: string[], x: number) => texts.map((text, row) => line(text, x, 700 - 28 * row)).join('');
+  const { page } = await convert([{ content: `.8 .9 1 rg 0 0 200 792 re f 0 g ${down(side, 40)}${down(beside, 240)}` }]);
+  expect(rowsOf(blocksOf(page))).toEqual([[[side.join(' '), beside.join(' ')]]]);
 });

@@ -11,6 +11,8 @@ const [SAME_LINE, MARK_HEIGHT, WITHIN_NUMBER] = [0.3, 0.5, 0.1];
 const MOST_UNCOUNTED = 0.1;
 /** So many of the lines go on in mid-sentence on the next. The rows of a table don't. */
 const RUNNING = 0.25;
+/** And so many of those had no room for the next word. The entries of a list are of any length. */
+const FULL = 0.6;
 /** A line of three words or more that a sentence doesn't end. */
 const UNFINISHED = /\S\s+\S+\s+\S.*[\p{L},-]\s*$/u;
 
@@ -62,15 +64,22 @@ export function countLinesOfText(numbers: readonly PlacedRun[], runs: readonly P
   const runsNear = indexBy(runs, ({ baseline }) => baseline);
   const lettersNear = (baseline: number, distance: number) =>
     [...runsNear(baseline, distance)].filter(({ text }) => /\p{L}/u.test(text));
-  const lines = numbers.map(({ baseline, size }) =>
-    leftToRight(lettersNear(baseline, SAME_LINE * size))
-      .map(({ text }) => text)
-      .join(' '),
-  );
+  const lines = numbers.map(({ baseline, size }) => {
+    const level = leftToRight(lettersNear(baseline, SAME_LINE * size));
+    const text = level.map(({ text }) => text).join(' ');
+    return { text, left: level[0]?.left ?? 0, right: Math.max(0, ...level.map(({ right }) => right)) };
+  });
   const uncounted = numbers.slice(1).filter(({ baseline, size }, index) => {
     const above = numbers[index]!.baseline;
     return lettersNear((above + baseline) / 2, (baseline - above) / 2 - MARK_HEIGHT * size).length > 0;
   });
-  const goesOn = lines.filter((line, index) => UNFINISHED.test(line) && /^\s*\p{Ll}/u.test(lines[index + 1] ?? ''));
-  return uncounted.length <= MOST_UNCOUNTED * lines.length && goesOn.length >= RUNNING * lines.length;
+  const goOn = lines.flatMap((line, index) => {
+    const next = /^\s*(\p{Ll}\S*)/u.exec(lines[index + 1]?.text ?? '')?.[1];
+    return next && UNFINISHED.test(line.text) ? [{ ...line, next }] : [];
+  });
+  // The longest may have a stamp behind it.
+  const [, edge = 0] = lines.map(({ right }) => right).sort((a, b) => b - a);
+  const full = goOn.filter(({ text, left, right, next }) => right + ((right - left) / text.length) * (next.length + 1) > edge);
+  const isText = goOn.length >= RUNNING * lines.length && full.length >= FULL * goOn.length;
+  return isText && uncounted.length <= MOST_UNCOUNTED * lines.length;
 }
