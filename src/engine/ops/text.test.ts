@@ -200,6 +200,14 @@ describe('a correction', () => {
     expect(await anew.retype('one two')).toMatchObject({ tier: 2, overlap: false });
   });
 
+  test('says when the lower half of a sign that TeX draws in two stays without the upper one, and only then', async () => {
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const content = 'BT /F2 10 Tf 50 700 Td (one two < three) Tj 48 -4 Td (~) Tj ET';
+    const overlapAfter = async (text: string) => (await (await open(textPage(content, { fonts }))).retype(text)).overlap;
+    expect(await overlapAfter('one two < throw')).toBe(false);
+    expect(await overlapAfter('one more two < three')).toBe(true);
+  });
+
   test('makes a cell no wider than leaves it clear of the next, and loosens it again', async () => {
     const row = (down: number) =>
       (linesAt(50, down, 'Removal of the old slates') + linesAt(222, down, '120')).replaceAll('F1', 'F2');
@@ -683,6 +691,7 @@ describe('a correction in a paragraph of several lines', () => {
     ['and of one whose first half begins another', ['a long well-', 'known of it all'], ['a well-spoken one'], 'a very long well-known of it all'],
     ['and of one that English always writes so', ['a long third-', 'party thing'], [], 'a very long third-party thing'],
     ['and one among others between whole words', ['a long state-of-', 'the-art thing'], ['the best of all'], 'a very long state-of-the-art thing'],
+    ['and of one on a page where only compounds are divided', ['a long fixed-', 'layout thing'], ['a cross-', 'platform one', ...Array<string>(35).fill('more of it')], 'a very long fixed-layout thing'],
     ['adds no blank behind a dash', ['a long 1914–', '18 of it all'], [], 'a very long 1914–18 of it all'],
   ])('%s', async (_, [first, second], others, expected) => {
     const lines = [`there are some words and then there is ${first}`, `${second} that goes on and on until it is there`, 'and ends'];

@@ -31,6 +31,8 @@ interface Sign<Letter> {
   id: string;
   box: Rect;
   line: { baseline: number };
+  /** Those of a sign in two parts, such as the bow of "less or about", which TeX draws below its other half. */
+  at: readonly Letter[];
   /** The letters that it stands between. */
   before: Letter;
   after?: Letter;
@@ -59,12 +61,13 @@ function signsAmong<Letter extends PlacedLetter>(
     const line = lines
       .filter(({ baseline }) => middle >= baseline - ABOVE * size && middle <= baseline + BELOW * size)
       .sort((a, b) => distance(a, middle, size) - distance(b, middle, size))[0];
-    // What lies at letters is no sign of its own, but their ground or an underline.
-    if (!line || line.letters.some(({ x, width }) => x + width / 2 > left && x + width / 2 < right)) return [];
+    const at = line?.letters.filter(({ x, width }) => x + width / 2 > left && x + width / 2 < right) ?? [];
+    // What is drawn at letters is no sign of its own, but their ground or an underline.
+    if (!line || (at.length > 0 && !isText)) return [];
     const before = line.letters.filter(({ x }) => x < left).reduce<Letter | undefined>(further, undefined);
     const after = line.letters.filter(({ x }) => x > left).reduce<Letter | undefined>(nearer, undefined);
     const isInLine = before && (after || (isText && left - before.x - before.width <= BESIDE * size));
-    return isInLine ? [{ id: object.id, box, line, before, after }] : [];
+    return isInLine ? [{ id: object.id, box, line, at, before, after }] : [];
   });
 }
 
@@ -95,8 +98,10 @@ export function leavesSignBehind(
           ({ letter, x = Infinity }) => Math.min(right, x + letter.width * stretch) - Math.max(left, x) > UNSEEN * size,
         ),
     );
-  return signsAmong(page, fromUser, paragraph, lines).some(({ id, box, line: { baseline }, before, after }) => {
-    const isParted = isCovered(box, baseline) || !(stands(before, baseline) || stands(after, baseline));
+  return signsAmong(page, fromUser, paragraph, lines).some(({ id, box, line: { baseline }, at, before, after }) => {
+    const isParted = at.length
+      ? !at.every(letter => stands(letter, baseline))
+      : isCovered(box, baseline) || !(stands(before, baseline) || stands(after, baseline));
     return isParted && !goesAlong(id);
   });
 }
@@ -112,11 +117,13 @@ export function coversSign(page: ReadPage, paragraph: PageParagraph, letters: re
       .map(([left, , right]) => ({ x: left, width: right - left })),
   }));
   const least = UNSEEN * paragraph.dominantStyle.size;
-  return signsAmong(page, userToLayout, paragraph, lines).some(({ box }) =>
-    letters.some(letter => {
-      const [left, top, right, bottom] = intersect(box, letter);
-      return right - left > least && bottom > top;
-    }),
+  return signsAmong(page, userToLayout, paragraph, lines).some(
+    ({ box, at }) =>
+      !at.length &&
+      letters.some(letter => {
+        const [left, top, right, bottom] = intersect(box, letter);
+        return right - left > least && bottom > top;
+      }),
   );
 }
 

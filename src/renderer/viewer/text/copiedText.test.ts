@@ -7,11 +7,31 @@ import { wholeLines } from './textLines';
 
 const copied = (lines: TextLine[]) => copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)));
 
+const BILL = [
+  'A court of the United',
+  'States shall, upon any request',
+  'for records, make them all',
+  'available to the public.',
+  'It may charge a fee.',
+];
+const numbered = (lines: string[]) =>
+  lines.flatMap((line, row) => [at(line, 40, 20 + 24 * row), at(String(row + 7), row < 3 ? 6 : 0, 20 + 24 * row)]);
+
 test.each([
   {
     why: 'rows of a table',
     lines: [at('Rent', 0, 20), at('900', 100, 20), at('Heating', 0, 34), at('80', 100, 34)],
     text: 'Rent\t900\nHeating\t80',
+  },
+  {
+    why: 'the lines of a bill, but not their numbers',
+    lines: numbered(BILL),
+    text: BILL.join('\n'),
+  },
+  {
+    why: 'the numbers of a list, though its entries begin in small letters',
+    lines: numbered(['in the house', 'in the yard', 'in the garden', 'on the roof', 'elsewhere']),
+    text: '7\tin the house\n8\tin the yard\n9\tin the garden\n10\ton the roof\n11\telsewhere',
   },
   { why: 'cells from the right', lines: [at('אב', 100, 20), at('12', 0, 20)], text: 'אב\t12' },
   { why: 'lines of two columns', lines: [at('one', 0, 20), at('two', 0, 34), at('three', 100, 20)], text: 'one\ntwo\nthree' },

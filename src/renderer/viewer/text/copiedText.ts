@@ -6,6 +6,9 @@ import { FIGURE, type Cell, type RowPlace } from '../../../shared/text/tableCell
 import { tablesToCopy } from './ruledCells';
 import type { LineRange } from './textLines';
 
+const FEWEST_NUMBERED = 5;
+/** So many of the lines go on in mid-sentence on the next, and have so many words. The rows of a table don't. */
+const [RUNNING, WORDS_OF_TEXT] = [0.25, 5];
 /** So short a word has a hyphen of its own, as Russian heads for quantities do. */
 const SHORT_WORD = /(?<!\p{L})(\p{L}{1,3}-)\u2028(?=\p{L}{2}(?!\p{L}))/gu;
 
@@ -43,11 +46,31 @@ export function copiedText(
 
   const rows = tablesToCopy(lines, ruled)
     .flatMap(({ rows, columns, isRuled }) =>
-      rows.map(textsOf).map(cells => (!isRuled && runsOn(cells, columns) ? [{ ...cells[0]!, column: 0 }] : cells)),
+      // Somebody may want just the number.
+      (ranges.length > 1 && !isRuled ? withoutLineNumbers(rows) : rows)
+        .map(textsOf)
+        .map(cells => (!isRuled && runsOn(cells, columns) ? [{ ...cells[0]!, column: 0 }] : cells)),
     )
     .filter(cells => cells.length);
   const firstColumn = rows.length > 1 ? 0 : (rows[0]?.[0]!.column ?? 0);
   const tabsBefore = (cells: { column: number }[], at: number) =>
     at ? Math.max(1, cells[at]!.column - cells[at - 1]!.column) : cells[0]!.column - firstColumn;
   return rows.map(cells => cells.map(({ text }, at) => '\t'.repeat(tabsBefore(cells, at)) + text).join('')).join('\n');
+}
+
+/** Bills and drafts count their lines. Whoever quotes them wants the sentences. */
+function withoutLineNumbers(rows: Cell[][]): Cell[][] {
+  const numbers = rows.map(([first, ...others]) => {
+    const isNumber = others.length === 1 && first!.words.length === 1 && /^\d{1,4}$/.test(first!.words[0]!.text);
+    return isNumber ? Number(first!.words[0]!.text) : NaN;
+  });
+  const isCounted = (at: number) => numbers[at]! === numbers[at - 1]! + 1 || numbers[at]! === numbers[at + 1]! - 1;
+  const counted = rows.filter((_, at) => isCounted(at));
+  const goesOn = counted.slice(1).filter((cells, at) => {
+    const above = counted[at]!.at(-1)!.words;
+    const isUnfinished = above.length >= WORDS_OF_TEXT && /[\p{L},-]$/u.test(above.at(-1)!.text);
+    return isUnfinished && /^\p{Ll}/u.test(cells.at(-1)!.words[0]!.text);
+  });
+  const isText = counted.length >= FEWEST_NUMBERED && goesOn.length >= RUNNING * counted.length;
+  return isText ? rows.map((cells, at) => (isCounted(at) ? cells.slice(1) : cells)) : rows;
 }
