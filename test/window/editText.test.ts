@@ -1,7 +1,7 @@
 // Text is corrected, restyled, retyped and added in the real window, and read from the saved file by a second reader.
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { numberedPages, pdfOfPages } from '../support/fixtures/pdfFile';
+import { numberedPages, pdfOfObjects, pdfOfPages, stream } from '../support/fixtures/pdfFile';
 import { textPieces, textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { startTestEngine } from '../support/testEngine';
@@ -181,6 +181,22 @@ test('boxes are added on a turned page, also in Arabic, and edited again after t
   await openEditor(reopened, [(x0 + x1) / 2, y0 + Math.min(20, (y1 - y0) / 2)], 'A new box');
   await press(reopened, 'End', '!');
   expect(await wordsOf(await reopened.save())).toContain('A new box!');
+});
+
+test("recognised text can be read while it is corrected, though its font's letters are black boxes", async () => {
+  const program = readFileSync('resources/fonts/LiberationSans-Regular.ttf').toString('latin1');
+  const scan = pdfOfObjects([
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Resources<</Font<</F 5 0 R>>>>/Contents 4 0 R>>',
+    stream('BT 3 Tr /F 14 Tf 60 720 Td (Signed on 12 March 2024) Tj ET'),
+    `<</Type/Font/Subtype/TrueType/BaseFont/Boxes/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[${'500 '.repeat(95)}]/FontDescriptor 6 0 R>>`,
+    '<</Type/FontDescriptor/FontName/Boxes/Flags 32/FontBBox[0 -200 1000 900]/ItalicAngle 0/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 7 0 R>>',
+    stream(program, `/Length1 ${program.length}`),
+  ]);
+  const window = await EditWindow.open(scan, 600);
+  await openEditor(window, DATE, 'Signed on 12 March 2024');
+  expect(await editorOf(window).evaluate(editor => getComputedStyle(editor).fontFamily)).not.toContain('Pellix-PDF-');
 });
 
 test('a double click on text that is not open yet selects the word, and what is typed at once takes its place', async () => {

@@ -105,14 +105,18 @@ function isSetInOwnFonts(layouts: PageLayout[]): boolean {
 
 const readablePages = (layouts: PageLayout[]) => layouts.flatMap(({ index, scanned }) => (scanned ? [] : index));
 
-/** Those right below one with the same columns. A label and its text are a row by themselves on purpose. */
+/** Those below one with the same columns. A label and its text are a row by themselves on purpose, and frames that don't touch are two. */
 function tornTables(page: PageLayout): number {
-  const edges = blocksOf(page).map(block =>
-    block.type === 'table' && block.xs.length > 2 && !isRowOfTexts(block) ? block.xs : [],
+  const tables = blocksOf(page).map(block =>
+    block.type === 'table' && block.xs.length > 2 && !isRowOfTexts(block) ? block : undefined,
   );
-  const areOne = ([above, below]: [number[], number[]]) =>
-    above.length > 0 && above.length === below.length && above.every((x, index) => isNear(x, below[index]!, SAME_EDGE));
-  return neighbours(edges).filter(areOne).length;
+  const areOne = ([above, below]: [(typeof tables)[0], (typeof tables)[0]]) =>
+    above !== undefined &&
+    below !== undefined &&
+    above.xs.length === below.xs.length &&
+    above.xs.every((x, index) => isNear(x, below.xs[index]!, SAME_EDGE)) &&
+    !(above.ruled && below.ruled && below.ys[0]! > above.ys.at(-1)! + SAME_EDGE);
+  return neighbours(tables).filter(areOne).length;
 }
 
 function tinyLetters(xml: string): number {

@@ -20,6 +20,8 @@ const MOST_CONTENT = 500_000;
 /** A text of fewer lines doesn't show whether its program divides words. */
 const FEW_LINES = 12;
 const LEAST_SHARE = 0.02;
+/** So many lines don't end at the hyphens of compounds alone, as those of web pages do. */
+const SURE_SHARE = 0.06;
 /** Ends of English compounds, which hardly ever end a word that is written as one. */
 const JOINED_BY_HYPHEN = new Set(
   `aware based binding border bound compliant defined delimited dependent dimensional driven effective employed facing friendly
@@ -77,8 +79,14 @@ function beginsCompound(line: string, start: string): boolean {
 }
 
 function dividesWords(lines: readonly string[]): boolean {
-  const divided = lines.filter(line => /\p{Ll}[-\u00ad\u2010]\s*$/u.test(line)).length;
-  return lines.length < FEW_LINES || (divided > 1 && divided >= LEAST_SHARE * lines.length);
+  const ends = lines.flatMap((line, index) => (/\p{Ll}[-\u00ad\u2010]\s*$/u.test(line) ? index : []));
+  if (lines.length < FEW_LINES) return true;
+  if (ends.length < 2 || ends.length < LEAST_SHARE * lines.length) return false;
+  const standsWhole = (index: number) => {
+    const [, start, end] = /(\p{L}+)[-\u00ad\u2010]\s*\n\s*(\p{L}+)/u.exec(`${lines[index]}\n${lines[index + 1]}`) ?? [];
+    return start && end && lines.some(line => line.includes(start + end));
+  };
+  return ends.length >= SURE_SHARE * lines.length || ends.some(standsWhole);
 }
 
 function linesNearby(pdf: PDFDocument, index: number): string[] {

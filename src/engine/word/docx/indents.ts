@@ -15,6 +15,8 @@ export interface Indents {
 
 /** In points. A line that had no room to spare would wrap by rounding alone. */
 const JUSTIFIED_SPARE = 0.3;
+/** In text sizes. */
+const LEAST_SET_IN = 0.6;
 /** In text sizes, a short word: so much shorter than the room may the longest of ragged lines be. */
 const RAGGED_SPARE = 2;
 
@@ -59,19 +61,23 @@ export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used 
   return { start, shift, end: Math.min(free, smallest(ends) - spare) };
 }
 
-/** Whether an item's later lines go back to where its number stands, or further, as in complaints. Else they hang below its text. */
-export const isSetIn = ({ list, marker, lines, rtl }: WordParagraph): boolean =>
+/** Whether only the first line of an item stands further in, as in complaints. Else the others hang below its text. */
+export const isSetIn = ({ list, marker, lines, rtl, size }: WordParagraph): boolean =>
   list !== undefined &&
   marker !== undefined &&
   !rtl &&
   lines.length > 1 &&
-  smallest(lines.slice(1).map(({ bbox }) => bbox[0])) <= marker.x + 1;
+  smallest(lines.slice(1).map(({ bbox }) => bbox[0])) < marker.x - LEAST_SET_IN * size;
 
-/** A number that runs into its text would send that to the next tab stop. */
-function hanging({ kind, text, x, textX }: ListMarker, size: number, startAt: (x: number) => number): Omit<Indents, 'end'> {
-  const need = kind === 'number' ? (sum([...text].map(letterWidth)) + 0.25) * size : -Infinity;
-  const room = Math.max(startAt(textX) - startAt(x), need);
-  return { start: startAt(x) + room, shift: -room };
+function hanging(marker: ListMarker, size: number, startAt: (x: number) => number): Omit<Indents, 'end'> {
+  const room = roomOfSign(marker, size);
+  return { start: startAt(marker.x) + room, shift: -room };
+}
+
+/** Up to the text. A number that runs into that would send it to the next tab stop. */
+export function roomOfSign({ kind, text, x, textX }: ListMarker, size: number): number {
+  const need = kind === 'number' ? (sum([...text].map(letterWidth)) + 0.25) * size : 0;
+  return Math.max(Math.abs(textX - x), need);
 }
 
 /** In ems. */

@@ -7,7 +7,7 @@ import { endOf, startAligned, startOf } from '../layout/paragraphs/lineMeasures'
 import { boxAround, middleX, overlapY, width, type Boxed } from '../measures/boxes';
 import { isNear, largest } from '../measures/numbers';
 import { flatPictureLine, HAIRLINE, holdsFormula, lineFactor, lineStep } from './heights';
-import { indentsOf, isSetIn, type Indents } from './indents';
+import { indentsOf, isSetIn, roomOfSign, type Indents } from './indents';
 import { listReference } from './numbering';
 import { floatingImage, inlineImage } from './pictures';
 import { inlines } from './runs';
@@ -95,7 +95,7 @@ function paragraphWith(
 
 function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): Paragraph {
   const { rtl, align, list, marker, heading, size } = paragraph;
-  const textX = marker && isSetIn(paragraph) ? marker.textX : undefined;
+  const textX = marker && isSetIn(paragraph) ? marker.x + roomOfSign(marker, size) : undefined;
   const tabs = textX === undefined ? paragraph.tabs : [{ x: textX, align: 'left' as const }, ...(paragraph.tabs ?? [])];
   const font = xmlSafe(paragraph.font);
   const indents = indentsOf(paragraph, place.area);
@@ -117,7 +117,7 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
       right: place.area.right - indents.end,
     }),
     alignment: (rtl ? MIRRORED_ALIGNMENTS : ALIGNMENTS)[align],
-    indent: indentOptions(written, rtl, list !== undefined),
+    indent: indentOptions(written, rtl),
     spacing: spacingOf(paragraph, place.before, place.after),
     tabStops: tabStopsOf({ tabs }, place.area.left),
     run: {
@@ -144,11 +144,10 @@ function signLook({ lines, marker }: WordParagraph) {
   return { color: hex(color), ...(bold && marker?.strip !== undefined && { bold }) };
 }
 
-/** Where it says nothing of the first line, the numbering's own indent holds. */
-function indentOptions({ start, end, shift }: Indents, rtl: boolean, isItem: boolean): IParagraphOptions['indent'] {
+function indentOptions({ start, end, shift }: Indents, rtl: boolean): IParagraphOptions['indent'] {
   return {
     ...(rtl ? { start: twips(start), end: twips(end) } : { left: twips(start), right: twips(end) }),
-    ...((shift > 0.5 || (isItem && shift >= -0.5)) && { firstLine: twips(Math.max(0, shift)) }),
+    ...(shift > 0.5 && { firstLine: twips(shift) }),
     ...(shift < -0.5 && { hanging: twips(-shift) }),
   };
 }

@@ -174,7 +174,12 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
         data-anchor={anchor}
         style={{ transform: `matrix(${[a, b, c, d, (x + offset[0]) * scale, (y + offset[1]) * scale].join()})` }}
       >
-        <div ref={frame} className="text-frame" style={grows ? { minWidth: LEAST_WIDTH, maxWidth: pixels } : { width: pixels }}>
+        <div
+          ref={frame}
+          className="text-frame"
+          data-over-scan={paragraph?.invisible || undefined}
+          style={grows ? { minWidth: LEAST_WIDTH, maxWidth: pixels } : { width: pixels }}
+        >
           <div
             ref={editor}
             role="textbox"

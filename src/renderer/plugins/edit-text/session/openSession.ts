@@ -61,7 +61,8 @@ export async function openParagraph(
     const { current, fonts, content, preview: answer, lines: planned } = await readParagraph(editing, page, item, point);
     const paragraph = current.data;
     const { png, area, faces: programs, grow } = answer;
-    const { faces, removeFaces } = await addPreviewFaces(programs);
+    // Fonts of recognised text have no letters, but blanks or black boxes.
+    const { faces, removeFaces } = await addPreviewFaces(paragraph.invisible ? [] : programs);
     const preview = { address: URL.createObjectURL(new Blob([png], { type: 'image/png' })), area };
     const { dominantStyle: style, alignment, leading, layoutToPage: toPage } = paragraph;
     const notice = paragraph.invisible ? SCAN_NOTICE : undefined;
