@@ -263,8 +263,8 @@ function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
 /** Nothing in a table is looked at again, so a logo or a drawing in a cell becomes a picture now. Bullets stay with their text. */
 function artIn(cell: Box, work: PageWork): WordPicture[] {
   const own = work.shapes.filter(({ bbox }) => holds(cell, bbox, 1));
-  if (own.length && area(cell) > area(work.page) / 2)
-    return drawings({ ...work, ...drawnWithin(cell, work), charts: [] }).pictures;
+  if (!own.length) return [];
+  if (area(cell) > area(work.page) / 2) return drawings({ ...work, ...drawnWithin(cell, work), charts: [] }).pictures;
   // A tick that stands alone is what its cell says.
   const least = freeLinesIn(cell, work).length ? LARGEST_BULLET : SMALLEST_TICK;
   if (!own.some(({ bbox }) => Math.min(width(bbox), height(bbox)) > least * work.body)) return [];
