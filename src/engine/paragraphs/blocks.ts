@@ -3,7 +3,7 @@ import { COLUMN_REACH } from './columns';
 import { areCentred, endsInDots, type Line } from './lines';
 import { beginsWithNumber, isItemStart, isListStart, startsItem } from './listMarkers';
 import { lookChanges } from './looks';
-import { DEEPEST_NUMBER } from './numbersOfLines';
+import { DEEPEST_NUMBER } from './itemNumbers';
 import { MARK_SIZE } from './rows';
 import { drawnLeading } from './runs';
 import {

@@ -1,4 +1,5 @@
 // Finds the numbers that court papers, bills and drafts have beside their lines. They are no part of these.
+import { areOfOneText } from '../../shared/text/countedLines';
 import { leftToRight, type PlacedRun } from './runs';
 import { indexBy } from './sortedLists';
 
@@ -9,12 +10,7 @@ const SAME_EDGE = 1.5;
 const [SAME_LINE, MARK_HEIGHT, WITHIN_NUMBER] = [0.3, 0.5, 0.1];
 /** Between so many of the numbers there may be a line without one. */
 const MOST_UNCOUNTED = 0.1;
-/** So many of the lines go on in mid-sentence on the next. The rows of a table don't. */
-const RUNNING = 0.25;
-/** And so many of those had no room for the next word. The entries of a list are of any length. */
-const FULL = 0.6;
-/** A line of three words or more that a sentence doesn't end. */
-const UNFINISHED = /\S\s+\S+\s+\S.*[\p{L},-]\s*$/u;
+const FEWEST_WORDS = 3;
 
 /** Those that count on by one from line to line, held at one place. */
 export function columnsOfNumbers(runs: readonly PlacedRun[]): PlacedRun[][] {
@@ -73,13 +69,5 @@ export function countLinesOfText(numbers: readonly PlacedRun[], runs: readonly P
     const above = numbers[index]!.baseline;
     return lettersNear((above + baseline) / 2, (baseline - above) / 2 - MARK_HEIGHT * size).length > 0;
   });
-  const goOn = lines.flatMap((line, index) => {
-    const next = /^\s*(\p{Ll}\S*)/u.exec(lines[index + 1]?.text ?? '')?.[1];
-    return next && UNFINISHED.test(line.text) ? [{ ...line, next }] : [];
-  });
-  // The longest may have a stamp behind it.
-  const [, edge = 0] = lines.map(({ right }) => right).sort((a, b) => b - a);
-  const full = goOn.filter(({ text, left, right, next }) => right + ((right - left) / text.length) * (next.length + 1) > edge);
-  const isText = goOn.length >= RUNNING * lines.length && full.length >= FULL * goOn.length;
-  return isText && uncounted.length <= MOST_UNCOUNTED * lines.length;
+  return areOfOneText(lines, FEWEST_WORDS) && uncounted.length <= MOST_UNCOUNTED * lines.length;
 }

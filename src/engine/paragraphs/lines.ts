@@ -12,7 +12,7 @@ import { columnsOfNumbers, countLinesOfText, partsOf, standOutside } from './lin
 import { lineDirection, linePieces, textOfPieces, turnedShare } from './lineText';
 import { detachedMarker, isNumberMarker, startsItem } from './listMarkers';
 import { lookOfLine, type Look } from './looks';
-import { numbersOfLines, type IsNumberOf } from './numbersOfLines';
+import { itemNumbers, type IsNumberOf } from './itemNumbers';
 import { baselineRowsOf, isMarkText, isPageRun, MARK_SIZE, rowsWithOwnLines, runsByBox, SAME_BASELINE } from './rows';
 import type { Row, StoodPlaces } from './rows';
 import { BEGINS_SENTENCE } from './sentences';
@@ -82,7 +82,7 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
     lineNumbers: new Set(columnsOfNumbers(inRows).filter(isBesideLines).flat().flatMap(partsOf)),
     isParted: (before, after) => hasRuling(before, after) || startsColumn(before, after),
     isDrawnApart,
-    isNumberOf: numbersOfLines(rows, (before, after) => hasRuling(before, after) || isDrawnApart(before, after)),
+    isNumberOf: itemNumbers(rows, (before, after) => hasRuling(before, after) || isDrawnApart(before, after)),
   };
 
   const around = directionIn(placed);

@@ -14,6 +14,13 @@ const BILL = [
   'available to the public.',
   'It may charge a fee.',
 ];
+const CHORES = [
+  'clean all of the windows in the house',
+  'take out what is old',
+  'bring the large ladder back to the shed behind the yard',
+  'look after both of the dogs',
+  'water all that grows in there',
+];
 const numbered = (lines: string[]) =>
   lines.flatMap((line, row) => [at(line, 40, 20 + 24 * row), at(String(row + 7), row < 3 ? 6 : 0, 20 + 24 * row)]);
 
@@ -32,6 +39,11 @@ test.each([
     why: 'the numbers of a list, though its entries begin in small letters',
     lines: numbered(['in the house', 'in the yard', 'in the garden', 'on the roof', 'elsewhere']),
     text: '7\tin the house\n8\tin the yard\n9\tin the garden\n10\ton the roof\n11\telsewhere',
+  },
+  {
+    why: 'also where they are sentences of their own',
+    lines: numbered(CHORES),
+    text: CHORES.map((line, row) => `${row + 7}\t${line}`).join('\n'),
   },
   { why: 'cells from the right', lines: [at('אב', 100, 20), at('12', 0, 20)], text: 'אב\t12' },
   { why: 'lines of two columns', lines: [at('one', 0, 20), at('two', 0, 34), at('three', 100, 20)], text: 'one\ntwo\nthree' },

@@ -1,14 +1,15 @@
 // A page's lines as they are copied: with a tab between the cells of a table's row, and one for each cell before them that is
 // empty, so that a spreadsheet gets each under its head.
 import type { RuledTable } from '../../../shared/operations/core';
+import { areOfOneText } from '../../../shared/text/countedLines';
 import { SOFT_END, withoutSoftEnds } from '../../../shared/text/softEnds';
 import { FIGURE, type Cell, type RowPlace } from '../../../shared/text/tableCells';
 import { tablesToCopy } from './ruledCells';
 import type { LineRange } from './textLines';
 
 const FEWEST_NUMBERED = 5;
-/** So many of the lines go on in mid-sentence on the next, and have so many words. The rows of a table don't. */
-const [RUNNING, WORDS_OF_TEXT] = [0.25, 5];
+/** The entries of a list are often shorter. */
+const WORDS_OF_TEXT = 5;
 /** So short a word has a hyphen of its own, as Russian heads for quantities do. */
 const SHORT_WORD = /(?<!\p{L})(\p{L}{1,3}-)\u2028(?=\p{L}{2}(?!\p{L}))/gu;
 
@@ -66,11 +67,10 @@ function withoutLineNumbers(rows: Cell[][]): Cell[][] {
   });
   const isCounted = (at: number) => numbers[at]! === numbers[at - 1]! + 1 || numbers[at]! === numbers[at + 1]! - 1;
   const counted = rows.filter((_, at) => isCounted(at));
-  const goesOn = counted.slice(1).filter((cells, at) => {
-    const above = counted[at]!.at(-1)!.words;
-    const isUnfinished = above.length >= WORDS_OF_TEXT && /[\p{L},-]$/u.test(above.at(-1)!.text);
-    return isUnfinished && /^\p{Ll}/u.test(cells.at(-1)!.words[0]!.text);
+  const lines = counted.map(cells => {
+    const { words, start, end } = cells.at(-1)!;
+    return { text: words.map(({ text }) => text).join(' '), left: start, right: end };
   });
-  const isText = counted.length >= FEWEST_NUMBERED && goesOn.length >= RUNNING * counted.length;
+  const isText = counted.length >= FEWEST_NUMBERED && areOfOneText(lines, WORDS_OF_TEXT);
   return isText ? rows.map((cells, at) => (isCounted(at) ? cells.slice(1) : cells)) : rows;
 }

@@ -21,7 +21,7 @@ const SAME_START = 0.75;
 /** A cell of a table has fewer, unless it is the last of its row. */
 const WORDS_OF_TEXT = 5;
 
-export function numbersOfLines(rows: readonly Row[], areParted: IsParted): IsNumberOf {
+export function itemNumbers(rows: readonly Row[], areParted: IsParted): IsNumberOf {
   const starts = rows.flatMap(startsOf);
   const startsNear = indexBy(starts, ({ run }) => run.left);
   /** All that begin as far out as the number does, or further. */
