@@ -14,10 +14,7 @@ const MOST_WRITTEN = 0.25;
 /** Of the page's shapes, joined where they touch. */
 export function countLostDrawings(work: PageWork, pictures: WordPicture[]): number {
   const isLost = (box: Box) => !pictures.some(({ bbox }) => holdsCentre(bbox, box));
-  return drawingsOf(
-    work.shapes.map(({ bbox }) => bbox).filter(isLost),
-    work.paragraphs,
-  ).length;
+  return drawingsOf(work.shapes.map(({ bbox }) => bbox).filter(isLost), work.paragraphs).length;
 }
 
 export function drawingsOf(shapes: Box[], paragraphs: WordParagraph[]): Box[] {
