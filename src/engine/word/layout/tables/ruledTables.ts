@@ -3,7 +3,7 @@ import type { Box, PageFrame, WordCell, WordLine, WordPicture, WordTable } from 
 import { area, expand } from '../../../base/geometry';
 import { paragraphsInCells } from '../../measures/blocks';
 import { boxAround, byTop, height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../measures/boxes';
-import { neighbours } from '../../measures/groups';
+import { groupBy, neighbours } from '../../measures/groups';
 import { best, isNear, largest, smallest, sum } from '../../measures/numbers';
 import { lineText, paragraphText, wordCount } from '../../measures/texts';
 import { areShortEntries, standLevel } from '../../measures/rows';
@@ -106,11 +106,15 @@ function nested(tables: WordTable[]): WordTable[] {
       tables.flatMap(({ cells }) => cells.filter(cell => holds(cell.bbox, bbox, 1) && area(cell.bbox) > area(bbox))),
       cell => -area(cell.bbox),
     );
-  return tables.filter(table => {
-    const cell = holderOf(table);
-    if (cell) cell.blocks = [...cell.blocks, table].sort(byTop);
-    return !cell;
+  const inCells = new Map(groupBy(tables, holderOf).map(held => [holderOf(held[0]!), held]));
+  const whole = (table: WordTable): WordTable => ({
+    ...table,
+    cells: table.cells.map(cell => {
+      const held = inCells.get(cell);
+      return held ? { ...cell, blocks: [...cell.blocks, ...held.map(whole)].sort(byTop) } : cell;
+    }),
   });
+  return (inCells.get(undefined) ?? []).map(whole);
 }
 
 /** The line between the page's columns may touch a table in one of them. Where it runs on above or below, it is no part of that. */
@@ -290,13 +294,13 @@ function tableOf(whole: Grid, work: PageWork): WordTable {
   work.pictures = [...work.pictures, ...grid.cells.flatMap(cell => artIn(cell.bbox, work))];
   const around = expand(grid.bbox, 2);
   const fills = freeFills(work).filter(({ rect }) => sharedArea(rect, around) >= 0.8 * area(rect));
-  for (const cell of grid.cells)
-    cell.fill = fills.find(({ rect }) => sharedArea(rect, cell.bbox) >= 0.7 * area(cell.bbox))?.color;
+  const cells = grid.cells.map(cell => ({
+    ...cell,
+    fill: fills.find(({ rect }) => sharedArea(rect, cell.bbox) >= 0.7 * area(cell.bbox))?.color,
+  }));
   for (const fill of fills) work.usedFills.add(fill);
 
-  const table: WordTable = { type: 'table', id: work.nextId(), ...grid, ruled: true, rtl: false };
-  fillCells(table, work);
+  const table = fillCells({ type: 'table', id: work.nextId(), ...grid, cells, ruled: true, rtl: false }, work);
   const lettered = paragraphsInCells(table).filter(paragraph => /\p{L}/u.test(paragraphText(paragraph)));
-  table.rtl = 2 * lettered.filter(({ rtl }) => rtl).length > lettered.length;
-  return table;
+  return { ...table, rtl: 2 * lettered.filter(({ rtl }) => rtl).length > lettered.length };
 }
