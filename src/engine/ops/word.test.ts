@@ -336,6 +336,16 @@ describe('what is seen stays in', () => {
     expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['☐ Single', '☒ Married', SENTENCE]);
   });
 
+  test('those to be clicked, with their state, whether or not the page prints a square under them', async () => {
+    const box = (y: number, state: string) =>
+      `<</Subtype/Widget/Rect[72 ${y} 82 ${y + 10}]/FT/Btn/T(${y})/V/${state}/AS/${state}>>`;
+    const content = `72 698 10 10 re S 72 678 10 10 re S ${line('Single', 90, 700)}${line('Married', 90, 680)}${line('Widowed', 90, 660)}`;
+    const { texts, tables } = await convert([
+      { content, entries: `/Annots[${box(698, 'Off')}${box(678, 'Yes')}${box(658, 'Yes')}]` },
+    ]);
+    expect({ texts, tables }).toEqual({ texts: ['☐ Single', '☒ Married', '☒ Widowed'], tables: 0 });
+  });
+
   test('lines to write on within a text, but neither underlines nor the sides of cells', async () => {
     const rules = ['130 698 m 230 698 l', '72 666 m 340 666 l', '110 636 m 200 636 l 200 656 l 110 656 l h'].join(' S ');
     const content = `0.5 w ${rules} S ${line('I, born on', 72, 700)}${line('in Ashby, agree.', 235, 700)}${line(SENTENCE, 72, 668)}${line('Office', 72, 638)}`;
