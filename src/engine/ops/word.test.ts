@@ -2157,11 +2157,15 @@ test('a coloured panel with its title, and values beside their labels, keeps its
   expect(panel?.cells.map(({ fill }) => fill?.map(channel => channel.toFixed(1)).join())).toEqual(['1.0,0.9,0.7']);
 });
 
-test('each of several lines to write on is seen', async () => {
-  const { part } = await convert([{ content: `${line('Allergies:', 72, 700)} 72 660 m 400 660 l 72 630 m 400 630 l S` }]);
-  const lines = part('document').match(/(?<=<w:pBdr>.*?)<w:ind [^>]*>/gs)!;
+test.each([
+  ['below text', ''],
+  ['in the box of a form', '60 600 400 120 re S'],
+])('each of several lines to write on is seen %s', async (_, box) => {
+  const lines = '72 660 m 400 660 l 72 630 m 400 630 l S';
+  const { part } = await convert([{ content: `${line('Allergies:', 72, 700)} ${lines} ${box}` }]);
+  const indents = part('document').match(/(?<=<w:pBdr>.*?)<w:ind [^>]*>/gs)!;
   // Word draws the border of neighbours that are alike only once.
-  expect(new Set(lines).size).toBe(2);
+  expect(new Set(indents).size).toBe(2);
 });
 
 test('signs in a row are a mark that somebody gives, and no bullets', async () => {
