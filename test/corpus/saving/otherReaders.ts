@@ -2,11 +2,12 @@
 import { deepStrictEqual } from 'node:assert';
 import type { PDFDocumentProxy } from '../../support/secondReader';
 import { Unjudged, type FileTrial } from '../frame/FileTrial';
-import type { JudgedFile } from '../frame/JudgedFile';
 import { assertSamePixels } from '../frame/Picture';
 
 const PAGES_DRAWN = 3;
-const [LONGEST_SIDE, OTHER_SIDE] = [600, 700];
+const LONGEST_SIDE = 600;
+/** In pixels. Numbers are rounded in their eighth digit, which may move a letter by a quarter of one. */
+const MOVED_LETTER = 8;
 
 interface Bookmark {
   items: Bookmark[];
@@ -22,16 +23,10 @@ export async function compareInOtherReaders(trial: FileTrial): Promise<void> {
   deepStrictEqual(await saved.ask(inventory), before);
   deepStrictEqual(await saved.attachments(), await original.attachments(), 'The attachments differ.');
   for (let index = 0; index < Math.min(PAGES_DRAWN, info.pageCount); index++) {
-    await comparePictures(original, saved, index, LONGEST_SIDE).catch(() =>
-      // Numbers are rounded in their eighth digit. That moves a letter by a quarter of a pixel, in one size of many.
-      comparePictures(original, saved, index, OTHER_SIDE),
-    );
+    const picture = await original.picture(index, LONGEST_SIDE).catch(() => undefined);
+    const complaint = `Page ${index + 1} looks different`;
+    if (picture) assertSamePixels(picture, await saved.picture(index, LONGEST_SIDE), complaint, undefined, MOVED_LETTER);
   }
-}
-
-async function comparePictures(original: JudgedFile, saved: JudgedFile, index: number, longestSide: number): Promise<void> {
-  const picture = await original.picture(index, longestSide).catch(() => undefined);
-  if (picture) assertSamePixels(picture, await saved.picture(index, longestSide), `Page ${index + 1} looks different`);
 }
 
 async function inventory(document: PDFDocumentProxy) {
