@@ -12,11 +12,11 @@ const SMALLEST_DRAWING = 36;
 const MOST_WRITTEN = 0.25;
 
 /** Of the page's shapes, joined where they touch. */
-export function countLostDrawings({ shapes, paragraphs, used }: PageWork, pictures: WordPicture[]): number {
+export function countLostDrawings({ shapes, paragraphs, taken }: PageWork, pictures: WordPicture[]): number {
   const isLost = (box: Box) => !pictures.some(({ bbox }) => holdsCentre(bbox, box));
   const lines = paragraphs.flatMap(paragraph => paragraph.lines);
   const isDrawing = (box: Box) =>
     Math.min(width(box), height(box)) >= SMALLEST_DRAWING &&
     sum(lines.map(({ bbox }) => sharedArea(bbox, box))) <= MOST_WRITTEN * area(box);
-  return regionsAround(shapes.map(({ bbox }) => bbox).filter(isLost), { rules: [], used }).filter(isDrawing).length;
+  return regionsAround(shapes.map(({ bbox }) => bbox).filter(isLost), { rules: [], taken }).filter(isDrawing).length;
 }
