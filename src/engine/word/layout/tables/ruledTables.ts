@@ -9,6 +9,7 @@ import { lineText, paragraphText, wordCount } from '../../measures/texts';
 import { areShortEntries, standLevel } from '../../measures/rows';
 import { ruleBox } from '../../scan/sortPath';
 import { drawings, isBar, LARGEST_BULLET, regionsAround, renderRegion } from '../drawings';
+import { drawingsOf } from '../lostDrawings';
 import { freeFills, freeRules, ownWork, take, type OwnedLine, type OwnWork, type PageWork } from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
 import { fillCells, freeLinesIn } from './fillCells';
@@ -274,29 +275,46 @@ function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
 function artIn(cell: Box, work: OwnWork): WordPicture[] {
   const own = work.shapes.filter(({ bbox }) => holds(cell, bbox, 1));
   if (!own.length) return [];
-  if (area(cell) > area(work.page) / 2) {
-    const drawn = drawings({ ...work, ...drawnWithin(cell, work), charts: [] });
-    take(drawn.work.taken, work);
-    work.tables = drawn.work.tables;
-    return drawn.pictures;
-  }
+  if (area(cell) > area(work.page) / 2) return drawnWithin(workWithin(cell, work), work);
   // A tick that stands alone is what its cell says.
   const least = freeLinesIn(cell, work).length ? LARGEST_BULLET : SMALLEST_TICK;
   if (!own.some(({ bbox }) => Math.min(width(bbox), height(bbox)) > least * work.body)) return [];
   const grounds = freeFills(work).filter(({ rect }) => holds(cell, rect, 1) && own.some(({ bbox }) => meet(bbox, rect)));
   const region = boxAround([...own, ...grounds.map(({ rect }) => ({ bbox: rect }))]);
-  if (work.paragraphs.some(({ lines }) => lines.some(line => holdsCentre(region, line.bbox)))) return [];
+  if (work.paragraphs.some(({ lines }) => lines.some(line => holdsCentre(region, line.bbox)))) return drawingsIn(cell, work);
   take(grounds, work);
   return renderRegion(region, work);
 }
 
+/** With their labels, as those of a map beside the cell's text. */
+function drawingsIn(cell: Box, work: OwnWork): WordPicture[] {
+  const within = workWithin(cell, work);
+  const found = drawingsOf(
+    within.shapes.map(({ bbox }) => bbox),
+    within.paragraphs,
+  );
+  const shapes = within.shapes.filter(({ bbox }) => found.some(drawing => holds(drawing, bbox)));
+  return shapes.length ? drawnWithin({ ...within, shapes, fills: [] }, work) : [];
+}
+
+/** The drawings of a part of the page. What they take is taken for all of it. */
+function drawnWithin(part: PageWork, work: OwnWork): WordPicture[] {
+  const drawn = drawings(part);
+  take(drawn.work.taken, work);
+  work.tables = drawn.work.tables;
+  return drawn.pictures;
+}
+
 /** Without the lines around the cell. */
-function drawnWithin(cell: Box, { shapes, fills, rules }: PageWork): Pick<PageWork, 'shapes' | 'fills' | 'rules'> {
+function workWithin(cell: Box, work: PageWork): PageWork {
   const inner = expand(cell, -2);
   return {
-    shapes: shapes.filter(({ bbox }) => holds(inner, bbox)),
-    fills: fills.filter(({ rect }) => holds(inner, rect)),
-    rules: rules.filter(rule => holds(inner, ruleBox(rule))),
+    ...work,
+    paragraphs: work.paragraphs.filter(({ bbox }) => holdsCentre(cell, bbox)),
+    shapes: work.shapes.filter(({ bbox }) => holds(inner, bbox)),
+    fills: work.fills.filter(({ rect }) => holds(inner, rect)),
+    rules: work.rules.filter(rule => holds(inner, ruleBox(rule))),
+    charts: [],
   };
 }
 
