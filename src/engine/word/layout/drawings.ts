@@ -44,6 +44,7 @@ type BoxTest = (box: Box) => boolean;
 
 /** The labels along a chart's axis or around its pie are read as one paragraph of many lines, but are none. */
 function isLong(paragraph: WordParagraph, { charts }: PageWork): boolean {
+  if (paragraph.turned) return false;
   if (wordsIn(paragraph) <= MOST_LABEL_WORDS && areShortEntries(paragraph.lines)) return false;
   if (charts.some(frame => holds(frame, paragraph.bbox)) && cellLines(paragraph)) return false;
   return paragraph.lines.length >= 3 || wordsIn(paragraph) > 25;

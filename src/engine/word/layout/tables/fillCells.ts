@@ -11,10 +11,10 @@ export function freeLinesIn(box: Box, work: PageWork): OwnedLine[] {
   return freeLines(work).filter(({ line }) => holdsCentre(box, line.bbox, 1));
 }
 
-/** A line on the edge of two cells goes into the first. Sets the table's direction too. */
-export function fillCells(table: WordTable, work: PageWork): void {
+/** The table with what lies in its cells, and the direction of its text. A line on the edge of two cells goes into the first. */
+export function fillCells(table: WordTable, work: PageWork): WordTable {
   const candidates = freeLinesIn(table.bbox, work).sort((a, b) => byBaseline(a.line, b.line) || byLeft(a.line, b.line));
-  for (const cell of table.cells) {
+  const cells = table.cells.map(cell => {
     const own = candidates.filter(({ line }) => holdsCentre(cell.bbox, line.bbox, 0.5) && !work.taken.lines.has(line));
     const paragraphs = stretches(own, ({ paragraph }, group) => paragraph === group[0]!.paragraph).map(group => {
       const lines = group.map(({ line }) => line);
@@ -25,10 +25,11 @@ export function fillCells(table: WordTable, work: PageWork): void {
 
     takeLines(paragraphs, work);
     for (const picture of pictures) work.taken.pictures.add(picture);
-    cell.blocks = [...paragraphs, ...pictures].sort(byTop);
-  }
-  const paragraphs = paragraphsInCells(table);
-  table.rtl = paragraphs.length > 0 && 2 * paragraphs.filter(({ rtl }) => rtl).length >= paragraphs.length;
+    return { ...cell, blocks: [...paragraphs, ...pictures].sort(byTop) };
+  });
+  const paragraphs = paragraphsInCells({ cells });
+  const rtl = paragraphs.length > 0 && 2 * paragraphs.filter(paragraph => paragraph.rtl).length >= paragraphs.length;
+  return { ...table, cells, rtl };
 }
 
 /** A single line takes the cell's alignment. Its leading may be the step between the rows, which would make them grow. */

@@ -1,5 +1,5 @@
 // Makes a table of one shaded cell of each coloured box that holds nothing but its own text, and tables of it.
-import type { Border, Box, WordCell, WordLine, WordTable } from '../../../../shared/word/pageLayout';
+import type { Border, Box, WordCell, WordLine } from '../../../../shared/word/pageLayout';
 import { area } from '../../../base/geometry';
 import { byTop, height, holds, holdsCentre, meet, overlapX, overlapY, sharedArea, width } from '../../measures/boxes';
 import { sameColour } from '../../measures/colours';
@@ -33,22 +33,27 @@ export function filledBoxes(work: PageWork): void {
       !holdsOwnText(rect, work)
     )
       continue;
-    const table: WordTable = {
-      type: 'table',
-      id: work.nextId(),
+    const cell = {
+      row: 0,
+      col: 0,
+      rowSpan: 1,
+      colSpan: 1,
       bbox: rect,
-      xs: [rect[0], rect[2]],
-      ys: [rect[1], rect[3]],
-      cells: [{ row: 0, col: 0, rowSpan: 1, colSpan: 1, bbox: rect, borders: takeBorders(rect, work), fill: color, blocks: [] }],
-      ruled: true,
-      rtl: false,
-      box: true,
+      borders: takeBorders(rect, work),
+      fill: color,
+      blocks: [],
     };
-    fillCells(table, work);
-    const [cell] = table.cells;
-    cell!.blocks = [...cell!.blocks, ...met].sort(byTop);
+    const [xs, ys] = [
+      [rect[0], rect[2]],
+      [rect[1], rect[3]],
+    ];
+    const table = fillCells(
+      { type: 'table', id: work.nextId(), bbox: rect, xs, ys, cells: [cell], ruled: true, rtl: false, box: true },
+      work,
+    );
+    const cells = table.cells.map(own => ({ ...own, blocks: [...own.blocks, ...met].sort(byTop) }));
     work.usedFills.add(fill);
-    work.taken.tables = [...work.taken.tables.filter(other => !met.includes(other)), table];
+    work.taken.tables = [...work.taken.tables.filter(other => !met.includes(other)), { ...table, cells }];
   }
 }
 

@@ -105,12 +105,10 @@ function takeTable(found: Segment[], work: PageWork, known: TextTable[]): void {
     }),
   );
   const whole: Box = [xs[0]!, ys[0]!, xs.at(-1)!, ys.at(-1)!];
-  const table: WordTable = { type: 'table', id: work.nextId(), bbox: whole, xs, ys, cells, ruled: false, rtl: false };
-  fillCells(table, work);
-  alignColumns(table);
+  const table = fillCells({ type: 'table', id: work.nextId(), bbox: whole, xs, ys, cells, ruled: false, rtl: false }, work);
   for (const rule of rules.flatMap(segment => segment.rules)) work.used.add(rule);
   for (const fill of fills) work.usedFills.add(fill);
-  work.taken.tables.push(table);
+  work.taken.tables.push(withAlignedColumns(table));
 }
 
 /** What stands side by side between two lines. Far more of it than elsewhere is the letter above or below the table. */
@@ -205,10 +203,9 @@ function cutLines(lines: WordLine[], places: number[], work: PageWork): void {
 }
 
 function piecesOf(line: WordLine, places: number[]): WordLine[] {
-  const cut = { ...line, runs: [...line.runs] };
-  for (const x of places) cutAt(cut, x);
+  const { runs } = places.reduce(cutAt, line);
   const columnOf = (run: WordRun) => places.filter(x => x <= run.x0 + 0.5).length;
-  const columns = stretches(cut.runs.filter(hasInk), (run, [first]) => columnOf(run) === columnOf(first!));
+  const columns = stretches(runs.filter(hasInk), (run, [first]) => columnOf(run) === columnOf(first!));
   if (columns.length < 2) return [line];
   return columns.map(runs => {
     const words = runs.flatMap(run => wordsOf(run, line));
@@ -223,13 +220,15 @@ function piecesOf(line: WordLine, places: number[]): WordLine[] {
 }
 
 /** Figures end at one place, whatever their length. */
-function alignColumns({ cells, xs }: WordTable): void {
-  for (const col of xs.keys()) {
-    const own = cells.filter(cell => cell.col === col);
-    const entries = own.flatMap(({ blocks }) => blocks.filter(isParagraph));
+function withAlignedColumns(table: WordTable): WordTable {
+  const alignments = neighbours(table.xs).map((_, col) => {
+    const entries = table.cells.filter(cell => cell.col === col).flatMap(({ blocks }) => blocks.filter(isParagraph));
     const linesUp = (side: 0 | 2) => spread(entries.map(({ bbox }) => bbox[side])) <= 1.5;
-    const align = linesUp(0) ? 'left' : linesUp(2) ? 'right' : undefined;
-    if (align)
-      for (const cell of own) cell.blocks = cell.blocks.map(block => (isParagraph(block) ? asEntry(block, align) : block));
-  }
+    return linesUp(0) ? 'left' : linesUp(2) ? 'right' : undefined;
+  });
+  const cells = table.cells.map(cell => {
+    const align = alignments[cell.col];
+    return align ? { ...cell, blocks: cell.blocks.map(block => (isParagraph(block) ? asEntry(block, align) : block)) } : cell;
+  });
+  return { ...table, cells };
 }

@@ -3,12 +3,13 @@ import type { Box, PageFrame, WordCell, WordLine, WordPicture, WordTable } from 
 import { area, expand } from '../../../base/geometry';
 import { paragraphsInCells } from '../../measures/blocks';
 import { boxAround, byTop, height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../measures/boxes';
-import { neighbours } from '../../measures/groups';
+import { groupBy, neighbours } from '../../measures/groups';
 import { best, isNear, largest, smallest, sum } from '../../measures/numbers';
 import { lineText, paragraphText, wordCount } from '../../measures/texts';
 import { areShortEntries, standLevel } from '../../measures/rows';
 import { ruleBox } from '../../scan/sortPath';
 import { drawings, isBar, LARGEST_BULLET, regionsAround, renderRegion } from '../drawings';
+import { drawingsOf } from '../lostDrawings';
 import { freeFills, freeRules, type OwnedLine, type PageWork } from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
 import { fillCells, freeLinesIn } from './fillCells';
@@ -106,11 +107,15 @@ function nested(tables: WordTable[]): WordTable[] {
       tables.flatMap(({ cells }) => cells.filter(cell => holds(cell.bbox, bbox, 1) && area(cell.bbox) > area(bbox))),
       cell => -area(cell.bbox),
     );
-  return tables.filter(table => {
-    const cell = holderOf(table);
-    if (cell) cell.blocks = [...cell.blocks, table].sort(byTop);
-    return !cell;
+  const inCells = new Map(groupBy(tables, holderOf).map(held => [holderOf(held[0]!), held]));
+  const whole = (table: WordTable): WordTable => ({
+    ...table,
+    cells: table.cells.map(cell => {
+      const held = inCells.get(cell);
+      return held ? { ...cell, blocks: [...cell.blocks, ...held.map(whole)].sort(byTop) } : cell;
+    }),
   });
+  return (inCells.get(undefined) ?? []).map(whole);
 }
 
 /** The line between the page's columns may touch a table in one of them. Where it runs on above or below, it is no part of that. */
@@ -264,24 +269,38 @@ function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
 function artIn(cell: Box, work: PageWork): WordPicture[] {
   const own = work.shapes.filter(({ bbox }) => holds(cell, bbox, 1));
   if (!own.length) return [];
-  if (area(cell) > area(work.page) / 2) return drawings({ ...work, ...drawnWithin(cell, work), charts: [] }).pictures;
+  if (area(cell) > area(work.page) / 2) return drawings(workWithin(cell, work)).pictures;
   // A tick that stands alone is what its cell says.
   const least = freeLinesIn(cell, work).length ? LARGEST_BULLET : SMALLEST_TICK;
   if (!own.some(({ bbox }) => Math.min(width(bbox), height(bbox)) > least * work.body)) return [];
   const grounds = freeFills(work).filter(({ rect }) => holds(cell, rect, 1) && own.some(({ bbox }) => meet(bbox, rect)));
   const region = boxAround([...own, ...grounds.map(({ rect }) => ({ bbox: rect }))]);
-  if (work.paragraphs.some(({ lines }) => lines.some(line => holdsCentre(region, line.bbox)))) return [];
+  if (work.paragraphs.some(({ lines }) => lines.some(line => holdsCentre(region, line.bbox)))) return drawingsIn(cell, work);
   for (const fill of grounds) work.usedFills.add(fill);
   return renderRegion(region, work);
 }
 
+/** With their labels, as those of a map beside the cell's text. */
+function drawingsIn(cell: Box, work: PageWork): WordPicture[] {
+  const within = workWithin(cell, work);
+  const found = drawingsOf(
+    within.shapes.map(({ bbox }) => bbox),
+    within.paragraphs,
+  );
+  const shapes = within.shapes.filter(({ bbox }) => found.some(drawing => holds(drawing, bbox)));
+  return shapes.length ? drawings({ ...within, shapes, fills: [] }).pictures : [];
+}
+
 /** Without the lines around the cell. */
-function drawnWithin(cell: Box, { shapes, fills, rules }: PageWork): Pick<PageWork, 'shapes' | 'fills' | 'rules'> {
+function workWithin(cell: Box, work: PageWork): PageWork {
   const inner = expand(cell, -2);
   return {
-    shapes: shapes.filter(({ bbox }) => holds(inner, bbox)),
-    fills: fills.filter(({ rect }) => holds(inner, rect)),
-    rules: rules.filter(rule => holds(inner, ruleBox(rule))),
+    ...work,
+    paragraphs: work.paragraphs.filter(({ bbox }) => holdsCentre(cell, bbox)),
+    shapes: work.shapes.filter(({ bbox }) => holds(inner, bbox)),
+    fills: work.fills.filter(({ rect }) => holds(inner, rect)),
+    rules: work.rules.filter(rule => holds(inner, ruleBox(rule))),
+    charts: [],
   };
 }
 
@@ -290,13 +309,13 @@ function tableOf(whole: Grid, work: PageWork): WordTable {
   work.pictures = [...work.pictures, ...grid.cells.flatMap(cell => artIn(cell.bbox, work))];
   const around = expand(grid.bbox, 2);
   const fills = freeFills(work).filter(({ rect }) => sharedArea(rect, around) >= 0.8 * area(rect));
-  for (const cell of grid.cells)
-    cell.fill = fills.find(({ rect }) => sharedArea(rect, cell.bbox) >= 0.7 * area(cell.bbox))?.color;
+  const cells = grid.cells.map(cell => ({
+    ...cell,
+    fill: fills.find(({ rect }) => sharedArea(rect, cell.bbox) >= 0.7 * area(cell.bbox))?.color,
+  }));
   for (const fill of fills) work.usedFills.add(fill);
 
-  const table: WordTable = { type: 'table', id: work.nextId(), ...grid, ruled: true, rtl: false };
-  fillCells(table, work);
+  const table = fillCells({ type: 'table', id: work.nextId(), ...grid, cells, ruled: true, rtl: false }, work);
   const lettered = paragraphsInCells(table).filter(paragraph => /\p{L}/u.test(paragraphText(paragraph)));
-  table.rtl = 2 * lettered.filter(({ rtl }) => rtl).length > lettered.length;
-  return table;
+  return { ...table, rtl: 2 * lettered.filter(({ rtl }) => rtl).length > lettered.length };
 }
