@@ -134,7 +134,7 @@ const bare = (text: string) =>
     .toLowerCase()
     .replace(/[^\p{L}\d]/gu, '');
 
-const wordsOf = (text: string) => text.toLowerCase().match(/\p{L}{3,}/gu) ?? [];
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}{3,}/gu) ?? [];
 
 /** As "Name (type or print)" is part of "users1_name". */
 function isPartOf(name: string, text: string): boolean {
