@@ -336,6 +336,16 @@ describe('what is seen stays in', () => {
     expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['☐ Single', '☒ Married', SENTENCE]);
   });
 
+  test('those to be clicked, with their state, whether or not the page prints a square under them', async () => {
+    const box = (y: number, state: string) =>
+      `<</Subtype/Widget/Rect[72 ${y} 82 ${y + 10}]/FT/Btn/T(${y})/V/${state}/AS/${state}>>`;
+    const content = `72 698 10 10 re S 72 678 10 10 re S ${line('Single', 90, 700)}${line('Married', 90, 680)}${line('Widowed', 90, 660)}`;
+    const { texts, tables } = await convert([
+      { content, entries: `/Annots[${box(698, 'Off')}${box(678, 'Yes')}${box(658, 'Yes')}]` },
+    ]);
+    expect({ texts, tables }).toEqual({ texts: ['☐ Single', '☒ Married', '☒ Widowed'], tables: 0 });
+  });
+
   test('lines to write on within a text, but neither underlines nor the sides of cells', async () => {
     const rules = ['130 698 m 230 698 l', '72 666 m 340 666 l', '110 636 m 200 636 l 200 656 l 110 656 l h'].join(' S ');
     const content = `0.5 w ${rules} S ${line('I, born on', 72, 700)}${line('in Ashby, agree.', 235, 700)}${line(SENTENCE, 72, 668)}${line('Office', 72, 638)}`;
@@ -577,11 +587,22 @@ describe('what is seen stays in', () => {
     expect(cells[0]!.blocks[0]).toMatchObject({ type: 'picture', drawing: true });
   });
 
-  test('a map that is left out is told of, though its turned labels stay', async () => {
+  test('a map keeps its roads, with turned names or beside text in a ruled box; what long text lies on is told of', async () => {
     const map = '.8 g 100 300 m 400 320 l 380 600 l 120 580 l f 0 g ';
-    const labels = [200, 213, 226].map(x => `BT /F1 11 Tf 0 1 -1 0 ${x} 310 Tm (${SENTENCE}) Tj ET `).join('');
-    const { page } = await convert([{ content: map + labels + line(SENTENCE, 72, 700) }]);
-    expect(page).toMatchObject({ overlays: [{ behind: true }], lostDrawings: 1 });
+    const names = (matrix: string, place: (step: number) => string) =>
+      [0, 13, 26].map(step => `BT /F1 11 Tf ${matrix} ${place(step)} Tm (${SENTENCE}) Tj ET `).join('');
+    const turned = names('0 1 -1 0', step => `${200 + step} 310`);
+    const level = names('1 0 0 1', step => `150 ${400 + step}`);
+    const above = [760, 730, 700, 670].map(y => line(SENTENCE, 72, y)).join('');
+    const texts = Array<string>(4).fill(SENTENCE);
+    const boxed = `40 240 540 380 re 40 280 m 580 280 l 200 240 m 200 280 l 400 240 m 400 280 l S ${line('Harbour', 200, 450)}${line(SENTENCE, 410, 500, 6)}`;
+    const [byTurned, byLevel, inBox] = await Promise.all(
+      [turned, level, boxed].map(content => convert([{ content: map + content + above }])),
+    );
+    expect(byTurned).toMatchObject({ pictures: 1, texts });
+    expect(byTurned!.page).not.toHaveProperty('lostDrawings');
+    expect(byLevel!.page).toMatchObject({ lostDrawings: 1 });
+    expect(inBox).toMatchObject({ pictures: 1, texts: [...texts, SENTENCE] });
   });
 
   test('a form whose frame joins its shaded headings is no diagram, and keeps its text', async () => {

@@ -55,12 +55,13 @@ export class JudgedFile {
 
   /** A hash of each attached file by its key, as qpdf unpacks it. */
   async attachments(): Promise<Record<string, string>> {
-    const qpdf = async (option: string) => (await runReader('qpdf', [`--password=${this.password}`, option, this.path])).output;
+    const qpdf = async (...options: string[]) =>
+      (await runReader('qpdf', [`--password=${this.password}`, ...options, this.path])).output;
     const hashes: Record<string, string> = {};
-    for (const [, key] of (await qpdf('--list-attachments')).toString().matchAll(/^(.*) -> \d+,\d+$/gm)) {
-      hashes[key!] = createHash('sha256')
-        .update(await qpdf(`--show-attachment=${key}`))
-        .digest('hex');
+    // By its number: a key may hold bytes that no argument can.
+    for (const [, key, stream] of (await qpdf('--list-attachments')).toString().matchAll(/^(.*) -> (\d+,\d+)$/gm)) {
+      const unpacked = await qpdf(`--show-object=${stream}`, '--filtered-stream-data');
+      hashes[key!] = createHash('sha256').update(unpacked).digest('hex');
     }
     return hashes;
   }

@@ -31,13 +31,14 @@ function withContinuation(paragraph: WordParagraph): WordParagraph {
   const { shift, breaksColumn } = paragraph.continuation;
   const next = withContinuation(paragraph.continuation.paragraph);
   const moved = next.lines.map(line => movedBy(shift, line));
-  const [first] = moved;
-  if (breaksColumn && first) first.runs = first.runs.map((run, index) => (index ? run : { ...run, startsColumn: true }));
-  const lines = [...paragraph.lines, ...moved];
+  const lines = [...paragraph.lines, ...(breaksColumn ? startingColumn(moved) : moved)];
   // A few lines show less well how they are held, and how far apart they stand.
   const { align, leading } = next.lines.length > paragraph.lines.length ? next : paragraph;
   return { ...paragraph, lines, align, leading, bbox: boxAround(lines) };
 }
+
+const startingColumn = ([first, ...later]: WordLine[]): WordLine[] =>
+  first ? [{ ...first, runs: first.runs.map((run, index) => (index ? run : { ...run, startsColumn: true })) }, ...later] : [];
 
 const movedBy = (shift: number, { bbox: [x0, y0, x1, y1], runs, ...line }: WordLine): WordLine => ({
   ...line,

@@ -1,7 +1,7 @@
 // Joins a paragraph's lines into one flow of runs, and writes them with their looks and links.
 import type { IRunOptions, ParagraphChild } from 'docx';
 import { UNSPACED } from '../../../shared/text/unspacedWords';
-import type { WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import type { Draft, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { narrowingOf, type Room } from '../fit/narrowing';
 import { runsBetween } from '../layout/paragraphs/runCuts';
 import { stretches } from '../measures/groups';
@@ -16,7 +16,7 @@ const LOOK = ['font', 'size', 'bold', 'italic', 'underline', 'strike', 'script',
 
 /** A list item comes without its sign, which the numbering writes. */
 export function flow({ lines, list, marker }: WordParagraph, hyphens: Hyphens): WordRun[] {
-  const joined: WordRun[] = [];
+  const joined: Draft<WordRun>[] = [];
   lines.forEach((line, index) => {
     const strip = index === 0 && list ? (marker?.strip ?? 0) : 0;
     const runs = runsBetween(line, strip, Infinity);

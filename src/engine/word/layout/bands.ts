@@ -1,5 +1,5 @@
 // Cuts a page into bands: those that are set in columns, and those that are not.
-import type { LayoutBand, Span, WordBlock, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+import type { LayoutBand, Span, WordBlock, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import { paragraphsInCells, WRAP_DISTANCE } from '../measures/blocks';
 import { boxAround, byTopThenLeft, meet } from '../measures/boxes';
 import { stretches } from '../measures/groups';
@@ -12,8 +12,8 @@ import { inArea, written } from './sideBySide';
 
 export interface FloatingBlock {
   block: WordPicture | WordTable;
-  /** The paragraph beside which it stands. */
-  anchor: WordParagraph;
+  /** The id of the paragraph beside which it stands. */
+  anchor: number;
 }
 
 interface Setting {
@@ -65,10 +65,11 @@ function bandOfColumns({ columns, lists }: Columns, body: number, nextId: NextId
 }
 
 function placeFloat(bands: LayoutBand[], { block: float, anchor }: FloatingBlock): void {
-  const holdsInCell = (block: WordBlock) => block.type === 'table' && paragraphsInCells(block).includes(anchor);
-  const band = bands.find(({ blocks }) => blocks.includes(anchor)) ?? bands.find(({ blocks }) => blocks.some(holdsInCell));
+  const holdsInCell = (block: WordBlock) => block.type === 'table' && paragraphsInCells(block).some(({ id }) => id === anchor);
+  const isAnchor = ({ id }: WordBlock) => id === anchor;
+  const band = bands.find(({ blocks }) => blocks.some(isAnchor)) ?? bands.find(({ blocks }) => blocks.some(holdsInCell));
   if (band) {
-    const index = band.blocks.findIndex(block => block === anchor || holdsInCell(block));
+    const index = band.blocks.findIndex(block => isAnchor(block) || holdsInCell(block));
     // Text runs around a picture, but a table would be pushed below it.
     const meetsTable = band.blocks.some(block => block.type === 'table' && meet(block.bbox, float.bbox, WRAP_DISTANCE));
     insert(band, index, float.type === 'picture' ? { ...float, behind: meetsTable } : float, band.column[index]!);

@@ -33,7 +33,7 @@ export function boxesBesideText(
       other.lines.some(line => overlapX(line.bbox, bbox) > 1 && overlapY(line.bbox, bbox) > 1),
     );
     const stacked = tables.some(other => other !== table && overlapY(other.bbox, bbox) > 0);
-    return isRunning && isFilled && !isCrossed && !stacked ? [{ block: { ...table, float: true }, anchor: beside[0]! }] : [];
+    return isRunning && isFilled && !isCrossed && !stacked ? [{ block: { ...table, float: true }, anchor: beside[0]!.id }] : [];
   });
   const taken = new Set(floats.map(({ block }) => block.id));
   return { rest: tables.filter(({ id }) => !taken.has(id)), floats };

@@ -1,11 +1,11 @@
 // Lays out one scanned page. Each step decides one thing: what lies behind all, how the text reads, what becomes a picture or
 // a table, and how the rest is set below one another.
-import type { PageLayout, WordParagraph } from '../../../shared/word/pageLayout';
-import { formulasOf, paragraphsOf } from '../measures/blocks';
+import type { PageLayout, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import { formulasOf, paragraphsOf, withParagraphs } from '../measures/blocks';
 import { middleY } from '../measures/boxes';
 import { neighbours } from '../measures/groups';
-import { best } from '../measures/numbers';
-import { lineText, paragraphText, runsOf } from '../measures/texts';
+import { best, sum } from '../measures/numbers';
+import { lineText, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { UNREAD } from '../scan/unknownSigns';
 import { singleBand } from './bands';
@@ -15,7 +15,7 @@ import { drawingAsSeen, partGround } from './ground';
 import { countLostDrawings } from './lostDrawings';
 import type { PageWork } from './pageWork';
 import { panelEdges } from './panels';
-import { cutParagraph } from './paragraphs/lineMeasures';
+import { cutParagraph, withLines } from './paragraphs/lineMeasures';
 import { runsBetween } from './paragraphs/runCuts';
 import { readText } from './readText';
 import { kindOfPage } from './scannedPages';
@@ -25,42 +25,44 @@ import { takePicturesAndTables } from './takePicturesAndTables';
 /** In letters: more than a page holds. */
 const LONGEST_PLACED_VALUE = 5000;
 
-/** Uses the primitives up: the lines of their text are changed on the way. */
 export function layoutPage(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
   const page = showUnreadSigns(layoutAsDrawn(primitives, index, tools));
   return fitIntoWord(showFormulas(page, primitives.formulasInText));
 }
 
-/** Those within pictures are seen as they are. Changes the page. */
+/** Those within pictures are seen as they are. */
 function showUnreadSigns(page: PageLayout): PageLayout {
-  let unreadSigns = 0;
-  for (const run of paragraphsOf(page).flatMap(runsOf)) {
-    const pieces = run.text.split(UNREAD);
-    unreadSigns += pieces.length - 1;
-    run.text = pieces.join('□');
-  }
-  return unreadSigns ? { ...page, unreadSigns } : page;
+  const unreadSigns = sum(paragraphsOf(page).map(paragraph => paragraphText(paragraph).split(UNREAD).length - 1));
+  const shown = (run: WordRun): WordRun => ({ ...run, text: run.text.replaceAll(UNREAD, '□') });
+  return unreadSigns ? { ...changeLines(page, line => ({ ...line, runs: line.runs.map(shown) })), unreadSigns } : page;
 }
 
-/** Changes the page. */
 function showFormulas(page: PageLayout, inText: PagePrimitives['formulasInText']): PageLayout {
-  for (const line of inText.size ? paragraphsOf(page).flatMap(({ lines }) => lines) : []) {
-    const letters = lineText(line)
-      .split('')
-      .flatMap((letter, index) => (inText.has(letter) ? index : []));
-    const ends = [0, ...letters.flatMap(index => [index, index + 1]), Infinity];
-    line.runs = neighbours(ends).flatMap(([from, to]) => runsBetween(line, from, to));
-    for (const run of line.runs) {
-      const picture = best(
-        inText.get(run.text) ?? [],
-        ({ bbox }) => -Math.hypot(bbox[0] - run.x0, middleY(bbox) - line.baseline),
-      );
-      if (picture) run.formula = { picture, below: picture.bbox[3] - line.baseline };
-    }
-  }
-  const formulas = formulasOf(page).length;
-  return formulas ? { ...page, formulas } : page;
+  const shown = inText.size ? changeLines(page, line => withFormulas(line, inText)) : page;
+  const formulas = formulasOf(shown).length;
+  return formulas ? { ...shown, formulas } : shown;
 }
+
+function withFormulas(line: WordLine, inText: PagePrimitives['formulasInText']): WordLine {
+  const letters = lineText(line)
+    .split('')
+    .flatMap((letter, index) => (inText.has(letter) ? index : []));
+  const ends = [0, ...letters.flatMap(index => [index, index + 1]), Infinity];
+  const runs = neighbours(ends).flatMap(([from, to]) => runsBetween(line, from, to));
+  const shown = runs.map((run): WordRun => {
+    const picture = best(inText.get(run.text) ?? [], ({ bbox }) => -Math.hypot(bbox[0] - run.x0, middleY(bbox) - line.baseline));
+    return picture ? { ...run, formula: { picture, below: picture.bbox[3] - line.baseline } } : run;
+  });
+  return { ...line, runs: shown };
+}
+
+const changeLines = (page: PageLayout, change: (line: WordLine) => WordLine): PageLayout => ({
+  ...page,
+  bands: page.bands.map(band => ({
+    ...band,
+    blocks: withParagraphs(band.blocks, paragraph => withLines(paragraph, change)),
+  })),
+});
 
 function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
   const { width, height, fields, links, watermarks, comments, lettersByShape } = primitives;
@@ -71,20 +73,12 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const panels = panelEdges(seen);
   const { ground, ...drawing } = partGround({ ...seen, pictures: content.pictures }, tools);
   const values = fields.filter(field => !isOverlong(field));
-  const { tables, ...text } = readText(content.paragraphs, { values, links, rules: drawing.rules, nextId: tools.nextId });
-  const work: PageWork = {
-    ...tools,
-    ...drawing,
-    ...text,
-    outlines: primitives.outlines,
-    page: [0, 0, width, height],
-    usedFills: new Set(),
-    charts: [],
-    figures: [],
-    taken: { tables: [], lines: new Set(), pictures: new Set() },
-  };
-  const { frame, formulas, bullets, turned, unreadTexts } = takePicturesAndTables(work, tables, watermarks);
-  const { bands, pinned } = setInBands(flowOf(work, panels, bullets), formulas, work, panels);
+  const { textTables, ...text } = readText(content.paragraphs, { values, links, rules: drawing.rules, nextId: tools.nextId });
+  const { outlines } = primitives;
+  const whole: PageWork = { ...tools, ...drawing, ...text, outlines, page: [0, 0, width, height], charts: [], tables: [] };
+  const { frame, formulas, bullets, turned, unreadTexts, ...found } = takePicturesAndTables(whole, textTables, watermarks);
+  const { flow, work } = flowOf(found.work, panels, bullets);
+  const { bands, pinned } = setInBands(flow, formulas, work, panels);
 
   const overlays = [...turned, ...pinned, ...comments];
   const lostDrawings = countLostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground]);

@@ -1,6 +1,5 @@
 // Decides where each picture goes, and keeps text readable whose dark ground will not be behind it.
 import type { Box, WordParagraph, WordPicture, WordRun, WordTable } from '../../../shared/word/pageLayout';
-import { isParagraph } from '../measures/blocks';
 import { boxAround, byTop, height, holds, holdsCentre, meet, overlapX, overlapY, type Boxed } from '../measures/boxes';
 import { BLACK, unreadableOnWhite } from '../measures/colours';
 import { neighbours } from '../measures/groups';
@@ -9,6 +8,7 @@ import { CAPITAL, hasInk, runsOf } from '../measures/texts';
 import { isRunningText, LOWEST_COLUMNS } from './arrange';
 import type { FloatingBlock } from './bands';
 import type { PageWork } from './pageWork';
+import { withLines } from './paragraphs/lineMeasures';
 
 export interface PlacedPictures {
   /** Keep their places on the page, and take no room from the text. */
@@ -25,8 +25,10 @@ const NEARBY = 3;
 /** In text sizes: so far a picture may reach out of its column. */
 const EDGE = 0.5;
 
-/** Marks the paragraphs that lie on a picture. */
-export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { page, body, taken }: PageWork): PlacedPictures {
+export const liesOnPicture = ({ bbox }: WordParagraph, picture: WordPicture) =>
+  !picture.formula && !picture.drawing && holds(picture.bbox, bbox, 1);
+
+export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { page, body, tables }: PageWork): PlacedPictures {
   const lines = flow.flatMap(paragraph => paragraph.lines);
   const placed: PlacedPictures = { pinned: [], floats: [], inline: [] };
   for (const picture of pictures) {
@@ -34,21 +36,23 @@ export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { 
       placed.inline.push(picture);
       continue;
     }
-    const onIt = picture.drawing ? [] : flow.filter(({ bbox }) => holds(picture.bbox, bbox, 1));
     const level = flow.filter(({ bbox }) => standsBeside(bbox, picture.bbox));
     const beside = headsColumn(picture.bbox, level, flow, body)
       ? []
       : level.filter(({ bbox }) => !areInColumns(bbox, picture.bbox, flow, body));
     const anchor = best(beside, ({ bbox }) => -bbox[1]);
-    for (const paragraph of onIt) paragraph.onPicture = true;
 
     // In the flow, a picture would push aside what it overlaps, and slip from the foot of the page to the next.
     const isOverlapped = ({ bbox }: Boxed) => overlaps(bbox, picture.bbox);
-    if (onIt.length || lines.some(isOverlapped) || picture.bbox[3] > page[3] - PAGE_FOOT)
+    if (
+      flow.some(paragraph => liesOnPicture(paragraph, picture)) ||
+      lines.some(isOverlapped) ||
+      picture.bbox[3] > page[3] - PAGE_FOOT
+    )
       placed.pinned.push({ ...picture, behind: true });
-    else if (taken.tables.some(isOverlapped)) placed.pinned.push({ ...picture, behind: !picture.drawing });
-    else if (anchor) placed.floats.push({ block: { ...picture, float: true }, anchor });
-    else if (taken.tables.some(table => picturesOfRows(table, pictures).includes(picture))) placed.pinned.push(picture);
+    else if (tables.some(isOverlapped)) placed.pinned.push({ ...picture, behind: !picture.drawing });
+    else if (anchor) placed.floats.push({ block: { ...picture, float: true }, anchor: anchor.id });
+    else if (tables.some(table => picturesOfRows(table, pictures).includes(picture))) placed.pinned.push(picture);
     else placed.inline.push(picture);
   }
   return placed;
@@ -91,23 +95,24 @@ function picturesOfRows({ bbox, ys }: WordTable, pictures: WordPicture[]): WordP
   return found.length > 1 && areStacked ? found : [];
 }
 
-export function shadeTextOnLostGrounds(flow: WordParagraph[], { inline, floats }: PlacedPictures, work: PageWork): void {
+/** Answers what keeps a paragraph readable. */
+export function shadingOnLostGrounds({ inline, floats }: PlacedPictures, work: PageWork): (text: WordParagraph) => WordParagraph {
   const grounds = [
     ...work.fills.map(({ rect }) => rect),
     ...[...work.shapes, ...inline, ...floats.map(({ block }) => block)].map(({ bbox }) => bbox),
   ];
-  const unshadedCells = work.taken.tables.flatMap(({ cells }) => cells.filter(cell => !cell.fill));
-  for (const paragraph of [...flow, ...unshadedCells.flatMap(({ blocks }) => blocks.filter(isParagraph))]) {
+  return paragraph => {
+    const changed = new Map<WordRun, WordRun>();
     for (const { runs, bbox } of paleStretches(paragraph)) {
       if (!grounds.some(ground => holdsCentre(ground, bbox))) continue;
       const behind = work.colourBehind(bbox);
-      for (const run of runs) {
-        // Where the page shows as light a colour, the text could not be read there either.
-        if (unreadableOnWhite(behind)) run.color = BLACK;
-        else run.shading = behind;
-      }
+      // Where the page shows as light a colour, the text could not be read there either.
+      const look = unreadableOnWhite(behind) ? { color: BLACK } : { shading: behind };
+      for (const run of runs) changed.set(run, { ...run, ...look });
     }
-  }
+    if (!changed.size) return paragraph;
+    return withLines(paragraph, line => ({ ...line, runs: line.runs.map(run => changed.get(run) ?? run) }));
+  };
 }
 
 /** One, where all of the paragraph is pale; else each of its pale runs, as in a button's name within a sentence. */

@@ -9,7 +9,7 @@ import { hangingLabels } from './paragraphs/hangingLabels';
 import { joinPieces } from './paragraphs/joinPieces';
 import { joinPageNumbers, splitLeaders } from './paragraphs/leaders';
 import { bodySize } from './paragraphs/lineMeasures';
-import { markLines, markLinks } from './paragraphs/marks';
+import { withMarks } from './paragraphs/marks';
 import { partColumns } from './paragraphs/partColumns';
 import { textTables, type TextTable } from './tables/textTables';
 
@@ -25,15 +25,18 @@ interface Setting {
 export function readText(
   detected: WordParagraph[],
   { values, links, rules, nextId }: Setting,
-): Pick<PageWork, 'paragraphs' | 'body' | 'used'> & { tables: TextTable[] } {
+): Pick<PageWork, 'paragraphs' | 'body' | 'taken'> & { textTables: TextTable[] } {
   const { tables, rest } = textTables(detected, rules, nextId);
   const entries = tables.flatMap(({ rows }) => rows.flat().map(({ paragraph }) => paragraph));
   const printed = [...shapeParagraphs(rest, rules, nextId), ...entries];
-  const paragraphs = [...printed, ...fillBlanks(values, printed)];
-  const lines = paragraphs.flatMap(paragraph => paragraph.lines);
-  const used = markLines(lines, rules);
-  markLinks(lines, links);
-  return { paragraphs, tables, used, body: bodySize(paragraphs) };
+  const { filled, others } = fillBlanks(values, printed);
+  const { marked, used } = withMarks([...filled, ...others], rules, links);
+  const asRead = new Map(printed.map((paragraph, index) => [paragraph, marked[index]!]));
+  const withEntries = ({ rows, columns }: TextTable): TextTable => ({
+    columns,
+    rows: rows.map(row => row.map(cell => ({ ...cell, paragraph: asRead.get(cell.paragraph)! }))),
+  });
+  return { paragraphs: marked, textTables: tables.map(withEntries), taken: used, body: bodySize(marked) };
 }
 
 /** The detection tells where paragraphs end. What lies on one line belongs together in Word, or stands in cells. */

@@ -11,7 +11,7 @@ import { boxesBesideText } from './boxesBesideText';
 import { freePictures, freeRules, type PageWork } from './pageWork';
 import type { PanelEdge } from './panels';
 import { splitAtMeantEnds, type CellRoom } from './paragraphs/splitAtMeantEnds';
-import { placePictures, shadeTextOnLostGrounds } from './placePictures';
+import { liesOnPicture, placePictures, shadingOnLostGrounds } from './placePictures';
 import { inArea } from './sideBySide';
 import { segments } from './tables/grid';
 
@@ -19,25 +19,41 @@ const SHORTEST_SEPARATOR = 30;
 
 /** Some pictures keep their places on the page instead. */
 export function setInBands(
-  flow: WordParagraph[],
+  text: WordParagraph[],
   formulas: WordTable[],
   work: PageWork,
   panels: PanelEdge[],
 ): { bands: LayoutBand[]; pinned: WordPicture[] } {
-  const { paragraphs, pictures, shapes, fills, taken, page, body, nextId } = work;
+  const { paragraphs, pictures, shapes, fills, tables, page, body, nextId } = work;
   if (![paragraphs, pictures, shapes, fills].flat().length) return { bands: [], pinned: [] };
-  const placed = placePictures(freePictures(work), flow, work);
-  shadeTextOnLostGrounds(flow, placed, work);
-  const boxes = boxesBesideText(taken.tables, flow, body);
+  const free = freePictures(work);
+  const placed = placePictures(free, text, work);
+  const shaded = shadingOnLostGrounds(placed, work);
+  const flow = text
+    .map(shaded)
+    .map(paragraph => (free.some(picture => liesOnPicture(paragraph, picture)) ? { ...paragraph, onPicture: true } : paragraph));
+  const boxes = boxesBesideText(
+    tables.map(table => withEntries(table, shaded)),
+    flow,
+    body,
+  );
   const blocks = [...flow, ...formulas, ...separators(work), ...boxes.rest, ...placed.inline];
   const bands = bandsOf(blocks, [...placed.floats, ...boxes.floats], { body, pageWidth: page[2], panels, nextId });
   return { bands: bands.map(band => withMeantEnds(band, body, nextId)), pinned: placed.pinned };
 }
 
+/** A cell with a ground of its own keeps its text as it is. */
+const withEntries = (table: WordTable, change: (paragraph: WordParagraph) => WordParagraph): WordTable => ({
+  ...table,
+  cells: table.cells.map(cell =>
+    cell.fill ? cell : { ...cell, blocks: cell.blocks.map(block => (isParagraph(block) ? change(block) : block)) },
+  ),
+});
+
 /** The level rules that nothing has used become paragraphs with a border. A white one would only take up room. */
 function separators(work: PageWork): WordParagraph[] {
   const drawn = work.pictures.filter(({ drawing }) => drawing);
-  const covered = [...work.taken.tables.map(({ bbox }) => expand(bbox, 2)), ...drawn.map(({ bbox }) => bbox)];
+  const covered = [...work.tables.map(({ bbox }) => expand(bbox, 2)), ...drawn.map(({ bbox }) => bbox)];
   const visible = freeRules(work).filter(({ color }) => !isWhite(color));
   return segments(visible, false)
     .map(({ start, end, position, width, color }) => ({ x0: start, x1: end, y0: position, width, color }))

@@ -21,7 +21,7 @@ export const WRAP_DISTANCE = 6;
 
 export const isParagraph = (block: WordBlock): block is WordParagraph => block.type === 'paragraph';
 export const blocksOf = (page: PageLayout) => page.bands.flatMap(band => band.blocks);
-export const paragraphsInCells = (table: WordTable) => paragraphsIn(table.cells.flatMap(cell => cell.blocks));
+export const paragraphsInCells = ({ cells }: Pick<WordTable, 'cells'>) => paragraphsIn(cells.flatMap(cell => cell.blocks));
 export const paragraphsOf = (page: PageLayout) => paragraphsIn(blocksOf(page));
 
 /** Those to which the page's text refers. */
@@ -52,6 +52,14 @@ export const isRowOfTexts = ({ ruled, ys }: WordTable) => !ruled && ys.length ==
 /** In reading order, those in cells too. */
 export function paragraphsIn(blocks: WordBlock[]): WordParagraph[] {
   return blocks.flatMap(block => (block.type === 'table' ? paragraphsInCells(block) : isParagraph(block) ? [block] : []));
+}
+
+/** The blocks with what `change` makes of each paragraph, of those in cells too. */
+export function withParagraphs(blocks: WordBlock[], change: (paragraph: WordParagraph) => WordParagraph): WordBlock[] {
+  return blocks.map(block => {
+    if (block.type !== 'table') return isParagraph(block) ? change(block) : block;
+    return { ...block, cells: block.cells.map(cell => ({ ...cell, blocks: withParagraphs(cell.blocks, change) })) };
+  });
 }
 
 /** Word's columns stay the same as long as this does. */

@@ -2,7 +2,7 @@
 import { isAccent } from '../../../mupdf/accents';
 import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
 import { isSetOff } from '../../../shared/text/wordGaps';
-import type { Box, Colour, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import type { Box, Colour, Draft, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { point, transformRect, type Matrix } from '../../base/geometry';
 import type { PageModel, TextRun } from '../../content/model';
 import { colourGap, fontStyle, INVISIBLE_MODE, USUAL_LEADING, type PageLine, type PageParagraph } from '../../paragraphs/runs';
@@ -24,7 +24,7 @@ export interface TextSetting {
 }
 
 /** A stretch of one source run, as far as it lies on the page. */
-type Placed = Pick<WordRun, 'text' | 'x0' | 'x1' | 'xs'>;
+type Placed = Draft<Pick<WordRun, 'text' | 'x0' | 'x1' | 'xs'>>;
 
 const UNUSABLE = /[\0-\x08\x0b-\x1f\x7f\ufffd]/;
 const OUTLINE_MODES = [1, 5];
@@ -194,11 +194,13 @@ function withoutOuterSpaces(line: WordLine): WordLine {
   const runs = runsBetween(line, from, to);
   const [first, last] = [runs[0]!, runs.at(-1)!];
   const inked = line.runs.findLast(hasInk)!;
-  last.x1 = inked.xs?.[inked.text.trimEnd().length] ?? inked.x1;
+  const end = inked.xs?.[inked.text.trimEnd().length] ?? inked.x1;
+  const trimmed = { ...last, x1: end };
   // Korean lines may break inside a word, so only this space tells that one has ended.
-  if (/\p{Script=Hangul}\s+$/u.test(text)) runs.splice(-1, 1, withSpaceBehind(last));
+  const whole = /\p{Script=Hangul}\s+$/u.test(text) ? withSpaceBehind(trimmed) : trimmed;
   const [left, top, right, bottom] = line.bbox;
-  return { ...line, runs, bbox: [from > 0 ? Math.max(left, first.x0) : left, top, to < text.length ? last.x1 : right, bottom] };
+  const bbox: Box = [from > 0 ? Math.max(left, first.x0) : left, top, to < text.length ? end : right, bottom];
+  return { ...line, runs: runs.with(-1, whole), bbox };
 }
 
 /** Letters that pair up with their glyphs are kept or dropped one by one; other text goes by its centre. */
@@ -242,7 +244,7 @@ function letterBoxes(text: string, { glyphs }: TextRun, userToLayout: Matrix): {
   return drawn.slice(next).every(({ letter }) => isSpace(letter)) ? paired : undefined;
 }
 
-function append(runs: WordRun[], run: WordRun, joinsAtAnyDistance: boolean): void {
+function append(runs: Draft<WordRun>[], run: WordRun, joinsAtAnyDistance: boolean): void {
   const last = runs.at(-1);
   if (!last || !sameLook(last, run) || !(joinsAtAnyDistance || Math.abs(run.x0 - last.x1) < run.size)) {
     runs.push(run);

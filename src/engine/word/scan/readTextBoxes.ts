@@ -2,7 +2,7 @@
 import type { PDFAnnotation, PDFPage } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import type { Box, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import type { Box, Draft, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { bounds, point, transformRect, union, type Matrix } from '../../base/geometry';
 import { RIGHT_TO_LEFT } from '../../base/scripts';
 import { USUAL_LEADING } from '../../paragraphs/runs';
@@ -55,7 +55,7 @@ function shownLines(box: PDFAnnotation, pageToLayout: Matrix): WordLine[] {
   return lines;
 }
 
-function addLetter(line: WordLine, letter: string, bbox: Box): void {
+function addLetter(line: Draft<WordLine>, letter: string, bbox: Box): void {
   const run = line.runs[0]!;
   // A blank at the end would reach into what stands beside the box.
   if (letter.trim()) line.bbox = union(line.bbox, bbox);

@@ -66,10 +66,13 @@ export function scanPage<Result>(
     const drawing = scanDrawing(pdf, page, { pageToLayout, visible, images, nextId });
     const watermarks = takeWatermarks(page, model, pageToLayout);
     const lineNumbers = takeLineNumbers(model, drawing, visible);
-    const fields = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
-    const filled = fields.map(({ bbox }) => bbox);
-    tickBoxesToText(model, drawing, filled);
-    blanksToText(model, drawing, filled);
+    const unprinted = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
+    const fields = tickBoxesToText(model, drawing, unprinted);
+    blanksToText(
+      model,
+      drawing,
+      unprinted.map(({ bbox }) => bbox),
+    );
     const fills = blackoutsToText(model, drawing.fills);
     const formulas = isUnread ? [] : takeFormulas(page, model, drawing, pageToLayout);
     const inText: PagePrimitives['formulasInText'] = new Map();

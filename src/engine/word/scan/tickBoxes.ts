@@ -1,25 +1,35 @@
-// Turns the small squares that a printed form has beside its texts into signs of that text.
-import type { Box } from '../../../shared/word/pageLayout';
+// Turns the small squares that a form has beside its texts, printed or to be clicked, into signs of that text.
+import type { Box, WordParagraph } from '../../../shared/word/pageLayout';
 import { expand, transformRect } from '../../base/geometry';
 import type { PageModel } from '../../content/model';
 import { Grid } from '../../base/Grid';
 import { BULLET_REACH } from '../../paragraphs/dividers';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { isLetter, type PlacedRun } from '../../paragraphs/runs';
-import { height, holds, holdsCentre, meet, overlapY, width } from '../measures/boxes';
+import { height, holds, holdsCentre, meet, middleX, middleY, overlapY, width } from '../measures/boxes';
 import { groupBy } from '../measures/groups';
 import { isNear } from '../measures/numbers';
+import { paragraphText } from '../measures/texts';
 import { HIGHEST_IN_LINE, letteredRuns, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
 import type { Drawing, Rule } from './primitives';
 
-const [EMPTY, TICKED] = ['☐', '☒'];
+const [EMPTY, TICKED] = ['☐', '☒'] as const;
 /** In points. */
 const [SMALLEST, LARGEST] = [4, 20];
 /** In text sizes: a smaller square is a bullet. */
 const LOWEST = 0.5;
 
-/** Adds the signs to the model, whose forms must be dissolved, and takes the squares out of the drawing. */
-export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Box[]): void {
+interface TickBox {
+  rect: Box;
+  /** The one to click, which tells its state. */
+  field?: WordParagraph;
+}
+
+/**
+ * Adds the signs to the model, whose forms must be dissolved, and takes the squares out of the drawing. Answers the fields
+ * without those that are now signs.
+ */
+export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: WordParagraph[]): WordParagraph[] {
   const drawn = closedSquares(drawing.rules).filter(square => !drawing.fills.some(({ rect }) => holdsCentre(square, rect, 1)));
   // Browsers fill a ticked box with colour.
   const filled = drawing.fills
@@ -32,15 +42,23 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Box[
   const single = squares.filter(square =>
     places.near(expand(square, 1.5)).every(other => other === square || !meet(other, square, 1.5)),
   );
-  const free = single.filter(square => !fields.some(field => meet(field, square)));
-  if (!free.length) return;
+  const free = single.filter(square => !fields.some(({ bbox }) => meet(bbox, square)));
+  const toClick = fields.filter(
+    field => isTickField(field) && !squares.some(square => meet(square, field.bbox) && !single.includes(square)),
+  );
+  const boxes: TickBox[] = [
+    ...free.map(rect => ({ rect })),
+    ...toClick.map(field => ({ rect: single.find(square => holdsCentre(square, field.bbox)) ?? squareIn(field.bbox), field })),
+  ];
+  if (!boxes.length) return fields;
 
   const { userToLayout } = layoutBasis(model);
   const runs = letteredRuns(model).map(run => ({
     run,
     letters: run.run.glyphs.filter(isLetter).map(glyph => transformRect(glyph.bbox, userToLayout)),
   }));
-  const signs = free.flatMap((rect): DrawnLetters[] => {
+  const written = new Set<WordParagraph>();
+  const signs = boxes.flatMap(({ rect, field }): DrawnLetters[] => {
     const isBeside = (letter: Box, size: number) =>
       Math.max(letter[0] - rect[2], rect[0] - letter[2]) <= BULLET_REACH * size && overlapY(letter, rect) > 0;
     const level = runs.filter(({ run, letters }) => fits(rect, run) && letters.some(letter => isBeside(letter, run.size)));
@@ -48,14 +66,30 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Box[
     const next = level.find(({ run }) => run.left > rect[0]) ?? level[0];
     if (!next || !isEmpty) return [];
     const isTicked = drawing.shapes.some(({ bbox }) => holds(expand(rect, 3), bbox));
-    return [{ rect, text: isTicked ? TICKED : EMPTY, baseline: next.run.baseline, neighbour: next.run }];
+    if (field) written.add(field);
+    const text = field ? paragraphText(field) : isTicked ? TICKED : EMPTY;
+    return [{ rect, text, baseline: next.run.baseline, neighbour: next.run }];
   });
 
-  const isPartOf = (box: Box) => signs.some(({ rect }) => holds(expand(rect, 3), box));
+  // The sign of a field that stands alone shows its box as well.
+  const shown = [...signs.map(({ rect }) => rect), ...boxes.flatMap(({ rect, field }) => (field ? [rect] : []))];
+  const isPartOf = (box: Box) => shown.some(rect => holds(expand(rect, 3), box));
   drawing.rules = drawing.rules.filter(rule => !isPartOf([rule.x0, rule.y0, rule.x1, rule.y1]));
   drawing.shapes = drawing.shapes.filter(({ bbox }) => !isPartOf(bbox));
   drawing.fills = drawing.fills.filter(({ rect }) => !isPartOf(rect));
   writeDrawnLetters(model, signs);
+  return fields.filter(field => !written.has(field));
+}
+
+function isTickField(field: WordParagraph): boolean {
+  const text = paragraphText(field);
+  return text === EMPTY || text === TICKED;
+}
+
+/** The field may be wider than the box that it shows. */
+function squareIn(box: Box): Box {
+  const half = Math.min(width(box), height(box)) / 2;
+  return [middleX(box) - half, middleY(box) - half, middleX(box) + half, middleY(box) + half];
 }
 
 const isSquare = (rect: Box) =>

@@ -99,8 +99,7 @@ const beginsNote = (paragraph: WordParagraph) => signOf(paragraph) !== null;
 function referredTo(page: PageLayout, note: WordParagraph[], column: Span): Footnote | undefined {
   const [found, sign = ''] = signOf(note[0]!)!;
   const footnote: Footnote = { sign, paragraphs: [], column };
-  const lines = paragraphsOf(page).flatMap(paragraph => (note.includes(paragraph) ? [] : paragraph.lines));
-  if (!lines.some(line => markSign(line, footnote))) return undefined;
+  if (!paragraphsOf(page).some(paragraph => !note.includes(paragraph) && markSign(paragraph, footnote))) return undefined;
   const first = withMarkerAsText(note[0]!);
   const [line, ...later] = first.lines as [WordLine, ...WordLine[]];
   const runs = marked(line, found.length - sign.length, found.length, footnote);
@@ -108,7 +107,15 @@ function referredTo(page: PageLayout, note: WordParagraph[], column: Span): Foot
   return footnote;
 }
 
-function markSign(line: WordLine, footnote: Footnote): boolean {
+function markSign({ lines }: WordParagraph, footnote: Footnote): boolean {
+  return lines.some((line, index) => {
+    const runs = withSign(line, footnote);
+    if (runs) lines[index] = { ...line, runs };
+    return runs !== undefined;
+  });
+}
+
+function withSign(line: WordLine, footnote: Footnote): WordRun[] | undefined {
   let offset = 0;
   for (const { text, script, footnote: known } of line.runs) {
     const at = script === 'super' && !known ? text.split(/(\d+)/) : [];
@@ -116,12 +123,11 @@ function markSign(line: WordLine, footnote: Footnote): boolean {
     const from = offset + at.slice(0, index).join('').length;
     const isBracketed = /\[$/.test(at[index - 1] ?? '');
     if (index >= 0 && !isBracketed && !(/^[23]$/.test(footnote.sign) && ENDS_IN_UNIT.test(lineText(line).slice(0, from)))) {
-      line.runs = marked(line, from, from + footnote.sign.length, footnote);
-      return true;
+      return marked(line, from, from + footnote.sign.length, footnote);
     }
     offset += text.length;
   }
-  return false;
+  return undefined;
 }
 
 function marked(line: WordLine, from: number, to: number, footnote: Footnote): WordRun[] {

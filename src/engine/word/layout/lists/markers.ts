@@ -21,15 +21,15 @@ export function markers(paragraphs: WordParagraph[], drawnBullets: DrawnBullets,
   const items = list.flatMap(paragraph => splitItems(paragraph, nextId));
 
   const weak = new Set<WordParagraph>();
-  for (const item of items) {
+  const marked = items.map(item => {
     const found = !item.marker && item.lines[0] && signAt(item.lines[0]);
     const marker = found && markerOf(item, found);
-    if (!marker) continue;
-    item.marker = marker;
-    if (found.isWeak) weak.add(item);
-  }
-  for (const item of [...weak].filter(item => !isConfirmed(item, weak, items))) delete item.marker;
-  return items;
+    if (!marker) return item;
+    const made = { ...item, marker };
+    if (found.isWeak) weak.add(made);
+    return made;
+  });
+  return marked.map(item => (weak.has(item) && !isConfirmed(item, weak, marked) ? { ...item, marker: undefined } : item));
 }
 
 /** A sign that stands in a paragraph of its own becomes the marker of the nearest line behind it. */
@@ -48,9 +48,9 @@ function attachLoneSigns(list: WordParagraph[], nextId: NextId): void {
     const nearest = best(candidates, candidate => -gapTo(candidate));
     if (!nearest || !countsItem(sign, lineText(nearest.line))) continue;
 
-    const owner = cutBefore(list, nearest, nextId);
-    owner.marker = { ...sign, x: startEdge(alone, owner.rtl), textX: startEdge(nearest.line, owner.rtl) };
-    delete owner.numberStop;
+    const { rtl } = nearest.paragraph;
+    const marker = { ...sign, x: startEdge(alone, rtl), textX: startEdge(nearest.line, rtl) };
+    cutBefore(list, nearest, nextId, owner => ({ ...owner, marker, numberStop: undefined }));
     list.splice(list.indexOf(alone), 1);
   }
 }
@@ -61,18 +61,21 @@ function attachDrawnBullets(list: WordParagraph[], drawnBullets: DrawnBullets, n
     if (!paragraph) continue;
     const { rtl } = paragraph;
     const marker: ListMarker = { kind: 'bullet', text, x: startEdge({ bbox }, rtl), textX: startEdge(line, rtl) };
-    cutBefore(list, { line, paragraph }, nextId).marker ??= marker;
+    cutBefore(list, { line, paragraph }, nextId, owner => ({ ...owner, marker: owner.marker ?? marker }));
   }
 }
 
-/** Answers the paragraph of the list that now begins with the line. */
-function cutBefore(list: WordParagraph[], { line, paragraph }: OwnedLine, nextId: NextId): WordParagraph {
+/** In the list, the paragraph that now begins with the line becomes what `change` makes of it. */
+function cutBefore(
+  list: WordParagraph[],
+  { line, paragraph }: OwnedLine,
+  nextId: NextId,
+  change: (owner: WordParagraph) => WordParagraph,
+): void {
   const index = paragraph.lines.indexOf(line);
-  if (index <= 0) return paragraph;
-  const before = remake(paragraph, paragraph.lines.slice(0, index), nextId());
-  const after = remake(paragraph, paragraph.lines.slice(index), nextId());
-  list.splice(list.indexOf(paragraph), 1, before, after);
-  return after;
+  const before = index > 0 ? [remake(paragraph, paragraph.lines.slice(0, index), nextId())] : [];
+  const owner = index > 0 ? remake(paragraph, paragraph.lines.slice(index), nextId()) : paragraph;
+  list.splice(list.indexOf(paragraph), 1, ...before, change(owner));
 }
 
 function splitItems(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {

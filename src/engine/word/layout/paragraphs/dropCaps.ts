@@ -5,55 +5,62 @@ import { isNear, largest } from '../../measures/numbers';
 import type { NextId } from '../../scan/primitives';
 import { byBaseline, meanStep, startAligned } from './lineMeasures';
 
-const hasRuns = (line: WordLine) => line.runs.length > 0;
-
-/** Changes the lines that it is given. */
-export function dropCaps(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
-  const allLines = paragraphs.flatMap(({ lines }) => lines);
-  let list = paragraphs;
-  for (const line of allLines) {
-    const drop = line.runs[0];
-    if (!drop || line.rtl || !/^\p{Lu}\s*$/u.test(drop.text)) continue;
-    const beside = moveIntoText(drop, line, allLines);
-    if (beside) list = joinAround(list, beside, drop.x0, nextId);
-  }
-  return list.flatMap(paragraph => {
-    const lines = paragraph.lines.filter(hasRuns);
-    return lines.length ? { ...paragraph, lines, bbox: boxAround(lines) } : [];
-  });
+interface Initial {
+  letter: WordRun;
+  line: WordLine;
+  /** What else that line holds. */
+  rest: WordRun[];
+  /** The lines beside the letter, from the top. */
+  beside: WordLine[];
+  /** Of their text. */
+  size: number;
 }
 
-/** Answers the lines beside the letter, from the top; nothing when it is no drop capital after all. */
-function moveIntoText(drop: WordRun, line: WordLine, allLines: WordLine[]): WordLine[] | undefined {
-  const isAlongside = (other: WordLine) =>
-    other.bbox[1] >= line.baseline - 0.9 * drop.size && other.baseline <= line.baseline + 1 && other.bbox[0] >= drop.x1 - 1;
-  const others = allLines.filter(other => other !== line && isAlongside(other) && hasRuns(other));
-  const rest = line.runs.slice(1);
-  const small = largest([...rest, ...others.flatMap(({ runs }) => runs)].map(run => run.size));
-  if (!(small > 0) || drop.size < 2.2 * small) return undefined;
+export function dropCaps(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
+  const lines = paragraphs.flatMap(paragraph => paragraph.lines);
+  for (const line of lines) {
+    const initial = initialOf(line, lines);
+    if (initial) return dropCaps(joinAround(initial, paragraphs, nextId), nextId);
+  }
+  return paragraphs;
+}
 
-  const beside = [...others.filter(other => other.bbox[0] <= drop.x1 + 3 * small), ...(rest.length ? [line] : [])].sort(
+function initialOf(line: WordLine, lines: WordLine[]): Initial | undefined {
+  const [letter, ...rest] = line.runs;
+  if (!letter || line.rtl || !/^\p{Lu}\s*$/u.test(letter.text)) return undefined;
+  const isAlongside = ({ bbox, baseline }: WordLine) =>
+    bbox[1] >= line.baseline - 0.9 * letter.size && baseline <= line.baseline + 1 && bbox[0] >= letter.x1 - 1;
+  const others = lines.filter(other => other !== line && isAlongside(other) && other.runs.length > 0);
+  const size = largest([...rest, ...others.flatMap(({ runs }) => runs)].map(run => run.size));
+  if (!(size > 0) || letter.size < 2.2 * size) return undefined;
+  const beside = [...others.filter(({ bbox }) => bbox[0] <= letter.x1 + 3 * size), ...(rest.length ? [line] : [])].sort(
     byBaseline,
   );
-  if (beside.length < 2 || beside[0] === line) return undefined;
-
-  line.runs = rest;
-  if (rest[0]) line.bbox = [rest[0].x0, line.baseline - 0.9 * small, line.bbox[2], line.baseline + 0.25 * small];
-  const first = beside[0]!.runs[0]!;
-  first.xs = first.xs?.length === first.text.length ? [drop.x0, ...first.xs] : undefined;
-  first.text = drop.text.trim() + first.text;
-  first.x0 = drop.x0;
-  for (const moved of beside) Object.assign(moved, { bbox: [drop.x0, ...moved.bbox.slice(1)], softEnd: true });
-  return beside;
+  return beside.length < 2 || beside[0] === line ? undefined : { letter, line, rest, beside, size };
 }
 
 /** Joins the paragraphs beside the letter, and those that go on below it. */
-function joinAround(list: WordParagraph[], beside: WordLine[], left: number, nextId: NextId): WordParagraph[] {
-  const holders = list.filter(({ lines }) => lines.some(line => beside.includes(line)));
-  const first = holders[0]!;
-  const lines = holders.flatMap(holder => holder.lines.filter(hasRuns)).sort(byBaseline);
-  const leading = meanStep(beside);
+function joinAround({ letter, line, rest, beside, size }: Initial, paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
+  const left = letter.x0;
+  function besideLetter(own: WordLine): WordLine {
+    const [, top, right, bottom] = own.bbox;
+    if (own === line)
+      return { ...own, runs: rest, bbox: [left, own.baseline - 0.9 * size, right, own.baseline + 0.25 * size], softEnd: true };
+    const runs = own === beside[0] ? [withLetter(own.runs[0]!, letter), ...own.runs.slice(1)] : own.runs;
+    return { ...own, runs, bbox: [left, top, right, bottom], softEnd: true };
+  }
+  const moved = new Map(beside.map(own => [own, besideLetter(own)]));
+  const list = paragraphs.flatMap(paragraph => {
+    if (!paragraph.lines.some(own => own === line || moved.has(own))) return paragraph;
+    const lines = paragraph.lines.flatMap(own => moved.get(own) ?? (own === line ? [] : own));
+    return lines.length ? { ...paragraph, lines, bbox: boxAround(lines) } : [];
+  });
 
+  const texts = new Set(moved.values());
+  const holders = list.filter(paragraph => paragraph.lines.some(own => texts.has(own)));
+  const first = holders[0]!;
+  const lines = holders.flatMap(holder => holder.lines).sort(byBaseline);
+  const leading = meanStep(beside);
   function goesOn(paragraph: WordParagraph): boolean {
     const [top] = paragraph.lines;
     if (!top || paragraph.field || paragraph.size !== first.size || holders.includes(paragraph)) return false;
@@ -67,4 +74,9 @@ function joinAround(list: WordParagraph[], beside: WordLine[], left: number, nex
   const align = first.align === 'justified' ? first.align : startAligned(first.rtl);
   const joined = { ...first, id: nextId(), lines, bbox: boxAround(lines), leading, align, numberStop: undefined };
   return list.flatMap(paragraph => (paragraph === first ? joined : holders.includes(paragraph) ? [] : paragraph));
+}
+
+function withLetter(run: WordRun, { text, x0 }: WordRun): WordRun {
+  const xs = run.xs?.length === run.text.length ? [x0, ...run.xs] : undefined;
+  return { ...run, text: text.trim() + run.text, x0, xs };
 }

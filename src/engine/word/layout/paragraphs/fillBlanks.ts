@@ -3,19 +3,32 @@ import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout
 import { overlapX, width } from '../../measures/boxes';
 import { isNear } from '../../measures/numbers';
 import { runsOf } from '../../measures/texts';
-import { isPlainText } from './lineMeasures';
-import { runsWithin } from './runCuts';
+import { isPlainText, withLines } from './lineMeasures';
+import { cutAround } from './runCuts';
 
 const BLANK = /^[\s_.…]*$/;
 const HAS_BLANK = /[_.…]{3}/;
 
-/** Changes the lines that take a value, and answers the values that found none. */
-export function fillBlanks(values: WordParagraph[], paragraphs: WordParagraph[]): WordParagraph[] {
-  const blanks = paragraphs
-    .filter(isPlainText)
-    .flatMap(({ lines }) => lines)
-    .filter(({ rtl, runs }) => !rtl && runs.some(({ text }) => HAS_BLANK.test(text)));
-  return values.filter(value => !blanks.some(line => liesOn(value, line) && fill(line, value)));
+/** The paragraphs with the values on their blanks, and the values that found none. */
+export function fillBlanks(
+  values: WordParagraph[],
+  paragraphs: WordParagraph[],
+): { filled: WordParagraph[]; others: WordParagraph[] } {
+  const hasBlank = ({ rtl, runs }: WordLine) => !rtl && runs.some(({ text }) => HAS_BLANK.test(text));
+  const blanks = paragraphs.filter(isPlainText).flatMap(({ lines }) => lines.filter(hasBlank));
+  /** Several values may stand on one line. */
+  const written = new Map(blanks.map(blank => [blank, blank]));
+  const others = values.filter(value => {
+    for (const [blank, line] of written) {
+      const filled = liesOn(value, line) && withValue(line, value);
+      if (filled) {
+        written.set(blank, filled);
+        return false;
+      }
+    }
+    return true;
+  });
+  return { filled: paragraphs.map(paragraph => withLines(paragraph, line => written.get(line) ?? line)), others };
 }
 
 function liesOn({ lines, size, bbox }: WordParagraph, line: WordLine): boolean {
@@ -24,10 +37,10 @@ function liesOn({ lines, size, bbox }: WordParagraph, line: WordLine): boolean {
   );
 }
 
-function fill(line: WordLine, value: WordParagraph): boolean {
-  const covered = runsWithin(line, value.bbox[0], value.bbox[2]);
-  if (!covered.length || !covered.every(({ text }) => BLANK.test(text))) return false;
+/** Nothing where words stand in its place. */
+function withValue(line: WordLine, value: WordParagraph): WordLine | undefined {
+  const { cut, within } = cutAround(line, value.bbox[0], value.bbox[2]);
+  if (!within.length || !within.every(({ text }) => BLANK.test(text))) return undefined;
   const written = runsOf(value).map(run => ({ ...run, underline: true }));
-  line.runs.splice(line.runs.indexOf(covered[0]!), covered.length, ...written);
-  return true;
+  return { ...cut, runs: cut.runs.toSpliced(cut.runs.indexOf(within[0]!), within.length, ...written) };
 }

@@ -59,8 +59,7 @@ function withOwnLabel(paragraph: WordParagraph, all: OwnedLine[], nextId: NextId
   const start = (later[0] ?? lineBelow(first!, paragraph.size, all))?.bbox[0] ?? NaN;
   if (!(start > first!.bbox[0] + 2) || later.some(line => !isNear(line.bbox[0], start, 2))) return paragraph;
 
-  const cut = { ...first!, runs: [...first!.runs] };
-  cutAt(cut, start);
+  const cut = cutAt(first!, start);
   const isLabel = (run: WordRun) => run.x0 < start - 2;
   const [runs, rest] = [cut.runs.filter(isLabel), cut.runs.filter(run => !isLabel(run))];
   const [number, words] = [runs, rest].map(part => lineText({ ...cut, runs: part })) as [string, string];

@@ -1,11 +1,12 @@
 // Rewrites the lines of a table of contents as title, tab and page, with a tab stop that draws the dots.
 import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { union } from '../../../base/geometry';
+import { boxAround } from '../../measures/boxes';
 import { stretches } from '../../measures/groups';
 import { best, isNear } from '../../measures/numbers';
 import { lineText, tabBefore } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
-import { cutParagraph, isPlainText, lineSize, remake } from './lineMeasures';
+import { cutParagraph, isPlainText, lineSize, remake, withLines } from './lineMeasures';
 import { runsBetween } from './runCuts';
 
 const PAGE = '[\\divxlcdm][\\divxlcdm.\\-–]{0,7}';
@@ -23,11 +24,12 @@ function leaderOf(line: WordLine): RegExpExecArray | null {
   return ENDS_IN_PAGE.test(text) ? LEADER.exec(text) : null;
 }
 
-/** Page numbers that were read as a column of their own go back behind their dots. Changes those lines. */
+/** Page numbers that were read as a column of their own go back behind their dots. */
 export function joinPageNumbers(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
   const lines = paragraphs.filter(paragraph => isPlainText(paragraph) && !paragraph.rtl).flatMap(({ lines }) => lines);
   const pages = lines.filter(line => IS_PAGE.test(lineText(line).trim()));
   const moved = new Set<WordLine>();
+  const joined = new Map<WordLine, WordLine>();
   for (const line of lines.filter(line => ENDS_IN_DOTS.test(lineText(line).trimEnd()))) {
     const gapTo = (page: WordLine) => page.bbox[0] - line.bbox[2];
     const behind = pages.filter(
@@ -36,12 +38,15 @@ export function joinPageNumbers(paragraphs: WordParagraph[], nextId: NextId): Wo
     const page = best(behind, page => -gapTo(page));
     if (!page || moved.has(page)) continue;
     moved.add(page);
-    line.runs = [...line.runs, ...page.runs];
-    line.bbox = union(line.bbox, page.bbox);
+    joined.set(line, { ...line, runs: [...line.runs, ...page.runs], bbox: union(line.bbox, page.bbox) });
   }
   return paragraphs
     .flatMap(paragraph => cutParagraph(paragraph, (line, above) => moved.has(line) !== moved.has(above), nextId))
-    .filter(({ lines }) => !moved.has(lines[0]!));
+    .filter(({ lines }) => !moved.has(lines[0]!))
+    .map(paragraph => {
+      const whole = withLines(paragraph, line => joined.get(line) ?? line);
+      return whole === paragraph ? paragraph : { ...whole, bbox: boxAround(whole.lines) };
+    });
 }
 
 export function splitLeaders(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {

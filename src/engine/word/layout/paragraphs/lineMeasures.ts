@@ -37,8 +37,14 @@ export function remake(source: WordParagraph, lines: WordLine[], id: number): Wo
   return made;
 }
 
+/** The same paragraph, with what `change` makes of each line. */
+export function withLines(paragraph: WordParagraph, change: (line: WordLine) => WordLine): WordParagraph {
+  const lines = paragraph.lines.map(change);
+  return lines.every((line, index) => line === paragraph.lines[index]) ? paragraph : { ...paragraph, lines };
+}
+
 /** What is left of the paragraphs without these lines. */
-export function withoutLines(paragraphs: WordParagraph[], gone: ReadonlySet<WordLine>, nextId: NextId): WordParagraph[] {
+export function withoutLines(paragraphs: WordParagraph[], gone: ReadonlySet<object>, nextId: NextId): WordParagraph[] {
   return paragraphs.flatMap(paragraph => {
     const lines = paragraph.lines.filter(line => !gone.has(line));
     if (lines.length === paragraph.lines.length) return paragraph;

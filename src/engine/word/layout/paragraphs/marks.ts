@@ -1,31 +1,46 @@
 // Puts on the runs what the page shows around them: underlines, strike-throughs and links.
-import type { WordLine } from '../../../../shared/word/pageLayout';
+import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
 import { middleY, overlap, overlapX } from '../../measures/boxes';
 import { isNear } from '../../measures/numbers';
 import { hasInk } from '../../measures/texts';
 import type { Link, Rule } from '../../scan/primitives';
-import { lineSize } from './lineMeasures';
-import { runsWithin } from './runCuts';
+import { lineSize, withLines } from './lineMeasures';
+import { cutAround } from './runCuts';
 
-/** Answers the rules that mark text. */
-export function markLines(lines: WordLine[], rules: Rule[]): Set<Rule> {
-  const used = new Set<Rule>();
+/** The paragraphs with their marks and links, and the rules that are such marks. */
+export function withMarks(
+  paragraphs: WordParagraph[],
+  rules: Rule[],
+  links: Link[],
+): { marked: WordParagraph[]; used: Set<Rule> } {
   const upright = rules.filter(rule => rule.vertical);
-  for (const rule of rules.filter(({ vertical, x0, x1 }) => !vertical && x1 - x0 >= 2)) {
-    for (const line of lines) {
-      const mark = markOf(rule, line);
-      if (!mark || isSideOfBox(rule, upright)) continue;
-      const marked = runsWithin(line, rule.x0, rule.x1).filter(hasInk);
-      // Raised letters have their underline where others would be struck through.
-      const isUnderRaised = mark === 'strike' && marked.every(({ script }) => script === 'super');
-      for (const run of marked) {
-        run[isUnderRaised ? 'underline' : mark] = true;
-        used.add(rule);
-      }
-    }
+  const level = rules.filter(({ vertical, x0, x1 }) => !vertical && x1 - x0 >= 2);
+  const used = new Set<Rule>();
+  function withRule(line: WordLine, rule: Rule): WordLine {
+    const mark = markOf(rule, line);
+    if (!mark || isSideOfBox(rule, upright)) return line;
+    const { cut, within } = cutAround(line, rule.x0, rule.x1);
+    const runs = within.filter(hasInk);
+    if (runs.length) used.add(rule);
+    // Raised letters have their underline where others would be struck through.
+    const isUnderRaised = mark === 'strike' && runs.every(({ script }) => script === 'super');
+    return withLook(cut, runs, { [isUnderRaised ? 'underline' : mark]: true });
   }
-  return used;
+  const marked = paragraphs.map(paragraph => withLines(paragraph, line => links.reduce(withLink, level.reduce(withRule, line))));
+  return { marked, used };
 }
+
+function withLink(line: WordLine, { rect, uri }: Link): WordLine {
+  const middle = middleY(line.bbox);
+  if (middle < rect[1] - 2 || middle > rect[3] + 2 || overlapX(line.bbox, rect) < 1) return line;
+  const { cut, within } = cutAround(line, rect[0], rect[2]);
+  return withLook(cut, within, { link: uri });
+}
+
+const withLook = (line: WordLine, runs: WordRun[], look: Partial<WordRun>): WordLine => ({
+  ...line,
+  runs: line.runs.map(run => (runs.includes(run) ? { ...run, ...look } : run)),
+});
 
 /** The foot of a tight cell lies where an underline would. */
 function isSideOfBox({ x0, x1, y0: y }: Rule, upright: Rule[]): boolean {
@@ -42,14 +57,4 @@ function markOf({ x0, x1, y0, width }: Rule, line: WordLine): 'underline' | 'str
   const emsBelow = (y0 - line.baseline) / size;
   if (emsBelow >= -0.05 && emsBelow <= 0.35) return 'underline';
   return emsBelow >= -0.5 && emsBelow <= -0.15 ? 'strike' : undefined;
-}
-
-export function markLinks(lines: WordLine[], links: Link[]): void {
-  for (const { rect, uri } of links) {
-    for (const line of lines) {
-      const middle = middleY(line.bbox);
-      if (middle < rect[1] - 2 || middle > rect[3] + 2 || overlapX(line.bbox, rect) < 1) continue;
-      for (const run of runsWithin(line, rect[0], rect[2])) run.link = uri;
-    }
-  }
 }

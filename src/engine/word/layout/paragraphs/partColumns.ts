@@ -157,8 +157,7 @@ function channelIn({ from, to }: Gap, line: WordLine, allLines: WordLine[]): num
 
 function piecesOf(line: WordLine, walls: number[]): WordLine[] {
   if (!walls.length) return [line];
-  const cut = { ...line, runs: [...line.runs] };
-  for (const x of walls) cutAt(cut, x);
+  const cut = walls.reduce(cutAt, line);
   const columnOf = (run: WordRun) => wallsBefore(run.x0, walls);
   return stretches(cut.runs, (run, [first]) => columnOf(run) === columnOf(first!)).flatMap((runs): WordLine[] => {
     // After a cut, the last space reaches to the next column.

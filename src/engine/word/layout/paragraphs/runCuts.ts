@@ -14,26 +14,26 @@ export function runsBetween({ runs }: WordLine, from: number, to: number): WordR
   });
 }
 
-/** Cuts the line's runs at both ends, and answers those that lie at least half between them. */
-export function runsWithin(line: WordLine, x0: number, x1: number): WordRun[] {
-  cutAt(line, x0);
-  cutAt(line, x1);
-  return line.runs.filter(run => run.x1 >= x0 && run.x0 <= x1 && overlap(run.x0, run.x1, x0, x1) >= (run.x1 - run.x0) / 2);
+/** The line with its runs cut at both ends, and those that lie at least half between them. */
+export function cutAround(line: WordLine, x0: number, x1: number): { cut: WordLine; within: WordRun[] } {
+  const cut = cutAt(cutAt(line, x0), x1);
+  const liesWithin = (run: WordRun) => run.x1 >= x0 && run.x0 <= x1 && overlap(run.x0, run.x1, x0, x1) >= (run.x1 - run.x0) / 2;
+  return { cut, within: cut.runs.filter(liesWithin) };
 }
 
-export function cutAt(line: WordLine, x: number): void {
+export function cutAt(line: WordLine, x: number): WordLine {
   const position = line.runs.findIndex(run => run.x0 + 0.5 < x && x < run.x1 - 0.5);
   const run = line.runs[position];
-  if (line.rtl || !run) return;
+  if (line.rtl || !run) return line;
 
   const letters = [...run.text];
   const xs = run.xs?.length === letters.length ? run.xs : undefined;
   const index = xs ? xs.findIndex(left => left >= x - 0.5) : nearestBoundary(letters, (x - run.x0) / (run.x1 - run.x0));
-  if (index <= 0 || index >= letters.length) return;
+  if (index <= 0 || index >= letters.length) return line;
   const cut = xs?.[index] ?? x;
   const before = { ...run, text: letters.slice(0, index).join(''), x1: cut, xs: xs?.slice(0, index) };
   const after = { ...run, text: letters.slice(index).join(''), x0: cut, xs: xs?.slice(index) };
-  line.runs.splice(position, 1, before, after);
+  return { ...line, runs: line.runs.toSpliced(position, 1, before, after) };
 }
 
 /** The place at this share of the letters, or the edge of a word that is at most three letters away. */

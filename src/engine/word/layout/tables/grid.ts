@@ -1,12 +1,12 @@
 // From rules to the grid of a table: whole lines, the groups that touch, and the cells between them.
-import type { Border, WordCell } from '../../../../shared/word/pageLayout';
+import type { Border, Draft, WordCell } from '../../../../shared/word/pageLayout';
 import { overlap } from '../../measures/boxes';
 import { ConnectedSets, stretches } from '../../measures/groups';
 import { best, isNear, largest, mean, smallest, sum } from '../../measures/numbers';
 import type { Rule } from '../../scan/primitives';
 
 /** Rules that continue each other. `position` is the y of level ones, the x of upright ones. */
-export interface Segment extends Border {
+export interface Segment extends Draft<Border> {
   vertical: boolean;
   position: number;
   start: number;

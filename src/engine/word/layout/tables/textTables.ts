@@ -8,7 +8,7 @@ import { standLevel } from '../../measures/rows';
 import { LETTER_OR_DIGIT, lineText, withSpaceBehind, wordCount } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
 import { ownedLines, type OwnedLine } from '../pageWork';
-import { isPlainText, lineSize, remake, withOwnLeading } from '../paragraphs/lineMeasures';
+import { isPlainText, lineSize, remake, withLines, withOwnLeading } from '../paragraphs/lineMeasures';
 import { runsBetween } from '../paragraphs/runCuts';
 import { segments } from './grid';
 
@@ -31,7 +31,7 @@ const UNEVEN = 0.1;
 const TWO_AMOUNTS = /\d[.,]\d{2} [-(+]?\d/;
 const LEADER = /(\.\s?){4}|…{2}/;
 
-/** The shared answer, as far as a table is sure: other rows are told by their paragraphs. Removes `drawn` from the lines. */
+/** The shared answer, as far as a table is sure: other rows are told by their paragraphs. After this, no line needs its `drawn`. */
 export function textTables(
   paragraphs: WordParagraph[],
   rules: Rule[],
@@ -58,8 +58,10 @@ export function textTables(
       part => withOwnLeading(remake(paragraph, part, nextId())),
     );
   });
-  for (const { line } of ownedLines(paragraphs)) line.drawn = undefined;
-  return { tables: tables.map(({ own, columns }) => ({ columns, rows: entriesOf(own, all, nextId) })), rest };
+  return {
+    tables: tables.map(({ own, columns }) => ({ columns, rows: entriesOf(own, all, nextId) })),
+    rest: rest.map(paragraph => withLines(paragraph, line => ({ ...line, drawn: undefined }))),
+  };
 }
 
 interface PlacedPart extends OwnedLine {
@@ -218,6 +220,7 @@ function lineOf({ words, start, end }: Cell, all: PlacedPart[]): WordLine {
   return {
     ...line,
     softEnd: undefined,
+    drawn: undefined,
     runs: runs.map(run => ({ ...run, x1: Math.min(run.x1, end) })),
     bbox: [start, top, end, bottom],
   };
