@@ -1,23 +1,25 @@
 // Writes the level lines that nothing has used as paragraphs with a border: between blocks, or in the cell that holds them.
-import type { Box, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
-import { area } from '../../base/geometry';
-import { byTop, holds, holdsCentre, inside } from '../measures/boxes';
+import type { Box, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+import { area, expand } from '../../base/geometry';
+import { byTop, holds, holdsCentre, inside, meet } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { best } from '../measures/numbers';
 import { wordFont } from '../scan/wordFonts';
-import { freeRules, type PageWork } from './pageWork';
+import { freeLines, freeRules, type PageWork } from './pageWork';
 import { segments } from './tables/grid';
 
+const MOST_UPRIGHT = 3;
 // In points.
 const SHORTEST = 30;
 /** What lies so close to the edge of a cell is its border. */
 const EDGE = 2;
 
 /** A white one would only take up room. */
+const visibleRules = (work: PageWork) => freeRules(work).filter(({ color }) => !isWhite(color));
+
 export function separators(work: PageWork): WordParagraph[] {
   const drawn = work.pictures.filter(({ drawing }) => drawing);
-  const visible = freeRules(work).filter(({ color }) => !isWhite(color));
-  return segments(visible, false)
+  return segments(visibleRules(work), false)
     .map(({ start, end, position, width, color }) => ({ x0: start, x1: end, y0: position, width, color }))
     .filter(({ x0, x1, y0 }) => x1 - x0 >= SHORTEST && !drawn.some(({ bbox }) => inside(bbox, (x0 + x1) / 2, y0)))
     .map(({ x0, x1, y0, width, color }) => {
@@ -36,6 +38,22 @@ export function separators(work: PageWork): WordParagraph[] {
         rule: { width, color },
       };
     });
+}
+
+/**
+ * They keep their places on the page, as the line beside the names of a court paper's parties, or beside what was changed. More
+ * of them are what is left of a form's boxes, whose text may move.
+ */
+export function uprightLines(work: PageWork): WordPicture[] {
+  const drawn = [...work.pictures.filter(({ drawing }) => drawing), ...work.tables.filter(({ ruled }) => ruled)];
+  const lines = freeLines(work).map(({ line }) => line.bbox);
+  const boxes = segments(visibleRules(work), true)
+    .filter(({ start, end }) => end - start >= SHORTEST)
+    .map(({ start, end, position, width }): Box => expand([position, start, position, end], Math.max(1, width / 2)))
+    .filter(box => !drawn.some(({ bbox }) => holdsCentre(bbox, box, EDGE)));
+  if (boxes.length > MOST_UPRIGHT) return [];
+  const textOn = (box: Box) => lines.filter(line => meet(line, box));
+  return boxes.map(box => ({ ...work.render(box, textOn(box)), behind: true }));
 }
 
 /** Where tables overlap, the smallest of those that are drawn gets the line. */

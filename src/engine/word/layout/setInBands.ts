@@ -8,7 +8,7 @@ import { freePictures, type PageWork } from './pageWork';
 import type { PanelEdge } from './panels';
 import { splitAtMeantEnds, type CellRoom } from './paragraphs/splitAtMeantEnds';
 import { liesOnPicture, placePictures, shadingOnLostGrounds } from './placePictures';
-import { placeSeparators, separators } from './separators';
+import { placeSeparators, separators, uprightLines } from './separators';
 import { inArea } from './sideBySide';
 
 /** Some pictures keep their places on the page instead. */
@@ -18,7 +18,7 @@ export function setInBands(
   work: PageWork,
   panels: PanelEdge[],
 ): { bands: LayoutBand[]; pinned: WordPicture[] } {
-  const { paragraphs, pictures, shapes, fills, taken, page, body, nextId } = work;
+  const { paragraphs, pictures, shapes, fills, tables, page, body, nextId } = work;
   if (![paragraphs, pictures, shapes, fills].flat().length) return { bands: [], pinned: [] };
   const free = freePictures(work);
   const placed = placePictures(free, text, work);
@@ -26,14 +26,14 @@ export function setInBands(
   const flow = text
     .map(shaded)
     .map(paragraph => (free.some(picture => liesOnPicture(paragraph, picture)) ? { ...paragraph, onPicture: true } : paragraph));
-  const { tables, between } = placeSeparators(
-    taken.tables.map(table => withEntries(table, shaded)),
+  const { tables: ruled, between } = placeSeparators(
+    tables.map(table => withEntries(table, shaded)),
     separators(work),
   );
-  const boxes = boxesBesideText(tables, flow, body);
+  const boxes = boxesBesideText(ruled, flow, body);
   const blocks = [...flow, ...formulas, ...between, ...boxes.rest, ...placed.inline];
   const bands = bandsOf(blocks, [...placed.floats, ...boxes.floats], { body, pageWidth: page[2], panels, nextId });
-  return { bands: bands.map(band => withMeantEnds(band, body, nextId)), pinned: placed.pinned };
+  return { bands: bands.map(band => withMeantEnds(band, body, nextId)), pinned: [...placed.pinned, ...uprightLines(work)] };
 }
 
 /** A cell with a ground of its own keeps its text as it is. */

@@ -3,7 +3,7 @@ import { SquareDashed } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { RedactApplyProgress, RedactionMark, RedactionOptions } from '../../../../shared/operations/redact';
 import { pageCountText, plural } from '../../../../shared/plural';
-import { lackingLetter } from '../../../../shared/standardLetters';
+import { lettersOutsideFieldFonts } from '../../../../shared/standardLetters';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { Select, type Option } from '../../../kit/choices';
@@ -136,7 +136,7 @@ const IMAGE_CHOICES: Option<Choices['images']>[] = [
 
 function Options({ choices, onChange }: { choices: Choices; onChange(changed: Partial<Choices>): void }) {
   const showsText = choices.overlay && choices.blackBoxes;
-  const lacking = showsText ? lackingLetter(choices.overlayText) : undefined;
+  const lacking = showsText ? [...lettersOutsideFieldFonts(choices.overlayText)][0] : undefined;
   return (
     <Section title="Options">
       <Check
