@@ -2168,6 +2168,14 @@ test.each([
   expect(new Set(indents).size).toBe(2);
 });
 
+test("an upright line beside text keeps its place, but not those that are left of a form's boxes", async () => {
+  const text = [700, 670, 640].map(y => line(SENTENCE, 72, y)).join('');
+  const lines = (xs: number[]) => `${text}${xs.map(x => `${x} 630 m ${x} 710 l`).join(' ')} S`;
+  const [one, many] = await Promise.all([[60], [60, 400, 450, 500]].map(xs => convert([{ content: lines(xs) }])));
+  expect(one!.page.overlays).toMatchObject([{ type: 'picture', bbox: [59, 131, 61, 213] }]);
+  expect(many!.page).not.toHaveProperty('overlays');
+});
+
 test('signs in a row are a mark that somebody gives, and no bullets', async () => {
   const { texts } = await convert([{ content: line('\\225\\225\\225 Budgets', 72, 700), resources: '' }]);
   expect(texts).toEqual(['••• Budgets']);
