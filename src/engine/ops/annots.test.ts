@@ -360,6 +360,15 @@ test('a text box whose colour stands only in its style string keeps it when it i
   ]);
 });
 
+test('a text box whose words are all larger and bold than its own style says stays so when it is retyped', async () => {
+  const words = '<body style="font-size:12pt"><p style="font-size:20pt;font-weight:bold"><span>Old</span></p></body>';
+  const document = await foreignBox(`/DA(/F 12 Tf)/DS(font-family:Courier New;font-size:12pt)/RC(${words})`, '/F 20 Tf 52 60 Td');
+  expect(await document.list()).toMatchObject([{ fontSize: 20 }]);
+  await document.update(6, { contents: 'New' });
+  expect(await document.list()).toMatchObject([{ fontSize: 20 }]);
+  expect(document.object(6).get('DS').asString()).toBe('font-family:Courier New;font-size:20pt;font-weight:bold');
+});
+
 test('a deleted comment takes its replies and pop-ups along and is emptied; a replaced one keeps its id and replies', async () => {
   const document = await open(blank());
   const box = await document.create(specs.textBox);
