@@ -24,7 +24,7 @@ export function setInBands(
   work: PageWork,
   panels: PanelEdge[],
 ): { bands: LayoutBand[]; pinned: WordPicture[] } {
-  const { paragraphs, pictures, shapes, fills, taken, page, body, nextId } = work;
+  const { paragraphs, pictures, shapes, fills, tables, page, body, nextId } = work;
   if (![paragraphs, pictures, shapes, fills].flat().length) return { bands: [], pinned: [] };
   const free = freePictures(work);
   const placed = placePictures(free, text, work);
@@ -33,7 +33,7 @@ export function setInBands(
     .map(shaded)
     .map(paragraph => (free.some(picture => liesOnPicture(paragraph, picture)) ? { ...paragraph, onPicture: true } : paragraph));
   const boxes = boxesBesideText(
-    taken.tables.map(table => withEntries(table, shaded)),
+    tables.map(table => withEntries(table, shaded)),
     flow,
     body,
   );
@@ -53,7 +53,7 @@ const withEntries = (table: WordTable, change: (paragraph: WordParagraph) => Wor
 /** The level rules that nothing has used become paragraphs with a border. A white one would only take up room. */
 function separators(work: PageWork): WordParagraph[] {
   const drawn = work.pictures.filter(({ drawing }) => drawing);
-  const covered = [...work.taken.tables.map(({ bbox }) => expand(bbox, 2)), ...drawn.map(({ bbox }) => bbox)];
+  const covered = [...work.tables.map(({ bbox }) => expand(bbox, 2)), ...drawn.map(({ bbox }) => bbox)];
   const visible = freeRules(work).filter(({ color }) => !isWhite(color));
   return segments(visible, false)
     .map(({ start, end, position, width, color }) => ({ x0: start, x1: end, y0: position, width, color }))
