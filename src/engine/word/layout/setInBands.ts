@@ -31,7 +31,7 @@ export function setInBands(
     separators(work),
   );
   const boxes = boxesBesideText(ruled, flow, body);
-  const blocks = [...flow, ...formulas, ...between, ...boxes.rest, ...placed.inline];
+  const blocks = [...flow, ...formulas, ...between, ...boxes.rest, ...placed.inline, ...placed.inRows];
   const bands = bandsOf(blocks, [...placed.floats, ...boxes.floats], { body, pageWidth: page[2], panels, nextId });
   return { bands: bands.map(band => withMeantEnds(band, body, nextId)), pinned: [...placed.pinned, ...uprightLines(work)] };
 }
