@@ -164,20 +164,20 @@ function isTable(rows: Row[], parts: Part[], lines: Lines): boolean {
   const plain = rows.map(row => row.parts.filter(part => !part.isLater)).filter(isSeveral);
   const cells = rows.flatMap(row => cellsOf(row.parts.filter(part => part.isLater)));
   const long = cells.filter(own => own.length > 1);
-  const inColumns = cells.filter(
-    own => own.length > 1 || plain.flat().some(other => overlap(spanAround(own.map(at => lines[at]!)), other)),
-  );
+  const inColumns = cells.filter(own => plain.flat().some(other => overlap(spanAround(own.map(at => lines[at]!)), other)));
   const isColumn = Math.min(plain.length, rows.filter(isOfBoth).length) >= MANY * rows.length;
 
   const rowOf = new Map(rows.flatMap((row, at) => row.parts.map(part => [part, at] as const)));
   const isAstray = (part: Part, before: Part | undefined) =>
     before && (rowOf.get(part)! < rowOf.get(before)! || (rowOf.get(part) === rowOf.get(before) && part.end < before.start));
   const astray = [earlier, later].flatMap(own => own.filter((part, at) => isAstray(part, own[at - 1])));
+  const leap = rowOf.get(earlier.at(-1)!)! - rowOf.get(later[0]!)!;
   return (
-    rowOf.get(earlier.at(-1)!)! > rowOf.get(later[0]!)! &&
+    leap > 0 &&
+    2 * leap >= rows.length - 2 &&
     plain.length > 0 &&
-    ((long.length > 1 && long.length >= LONG * cells.length) || isColumn) &&
-    2 * inColumns.length > cells.length &&
+    ((long.length > 0 && long.length >= LONG * cells.length) || isColumn) &&
+    5 * inColumns.length >= 3 * cells.length &&
     4 * rows.filter(row => isSeveral(row.parts)).length >= 3 * rows.length &&
     words.length < MOST_WORDS * earlier.length &&
     astray.length <= ASTRAY * parts.length
