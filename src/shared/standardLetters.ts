@@ -73,8 +73,10 @@ export function inDrawnLetters(text: string): string {
 }
 
 /** Those that a form field or redaction box shows only in a font of this computer's. */
-export const lettersOutsideFieldFonts = (text: string): string =>
-  (inDrawnLetters(text).match(EACH_OUTSIDE_FIELD_FONTS) ?? []).join('');
+export function lettersOutsideFieldFonts(text: string): string {
+  if (!OUTSIDE_FIELD_FONTS.test(text)) return ''; // all fields of a form, and their choices, are asked at once
+  return (inDrawnLetters(text).match(EACH_OUTSIDE_FIELD_FONTS) ?? []).join('');
+}
 
 export const UNSEEN_LETTER = new RegExp(`[${rangesOf(UNSEEN_COVERAGE)}]`, 'u');
 export const EAST_ASIAN_LETTER = new RegExp(`[${rangesOf(EAST_ASIAN_COVERAGE)}]`, 'u');

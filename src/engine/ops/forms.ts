@@ -39,15 +39,10 @@ const list: HandlerOf<'forms.list'> = async (context, { docId }) => {
 };
 
 async function withLackingLetters(widgets: FormWidget[]): Promise<FormWidget[]> {
-  const unusual = new Map(
-    widgets.flatMap(widget => {
-      const letters = widget.type === 'listbox' ? '' : lettersOutsideFieldFonts(shownText(widget));
-      return letters ? [[widget, letters] as const] : [];
-    }),
-  );
-  if (unusual.size === 0) return widgets;
-  return destroyAfter(await BoxFonts.prepare([...unusual.values()]), fonts =>
-    widgets.map(widget => ({ ...widget, lacking: [...(unusual.get(widget) ?? '')].find(letter => !fonts.canDraw(letter)) })),
+  const texts = widgets.map(widget => (widget.type === 'listbox' ? '' : lettersOutsideFieldFonts(shownText(widget))));
+  if (!texts.some(Boolean)) return widgets;
+  return destroyAfter(await BoxFonts.prepare(texts), fonts =>
+    widgets.map((widget, index) => ({ ...widget, lacking: fonts.lackingLetter(texts[index]!) })),
   );
 }
 

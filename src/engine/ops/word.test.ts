@@ -2157,11 +2157,23 @@ test('a coloured panel with its title, and values beside their labels, keeps its
   expect(panel?.cells.map(({ fill }) => fill?.map(channel => channel.toFixed(1)).join())).toEqual(['1.0,0.9,0.7']);
 });
 
-test('each of several lines to write on is seen', async () => {
-  const { part } = await convert([{ content: `${line('Allergies:', 72, 700)} 72 660 m 400 660 l 72 630 m 400 630 l S` }]);
-  const lines = part('document').match(/(?<=<w:pBdr>.*?)<w:ind [^>]*>/gs)!;
+test.each([
+  ['below text', ''],
+  ['in the box of a form', '60 600 400 120 re S'],
+])('each of several lines to write on is seen %s', async (_, box) => {
+  const lines = '72 660 m 400 660 l 72 630 m 400 630 l S';
+  const { part } = await convert([{ content: `${line('Allergies:', 72, 700)} ${lines} ${box}` }]);
+  const indents = part('document').match(/(?<=<w:pBdr>.*?)<w:ind [^>]*>/gs)!;
   // Word draws the border of neighbours that are alike only once.
-  expect(new Set(lines).size).toBe(2);
+  expect(new Set(indents).size).toBe(2);
+});
+
+test("an upright line beside text keeps its place, but not those that are left of a form's boxes", async () => {
+  const text = [700, 670, 640].map(y => line(SENTENCE, 72, y)).join('');
+  const lines = (xs: number[]) => `${text}${xs.map(x => `${x} 630 m ${x} 710 l`).join(' ')} S`;
+  const [one, many] = await Promise.all([[60], [60, 400, 450, 500]].map(xs => convert([{ content: lines(xs) }])));
+  expect(one!.page.overlays).toMatchObject([{ type: 'picture', bbox: [59, 131, 61, 213] }]);
+  expect(many!.page).not.toHaveProperty('overlays');
 });
 
 test('signs in a row are a mark that somebody gives, and no bullets', async () => {
