@@ -14,6 +14,7 @@ import { splitAtMeantEnds, type CellRoom } from './paragraphs/splitAtMeantEnds';
 import { liesOnPicture, placePictures, shadingOnLostGrounds } from './placePictures';
 import { inArea } from './sideBySide';
 import { segments } from './tables/grid';
+import { linesBesideTables } from './tables/linesBesideTables';
 
 const SHORTEST_SEPARATOR = 30;
 
@@ -37,7 +38,7 @@ export function setInBands(
     flow,
     body,
   );
-  const blocks = [...flow, ...formulas, ...separators(work), ...boxes.rest, ...placed.inline];
+  const blocks = linesBesideTables([...flow, ...formulas, ...separators(work), ...boxes.rest, ...placed.inline], nextId);
   const bands = bandsOf(blocks, [...placed.floats, ...boxes.floats], { body, pageWidth: page[2], panels, nextId });
   return { bands: bands.map(band => withMeantEnds(band, body, nextId)), pinned: placed.pinned };
 }

@@ -11,6 +11,7 @@ import { ruleBox } from '../../scan/sortPath';
 import { drawings, isBar, LARGEST_BULLET, regionsAround, renderRegion } from '../drawings';
 import { freeFills, freeRules, type OwnedLine, type PageWork } from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
+import { cutAtBorders } from './cutLines';
 import { fillCells, freeLinesIn } from './fillCells';
 import { cluster, edgeTest, gridCells, MOST_WORD_COLUMNS, ROW_TOLERANCE, thickest, touchingSegments, type Segment } from './grid';
 
@@ -300,6 +301,7 @@ function tableOf(whole: Grid, work: PageWork): WordTable {
   }));
   for (const fill of fills) work.usedFills.add(fill);
 
+  cutAtBorders(cells, work);
   const table = fillCells({ type: 'table', id: work.nextId(), ...grid, cells, ruled: true, rtl: false }, work);
   const lettered = paragraphsInCells(table).filter(paragraph => /\p{L}/u.test(paragraphText(paragraph)));
   return { ...table, rtl: 2 * lettered.filter(({ rtl }) => rtl).length > lettered.length };
