@@ -3,20 +3,23 @@
 import type { DisplayList, Page } from 'mupdf';
 import { watchReading } from './diagnostics';
 import { mupdf } from './library';
+import { misplacesLetters } from './statedPhrases';
 
 export const AS_DRAWN = 'ignore-actualtext';
 
-/** Reads text with these options, or as it is drawn where that tells more letters. Answers with which options it did. */
+/** Reads text with these options, or as it is drawn where that tells more letters, or where they stand. Answers with which options it did. */
 export function readWithLostText<Result>(
   source: Page | DisplayList,
   options: string,
   read: (options: string) => Result,
   textOf: (result: Result) => string,
 ): { result: Result; options: string } {
+  const asDrawn = `${options},${AS_DRAWN}`;
+  if (source instanceof mupdf.PDFPage && misplacesLetters(source, options, asDrawn))
+    return { result: read(asDrawn), options: asDrawn };
   const { result, losesText } = watchReading(() => read(options));
   // Of a display list, MuPDF doesn't take that option.
   if (!losesText || !(source instanceof mupdf.Page)) return { result, options };
-  const asDrawn = `${options},${AS_DRAWN}`;
   const drawn = read(asDrawn);
   return letterCount(textOf(drawn)) > letterCount(textOf(result)) ? { result: drawn, options: asDrawn } : { result, options };
 }

@@ -113,6 +113,18 @@ test('a letter whose text the file states has the place of its glyph', () => {
   expect([text, Math.round(chars.at(-1)!.quad[0]), Math.round(chars.at(-1)!.quad[2])]).toEqual(['HELLO', 77, 87]);
 });
 
+test('letters whose text a tag states for several lines at once stand where they are drawn', () => {
+  const content = '/P<</MCID 0>>BDC BT /F1 18 Tf 40 90 Td (Ann Smith) Tj 0 -24 Td (Bob Jones) Tj 0 -24 Td (Eve) Tj ET EMC';
+  const [root, tag] = [pageObject(1), pageObject(1) + 1];
+  const objects = [
+    `<</Type/StructTreeRoot/K ${tag} 0 R/ParentTree<</Kids[<</Limits[3 3]/Nums[3[${tag} 0 R]]>>]>>>>`,
+    `<</Type/StructElem/S/P/P ${root} 0 R/Pg ${pageObject(0)} 0 R/K 0/ActualText(Ann Smith Bob Jones Eve)>>`,
+  ];
+  const bytes = pdfOfPages([{ content, entries: '/StructParents 3' }], { catalog: `/StructTreeRoot ${root} 0 R`, objects });
+  const lines = readText(mupdf.Document.openDocument(bytes, 'application/pdf').loadPage(0));
+  expect(lines.map(({ text }) => text)).toEqual(['Ann Smith', 'Bob Jones', 'Eve']);
+});
+
 test('tabs and line ends that a program has drawn read as the blanks that they look like', () => {
   const content = 'BT /F1 18 Tf 40 50 Td (Dear\\nMr\\tMiller) Tj ET';
   const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;

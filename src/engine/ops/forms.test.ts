@@ -12,6 +12,7 @@ import type { Rect } from '../base/geometry';
 import { formOf } from '../forms/fieldTree';
 import { sortByTabs } from '../forms/listWidgets';
 import { bundledProgram } from '../text/fonts/catalogue';
+import { withCharacterMap } from '../text/shaping/writeFont';
 
 const engine = await startTestEngine();
 
@@ -585,6 +586,17 @@ test('Hindi is drawn in a field, and reads as it was typed once the form is flat
   expect(form.formEntry('NeedAppearances')).toBeNull();
   await engine.call('forms.flatten', { docId: form.docId });
   expect((await engine.pageTexts(form.docId)).join()).toContain(value);
+});
+
+test("what the app's fonts lack is drawn in one of the computer's, of which only its letters are saved", async () => {
+  const value = 'გია and Łucja';
+  const field = await openField('/FT/Tx/T(name)/Rect[20 140 180 160]');
+  const glyphs = new Map(Array.from('გია', (letter, index) => [letter.codePointAt(0)!, 40 + index]));
+  const bytes = withCharacterMap(await bundledProgram('Liberation Sans'), glyphs, { bold: false, italic: false })!;
+  await engine.call('text.registerFonts', { docId: '', fonts: [{ family: 'Georgian', style: 'Regular', bytes }] });
+  const saved = await field.flattenedWith(value);
+  expect(await textsInSecondReader(saved)).toEqual([value]);
+  expect(saved.byteLength).toBeLessThan(30_000);
 });
 
 test('the letters of text boxes and fields are those of their fonts', async () => {

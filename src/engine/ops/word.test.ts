@@ -587,11 +587,22 @@ describe('what is seen stays in', () => {
     expect(cells[0]!.blocks[0]).toMatchObject({ type: 'picture', drawing: true });
   });
 
-  test('a map that is left out is told of, though its turned labels stay', async () => {
+  test('a map keeps its roads, with turned names or beside text in a ruled box; what long text lies on is told of', async () => {
     const map = '.8 g 100 300 m 400 320 l 380 600 l 120 580 l f 0 g ';
-    const labels = [200, 213, 226].map(x => `BT /F1 11 Tf 0 1 -1 0 ${x} 310 Tm (${SENTENCE}) Tj ET `).join('');
-    const { page } = await convert([{ content: map + labels + line(SENTENCE, 72, 700) }]);
-    expect(page).toMatchObject({ overlays: [{ behind: true }], lostDrawings: 1 });
+    const names = (matrix: string, place: (step: number) => string) =>
+      [0, 13, 26].map(step => `BT /F1 11 Tf ${matrix} ${place(step)} Tm (${SENTENCE}) Tj ET `).join('');
+    const turned = names('0 1 -1 0', step => `${200 + step} 310`);
+    const level = names('1 0 0 1', step => `150 ${400 + step}`);
+    const above = [760, 730, 700, 670].map(y => line(SENTENCE, 72, y)).join('');
+    const texts = Array<string>(4).fill(SENTENCE);
+    const boxed = `40 240 540 380 re 40 280 m 580 280 l 200 240 m 200 280 l 400 240 m 400 280 l S ${line('Harbour', 200, 450)}${line(SENTENCE, 410, 500, 6)}`;
+    const [byTurned, byLevel, inBox] = await Promise.all(
+      [turned, level, boxed].map(content => convert([{ content: map + content + above }])),
+    );
+    expect(byTurned).toMatchObject({ pictures: 1, texts });
+    expect(byTurned!.page).not.toHaveProperty('lostDrawings');
+    expect(byLevel!.page).toMatchObject({ lostDrawings: 1 });
+    expect(inBox).toMatchObject({ pictures: 1, texts: [...texts, SENTENCE] });
   });
 
   test('a form whose frame joins its shaded headings is no diagram, and keeps its text', async () => {
@@ -2167,11 +2178,23 @@ test('a coloured panel with its title, and values beside their labels, keeps its
   expect(panel?.cells.map(({ fill }) => fill?.map(channel => channel.toFixed(1)).join())).toEqual(['1.0,0.9,0.7']);
 });
 
-test('each of several lines to write on is seen', async () => {
-  const { part } = await convert([{ content: `${line('Allergies:', 72, 700)} 72 660 m 400 660 l 72 630 m 400 630 l S` }]);
-  const lines = part('document').match(/(?<=<w:pBdr>.*?)<w:ind [^>]*>/gs)!;
+test.each([
+  ['below text', ''],
+  ['in the box of a form', '60 600 400 120 re S'],
+])('each of several lines to write on is seen %s', async (_, box) => {
+  const lines = '72 660 m 400 660 l 72 630 m 400 630 l S';
+  const { part } = await convert([{ content: `${line('Allergies:', 72, 700)} ${lines} ${box}` }]);
+  const indents = part('document').match(/(?<=<w:pBdr>.*?)<w:ind [^>]*>/gs)!;
   // Word draws the border of neighbours that are alike only once.
-  expect(new Set(lines).size).toBe(2);
+  expect(new Set(indents).size).toBe(2);
+});
+
+test("an upright line beside text keeps its place, but not those that are left of a form's boxes", async () => {
+  const text = [700, 670, 640].map(y => line(SENTENCE, 72, y)).join('');
+  const lines = (xs: number[]) => `${text}${xs.map(x => `${x} 630 m ${x} 710 l`).join(' ')} S`;
+  const [one, many] = await Promise.all([[60], [60, 400, 450, 500]].map(xs => convert([{ content: lines(xs) }])));
+  expect(one!.page.overlays).toMatchObject([{ type: 'picture', bbox: [59, 131, 61, 213] }]);
+  expect(many!.page).not.toHaveProperty('overlays');
 });
 
 test('signs in a row are a mark that somebody gives, and no bullets', async () => {

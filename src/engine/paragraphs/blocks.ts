@@ -1,4 +1,5 @@
 // Joins lines into the blocks that become paragraphs: by size, spacing, indent and look.
+import { unspacedEnds } from '../../shared/text/unspacedWords';
 import { COLUMN_REACH } from './columns';
 import { areCentred, endsInDots, type Line } from './lines';
 import { beginsWithNumber, isItemStart, isListStart, startsItem } from './listMarkers';
@@ -34,6 +35,8 @@ const LEAST_STEP = 0.7;
 const LONGEST_STEP = 1.6;
 /** In text sizes, where no leading tells: the same. */
 export const LONGEST_FIRST_STEP = 1.6;
+/** In text sizes: two lines apart, in a font for letters that stand high above each other, as Burmese ones do. */
+const LONGEST_PROSE_STEP = 4.5;
 /** In steps of the running text around: rounded baselines differ by less, and the room between paragraphs is more. */
 const SAME_STEP = 1.08;
 /** The same where a sentence surely goes on. */
@@ -62,7 +65,7 @@ const MOST_ALIKE = 0.4;
 export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Block[] {
   const around = linesAround(lines);
   const takesLine = joining(lines, around, findDividers(lines));
-  const stepNear = proseSteps(lines);
+  const stepNear = proseSteps(lines, around);
   const blocks: Block[] = [];
   const boxes = new Map<string, Block>();
   let open: Block[] = [];
@@ -117,16 +120,20 @@ type LinesAround = ReturnType<typeof linesAround>;
 
 /** What a line is, as only the lines around it show. */
 function linesAround(lines: readonly Line[]) {
-  const startsNear = indexBy(lines, line => line.box[0]);
+  const startsNear = indexBy(lines, startOf);
   const linesNear = indexBy(lines, line => line.baseline);
-  const isFull = (first: Line, next: Line) => first.box[2] + likelyWordWidth(next) > columnEnd(startsNear(next.box[0], 1), next);
+  const isFull = (first: Line, next: Line) =>
+    endOf(first) + likelyWordWidth(next) > columnEnd(startsNear(startOf(next), 1), next);
   const beginsInColumn = (line: Line) =>
-    firstOf(startsNear(line.box[0], 1), other => other !== line && isInColumnReach(other, line)) !== undefined;
+    firstOf(startsNear(startOf(line), 1), other => other !== line && isInColumnReach(other, line)) !== undefined;
   /** Pleading paper numbers its lines in the margin, and not level with the text. What is level with it begins an item or a row. */
-  const isLineNumber = (below: Line, { box: [left], mainRun: { userSize } }: Line) =>
-    below.box[2] <= left &&
+  const isLineNumber = (below: Line, line: Line) =>
+    endOf(below) <= startOf(line) &&
     !/\p{L}/u.test(below.text) &&
-    !firstOf(linesNear(below.baseline, 0.3 * userSize), other => other.box[0] >= below.box[2] && /\p{L}/u.test(other.text));
+    !firstOf(
+      linesNear(below.baseline, 0.3 * line.mainRun.userSize),
+      other => startOf(other) >= endOf(below) && /\p{L}/u.test(other.text),
+    );
   const lineBelow = (line: Line) => {
     const { userSize } = line.mainRun;
     return firstOf(
@@ -156,11 +163,11 @@ function linesAround(lines: readonly Line[]) {
   };
   /** As in a glossary: what explains the line begins below it, as far in as what explains the term before. */
   const isTerm = (above: Line, line: Line) => {
-    const furtherIn = () => startsNear(above.box[0], SAME_EDGE);
+    const furtherIn = () => startsNear(startOf(above), SAME_EDGE);
     const longest = SAME_STEP * (line.baseline - above.baseline);
     const isBelow = (other: Line) => other.baseline > line.baseline + 1 && other.baseline <= line.baseline + longest;
-    if (above.box[0] <= line.box[0] || ENDS_SENTENCE.test(line.text) || !firstOf(furtherIn(), isBelow)) return false;
-    return ENDS_SENTENCE.test(above.text) || above.box[2] + likelyWordWidth(line) <= columnEnd(furtherIn(), line);
+    if (startOf(above) <= startOf(line) || ENDS_SENTENCE.test(line.text) || !firstOf(furtherIn(), isBelow)) return false;
+    return ENDS_SENTENCE.test(above.text) || endOf(above) + likelyWordWidth(line) <= columnEnd(furtherIn(), line);
   };
   /** A line that stands between two others parts them: a name in the middle of a sentence, or the text between two headings. */
   const isLineBetween = (above: Line, below: Line) => {
@@ -201,9 +208,8 @@ function centresGoOn(block: Block, line: Line): boolean {
 
 /** Tells of two lines of running text whether they are held by their middles, or at the side where reading ends. */
 function textHeldElsewhere(lines: readonly Line[]): (above: Line, below: Line) => boolean {
-  const ends = ({ box, direction }: Line) => (direction === 'rtl' ? -box[0] : box[2]);
   const middles = ({ box }: Line) => (box[0] + box[2]) / 2;
-  const near = [ends, middles].map(edgeOf => ({ edgeOf, at: indexBy(lines, edgeOf) }));
+  const near = [endOf, middles].map(edgeOf => ({ edgeOf, at: indexBy(lines, edgeOf) }));
   return (above, below) => {
     const isNextLine = below.baseline - above.baseline <= LONGEST_FIRST_STEP * above.mainRun.userSize;
     if (!isNextLine || !isRunningText(above) || !isProse(below.text)) return false;
@@ -234,11 +240,12 @@ function footnotes(lines: readonly Line[]): (line: Line) => boolean {
 
 /** Along the line, from where its reading begins. */
 const startOf = ({ box, direction }: Line) => (direction === 'rtl' ? -box[2] : box[0]);
+const endOf = ({ box, direction }: Line) => (direction === 'rtl' ? -box[0] : box[2]);
 
 /** A last line of one word may end before the first line of its paragraph begins. */
-function standsBelow(below: Line, { box: [left, , right], baseline, mainRun }: Line): boolean {
-  const beginsHere = below.box[0] > left - DEEPEST_INDENT * mainRun.userSize;
-  return below.baseline > baseline + 1 && below.box[0] < right && (below.box[2] > left || beginsHere);
+function standsBelow(below: Line, line: Line): boolean {
+  const beginsHere = startOf(below) > startOf(line) - DEEPEST_INDENT * line.mainRun.userSize;
+  return below.baseline > line.baseline + 1 && startOf(below) < endOf(line) && (endOf(below) > startOf(line) || beginsHere);
 }
 
 /** As the first line of a paragraph does in a book. */
@@ -253,19 +260,20 @@ function isInReach({ baseline, mainRun }: Line, next: Line, usualStep: number): 
 }
 
 /** How far apart the lines of the running text around a line stand, be it one and a half or two. Zero where none tells. */
-function proseSteps(lines: readonly Line[]): (line: Line) => number {
+function proseSteps(lines: readonly Line[], { isFull }: LinesAround): (line: Line) => number {
   const linesNear = indexBy(lines, line => line.baseline);
   const steps = lines.flatMap(line => {
     const { baseline, text, mainRun } = line;
     // Where letters have no case, the line above tells that a sentence goes on.
     const isSmall = /^\s*\p{Ll}/u.test(text);
     if (!(isSmall || /^\s*\p{Lo}/u.test(text)) || !isProse(text)) return [];
-    const nearest = [...linesNear(baseline - 1.6 * mainRun.userSize, 1.1 * mainRun.userSize)].findLast(above => {
+    const [closest, furthest] = [0.5 * mainRun.userSize, LONGEST_PROSE_STEP * mainRun.userSize];
+    const nearest = [...linesNear(baseline - (closest + furthest) / 2, (furthest - closest) / 2)].findLast(above => {
       const indent = startOf(above) - startOf(line);
       const isAbove = indent >= -1 && indent <= DEEPEST_INDENT * mainRun.userSize;
       return isAbove && Math.abs(above.mainRun.userSize - mainRun.userSize) <= 0.02 * mainRun.userSize;
     });
-    const goesOn = nearest && (isSmall || !ENDS_SENTENCE.test(nearest.text));
+    const goesOn = nearest && (isSmall || !ENDS_SENTENCE.test(nearest.text)) && isFull(nearest, line);
     const isWide = nearest && nearest.box[2] - nearest.box[0] >= NARROWEST_TEXT * mainRun.userSize;
     const isText = goesOn && isWide && (isRunningText(nearest) || (isProse(nearest.text) && WITHOUT_BLANKS.test(nearest.text)));
     return isText ? [{ line, step: baseline - nearest.baseline }] : [];
@@ -299,7 +307,7 @@ function canJoin(previous: Line, next: Line, usualStep: number, isHeldElsewhere:
   const [nextLeft, , nextRight] = next.box;
   const overlap = Math.min(right, nextRight) - Math.max(left, nextLeft);
   if (overlap < 0.25 * Math.min(right - left, nextRight - nextLeft)) return false;
-  const indent = previous.direction === 'rtl' ? right - nextRight : nextLeft - left;
+  const indent = startOf(next) - startOf(previous);
   // In a table of contents, "1.1. General . . . 4" is no second line of "1. About".
   if (/(\.\s?){4}/.test(next.text) && isItemStart(next.text.trim().split(/\s/)[0]!)) return false;
   return isHeldElsewhere || hangsAtStop(previous, next) || Math.abs(indent) <= (isListStart(previous.text) ? 2 : 1.2) * size;
@@ -318,12 +326,12 @@ function runsOn(above: Line, below: Line): boolean {
 /** Whether the first of the two is a first line that stands further in or out than the text that it begins. */
 function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn: (line: Line) => boolean): boolean {
   const size = first.mainRun.userSize;
-  const indent = first.box[0] - next.box[0];
+  const indent = startOf(first) - startOf(next);
   const step = next.baseline - first.baseline;
   const isItem = first.role === 'item' || beginsWithNumber(first.text);
-  if (first.direction === 'rtl' || next.direction === 'rtl' || first.role === 'bullet' || next.role) return false;
+  if (first.direction !== next.direction || first.role === 'bullet' || next.role) return false;
   // Else it is the cell beside it.
-  const isBeside = next.box[2] <= first.box[0];
+  const isBeside = endOf(next) <= startOf(first);
   const isFarOut = isItem || indent > DEEPEST_INDENT * size;
   if (isBeside && !(isRunningText(first) && (!isFarOut || ENDS_SENTENCE.test(next.text)))) return false;
   // A sentence goes on in whatever font. Without one, a line that stands further in may begin a paragraph of its own.
@@ -356,14 +364,15 @@ function itemGoesOn(first: Line, next: Line): boolean {
 }
 
 export function likelyWordWidth({ text, box: [left, , right] }: Line): number {
-  const length = CJK.test(text.trim()[0] ?? '') ? 1 : (/^\s*\S+/.exec(text)?.[0].length ?? 0);
+  const word = /^\s*\S+/.exec(text)?.[0] ?? '';
+  const length = CJK.test(word.trim()[0] ?? '') ? 1 : (unspacedEnds(word)[0] ?? word.length);
   return ((right - left) * (length + 1)) / Math.max(1, text.length);
 }
 
 /** As the lines show that begin where this one does. */
 function columnEnd(lines: Iterable<Line>, line: Line): number {
-  let end = line.box[2];
-  for (const other of lines) if (isInColumnReach(other, line)) end = Math.max(end, other.box[2]);
+  let end = endOf(line);
+  for (const other of lines) if (isInColumnReach(other, line)) end = Math.max(end, endOf(other));
   return end;
 }
 

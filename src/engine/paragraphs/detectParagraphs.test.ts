@@ -13,7 +13,8 @@ beforeAll(startMuPDFInNode);
 
 /**
  * F2 is Courier, 6 points a letter at size 10. F3 is bold. In F4, the letters a to c read as Hebrew, d as a
- * joiner, e as a vowel sign, f and g as a Hindi letter and its vowel sign, h as a Chinese letter. F6 has the large signs of
+ * joiner, e as a vowel sign, f and g as a Hindi letter and its vowel sign, h as a Chinese letter,
+ * i and j as a Thai word. F6 has the large signs of
  * formulas, which hang from the point where they are drawn.
  */
 const FONTS: ContentSketch = {
@@ -21,7 +22,7 @@ const FONTS: ContentSketch = {
     '/F2<</Subtype/Type1/BaseFont/Courier>>/F3<</Subtype/Type1/BaseFont/Courier-Bold>>/F4<</Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>/F5<</Subtype/Type1/BaseFont/Courier/Encoding<</Differences[160/uni00A0]>>>>/F6<</Subtype/Type1/BaseFont/Courier/FontDescriptor<</Ascent 40/Descent -600>>>>',
   objects: [
     stream(
-      '1 beginbfrange <61> <63> <05d0> endbfrange 5 beginbfchar <64> <200c> <65> <05b8> <66> <091c> <67> <0942> <68> <5e74> endbfchar',
+      '1 beginbfrange <61> <63> <05d0> endbfrange 7 beginbfchar <64> <200c> <65> <05b8> <66> <091c> <67> <0942> <68> <5e74> <69> <0e21> <6a> <0e32> endbfchar',
     ),
   ],
 };
@@ -133,6 +134,10 @@ test.each([
   ['a stretched line is one, however far its words stand apart', [50, 206].map(x => at(x, 100, 'What fills a whole line') + at(x, 112, 'Things') + at(x + 90, 112, 'standing') + at(x, 124, 'extraordinarily far off.')).join(''), Array(2).fill('What fills a whole line Things standing extraordinarily far off.')],
   ['but not the row of a table, below which there is room', at(50, 100, 'What fills a whole line') + at(50, 112, 'Things') + at(140, 112, 'standing') + at(50, 124, 'Other') + at(140, 124, 'things'), ['What fills a whole line Things Other', 'standing things']],
   ['text that lies on other text is no one line with it', at(50, 100, 'A sentence that has grown into') + at(80, 100, 'Best regards,'), ['A sentence that has grown into', 'Best regards,']],
+  ['also two lines apart in a font with tall lines, however few there are', at(50, 100, 'This goes on and on and on,') + at(50, 128, 'and then some more, but is') + at(50, 156, 'over soon.'), ['This goes on and on and on, and then some more, but is over soon.']],
+  ['from right to left, a first line is set in from the right', at(50, 100, 'abc abc abc abc abc abc', '/F4 10') + at(50, 112, 'abc abc abc abc abc abc abc', '/F4 10'), [Array(13).fill('\u05d2\u05d1\u05d0').join(' ')]],
+  ['and a short last line, with room below it, ends the paragraph', at(50, 100, 'abc abc abc abc abc abc', '/F4 10') + at(164, 112, 'abc', '/F4 10') + at(50, 129, 'abc abc abc abc abc abc', '/F4 10') + at(50, 141, 'abc abc abc abc abc abc', '/F4 10'), [Array(7).fill('\u05d2\u05d1\u05d0').join(' '), Array(12).fill('\u05d2\u05d1\u05d0').join(' ')]],
+  ['also in Thai, which has no blanks between words', at(50, 100, 'ij'.repeat(15), '/F4 10') + at(50, 112, 'ij'.repeat(5), '/F4 10') + at(50, 129, 'ij'.repeat(15), '/F4 10') + at(50, 141, 'ij'.repeat(15), '/F4 10'), [[15, 5], [15, 15]].map(lines => lines.map(words => '\u0e21\u0e32'.repeat(words)).join(' '))],
   ['also in Hebrew, which has no small letters', [100, 122, 144].map(down => at(50, down, 'abc abc abc abc abc abc', '/F4 10')).join(''), [Array(18).fill('גבא').join(' ')]],
   ['a rule below a cell ends it, though the text below the table is wider', at(50, 100, 'a cell') + '50 697 60 0.5 re f ' + at(50, 114, 'What goes on below the table here'), ['a cell', 'What goes on below the table here']],
   ['lines that stand twice as far apart as usual are one paragraph, with its indented first', at(65, 100, 'Everything that is said up here,') + ['goes on in the line below it there', 'and in the one that comes after', 'it as well.'].map((line, row) => at(50, 122 + 22 * row, line)).join(''), ['Everything that is said up here, goes on in the line below it there and in the one that comes after it as well.']],

@@ -4,7 +4,7 @@ import { LINE_HEIGHT } from '../../../src/shared/boxText';
 import type { AnnotationSummary } from '../../../src/shared/operations/annots';
 import type { Rect } from '../../../src/shared/pageSpaces';
 import { EVERY_SCRIPT, lettersOf } from '../../support/fixtures/everyScript';
-import type { FileTrial } from '../frame/FileTrial';
+import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { changedPixels } from '../frame/Picture';
 
 const SIZE = 10;
@@ -68,7 +68,8 @@ export async function writeEveryScript(trial: FileTrial, items: AnnotationSummar
     const theirs = (await saved.words(0)).map(word => word.text).join('');
     for (const { why, text } of written) assertHolds(theirs, text, `poppler misses letters of the text with ${why}`);
 
-    await trial.act('annots.flatten', { docId, scope: 'comments' });
+    const { kept } = await trial.act('annots.flatten', { docId, scope: 'comments' });
+    if (kept.length) throw new Unjudged('Some texts stay comments, which pdf.js reads apart from the page.');
     const read = await (await trial.save()).text(0);
     for (const { why, text } of written) assertHolds(read, text, `pdf.js misses letters of the text with ${why}`);
   });

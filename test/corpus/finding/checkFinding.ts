@@ -46,9 +46,19 @@ async function findPhrases(trial: FileTrial, page: PageInfo, kind: string, phras
     }
     for (const search of ['Find', 'Find and redact'])
       trial.report.measure(`${kind}, found by ${search}`, !searches.includes(search));
-    if (isThere ? searches.length : searches.length < 2) wrong.push(`"${phrase}" (${searches.join(', ')})`);
+    if (isThere ? searches.length : searches.length < 2) wrong.push(phrase);
   }
-  if (wrong.length) throw new Error(`Page ${page.index + 1} ${isThere ? 'lacks' : 'has'} ${wrong.join(', ')}`);
+  if (!wrong.length) return;
+  const text = await trial.original.text(page.index);
+  const agreed = wrong.filter(phrase => isIn(text, phrase) === isThere);
+  if (!agreed.length) throw new Unjudged('pdf.js reads otherwise than poppler where a search does, too.');
+  throw new Error(`Page ${page.index + 1} ${isThere ? 'lacks' : 'has'} "${agreed.join('", "')}"`);
+}
+
+/** Also with a blank after each letter. */
+function isIn(text: string, phrase: string): boolean {
+  const plain = (words: string) => words.normalize('NFKC').replace(/\s+/g, ' ').toLowerCase();
+  return [phrase, [...phrase].join(' ')].some(reading => plain(text).includes(plain(reading)));
 }
 
 /** Nothing here tells which of the two is right. */

@@ -72,11 +72,12 @@ export function joinedNeighbours(lines: Line[]): string[] {
     .filter(word => ![...letters].some(other => other.includes(word.toLowerCase())));
 }
 
-/** Words whose letters stand so far apart that poppler takes each for a word. */
+/** Words whose letters stand so far apart that poppler takes each for a word. An alphabet is none. */
 export function spacedOutWords(lines: Line[]): string[] {
   return lines
     .flatMap(({ words }) => words.join(' ').match(/(?<!\S)\p{Lu}(?: \p{Lu}){3,}(?!\S)/gu) ?? [])
-    .map(word => word.replaceAll(' ', ''));
+    .map(word => word.replaceAll(' ', ''))
+    .filter(word => [...word].sort().join('') !== word);
 }
 
 function phraseOf(first = '', second = ''): string[] {

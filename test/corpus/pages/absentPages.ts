@@ -73,8 +73,11 @@ async function readListing({ path }: JudgedFile): Promise<Listing> {
   return JSON.parse(output.toString());
 }
 
-/** The data of every stream that the pages use, with true for their content, pictures, forms and patterns. Icons of notes may also be the whole document's. */
-function streamsOf({ qpdf: [, objects] }: Listing, pages: Listing['pages'], withIcons = false): Map<string, boolean> {
+/**
+ * The data of every stream that the pages use, with true for their content, pictures, forms and patterns. With `shared`, also
+ * what belongs to the whole document: icons of notes, and what the fields of its form draw with.
+ */
+function streamsOf({ qpdf: [, objects] }: Listing, pages: Listing['pages'], shared = false): Map<string, boolean> {
   const streams = new Map<string, boolean>();
   const visited = new Set<string>();
   const objectAt = (value?: Value) => (typeof value === 'string' ? objects[`obj:${value}`] : undefined);
@@ -114,7 +117,11 @@ function streamsOf({ qpdf: [, objects] }: Listing, pages: Listing['pages'], with
     visitResources(inherited(page), contents.map(contentOf).join('\n'));
     visit(object, inherited(page));
   }
-  if (withIcons) visit(resolved(resolved(resolved(objects.trailer?.value)['/Root'])['/Names'])['/AP'], undefined);
+  if (shared) {
+    const root = resolved(resolved(objects.trailer?.value)['/Root']);
+    visit(resolved(root['/Names'])['/AP'], undefined);
+    visit(resolved(root['/AcroForm'])['/DR'], undefined);
+  }
   return streams;
 }
 

@@ -16,7 +16,8 @@ import { hasCode, NOT_SHOWN } from '../../../src/shared/errorCodes';
 import type { EngineCaller } from '../../support/engineCaller';
 import type { CorpusFile } from '../frame/corpusFiles';
 
-const LONGEST_SIDE = 300;
+/** In pixels, always: MuPDF keeps a picture as small as it was first drawn, and takes that for a smaller drawing. */
+export const LONGEST_SIDE = 500;
 /** The one repair that MuPDF makes only when a page is loaded. */
 const MENDED_ON_LOADING = 'Fixing bad parent in pagetree';
 

@@ -44,7 +44,7 @@ export function withLines(paragraph: WordParagraph, change: (line: WordLine) => 
 }
 
 /** What is left of the paragraphs without these lines. */
-export function withoutLines(paragraphs: WordParagraph[], gone: ReadonlySet<WordLine>, nextId: NextId): WordParagraph[] {
+export function withoutLines(paragraphs: WordParagraph[], gone: ReadonlySet<object>, nextId: NextId): WordParagraph[] {
   return paragraphs.flatMap(paragraph => {
     const lines = paragraph.lines.filter(line => !gone.has(line));
     if (lines.length === paragraph.lines.length) return paragraph;

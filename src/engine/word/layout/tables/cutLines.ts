@@ -3,7 +3,7 @@ import type { WordCell, WordLine, WordParagraph, WordRun } from '../../../../sha
 import { boxAround, middleY, type Boxed } from '../../measures/boxes';
 import { stretches } from '../../measures/groups';
 import { hasInk, lineText } from '../../measures/texts';
-import { freeLines, type PageWork } from '../pageWork';
+import { freeLines, type OwnWork } from '../pageWork';
 import { cutAt, runsBetween } from '../paragraphs/runCuts';
 
 export interface Word extends Boxed {
@@ -21,7 +21,7 @@ export function wordsOf({ text, size, xs, x0, x1 }: WordRun, { baseline, bbox }:
 const LEAST_ACROSS = 1;
 
 /** As where the dots behind a form's question lead to the number of its amount, which stands in a cell. A boxed word is no cell. */
-export function cutAtBorders(cells: WordCell[], work: PageWork): void {
+export function cutAtBorders(cells: WordCell[], work: OwnWork): void {
   if (cells.length < 2) return;
   const placesOf = (line: WordLine): number[] => {
     const { bbox, runs, rtl } = line;
@@ -42,7 +42,7 @@ export function cutAtBorders(cells: WordCell[], work: PageWork): void {
 }
 
 /** Each line becomes one for every stretch between its places. */
-export function cutLines(placesOf: Map<WordLine, number[]>, work: PageWork): void {
+export function cutLines(placesOf: Map<WordLine, number[]>, work: OwnWork): void {
   const pieces = new Map([...placesOf].map(([line, places]) => [line, piecesOf(line, places)]));
   work.paragraphs = work.paragraphs.map((paragraph): WordParagraph =>
     paragraph.lines.some(line => (pieces.get(line)?.length ?? 1) > 1)

@@ -8,7 +8,7 @@ import { isNear, largest, mean, median, smallest, spread } from '../../measures/
 import { NARROWEST_GUTTER, standLevel } from '../../measures/rows';
 import type { Fill } from '../../scan/primitives';
 import { ruleBox } from '../../scan/sortPath';
-import { freeFills, freeRules, type PageWork } from '../pageWork';
+import { freeFills, freeRules, ownWork, take, type OwnWork, type PageWork } from '../pageWork';
 import { isPlainText } from '../paragraphs/lineMeasures';
 import { cutLines, wordsOf, type Word } from './cutLines';
 import { asEntry, fillCells, freeLinesIn } from './fillCells';
@@ -32,8 +32,8 @@ const MOST_MORE_ENTRIES = 3;
 /** In points: how far the ends of a table's lines, and the edges of its head's ground, may lie apart. */
 const SAME_EDGE = 3;
 
-/** The tables join those that are taken. */
-export function levelRuledTables(work: PageWork, known: TextTable[]): void {
+export function levelRuledTables(before: PageWork, known: TextTable[]): PageWork {
+  const work = ownWork(before);
   const level = segments(
     freeRules(work).filter(rule => !isWhite(rule.color) && !work.charts.some(frame => holds(frame, ruleBox(rule), 1))),
     false,
@@ -48,9 +48,10 @@ export function levelRuledTables(work: PageWork, known: TextTable[]): void {
     const isClose = ({ position }: Segment, above: Segment[]) => position - above.at(-1)!.position <= TALLEST_STRIP * work.body;
     for (const rules of stretches(alike, isClose)) if (rules.length >= FEWEST_RULES) takeTable(rules, work, known);
   }
+  return work;
 }
 
-function takeTable(found: Segment[], work: PageWork, known: TextTable[]): void {
+function takeTable(found: Segment[], work: OwnWork, known: TextTable[]): void {
   const [left, right] = [smallest(found.map(({ start }) => start)), largest(found.map(({ end }) => end))];
   const wordsIn = (box: Box) => freeLinesIn(box, work).flatMap(({ line }) => line.runs.flatMap(run => wordsOf(run, line)));
   // The lines under a letter's head and above a page's foot may be as long as those of the table.
@@ -96,9 +97,8 @@ function takeTable(found: Segment[], work: PageWork, known: TextTable[]): void {
   );
   const whole: Box = [xs[0]!, ys[0]!, xs.at(-1)!, ys.at(-1)!];
   const table = fillCells({ type: 'table', id: work.nextId(), bbox: whole, xs, ys, cells, ruled: false, rtl: false }, work);
-  for (const rule of rules.flatMap(segment => segment.rules)) work.used.add(rule);
-  for (const fill of fills) work.usedFills.add(fill);
-  work.taken.tables.push(withAlignedColumns(table));
+  take([...rules.flatMap(segment => segment.rules), ...fills], work);
+  work.tables = [...work.tables, withAlignedColumns(table)];
 }
 
 /** What stands side by side between two lines. Far more of it than elsewhere is the letter above or below the table. */
