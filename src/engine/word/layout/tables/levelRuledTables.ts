@@ -27,8 +27,6 @@ const WIDEST_SPACE = 0.55;
 const NARROWEST_CHANNEL = 0.15;
 /** In words, three lines of a wide column: more is running text between two lines. */
 const MOST_CELL_WORDS = 40;
-/** Lines of a letter's head beside each other, for each of the fullest row of the table. */
-const MOST_MORE_ENTRIES = 3;
 /** In points: how far the ends of a table's lines, and the edges of its head's ground, may lie apart. */
 const SAME_EDGE = 3;
 
@@ -56,7 +54,7 @@ function takeTable(found: Segment[], work: OwnWork, known: TextTable[]): void {
   const wordsIn = (box: Box) => freeLinesIn(box, work).flatMap(({ line }) => line.runs.flatMap(run => wordsOf(run, line)));
   // The lines under a letter's head and above a page's foot may be as long as those of the table.
   const strips = neighbours(found).map(([above, below]) => wordsIn([left, above.position, right, below.position]));
-  const held = strips.map(strip => isRowOfTable(strip, strips, work.body));
+  const held = strips.map(strip => hasColumnGap(strip, work.body));
   const rules = found.slice(Math.max(0, held.indexOf(true)), held.lastIndexOf(true) + 2);
   // The lines under headings, or those of a form to write on, have entries side by side only here and there.
   if (rules.length < FEWEST_RULES || 2 * held.filter(Boolean).length < rules.length) return;
@@ -101,47 +99,27 @@ function takeTable(found: Segment[], work: OwnWork, known: TextTable[]): void {
   work.tables = [...work.tables, withAlignedColumns(table)];
 }
 
-/** What stands side by side between two lines. Far more of it than elsewhere is the letter above or below the table. */
-function isRowOfTable(strip: Word[], strips: Word[][], body: number): boolean {
-  const others = strips.filter(other => other !== strip).map(other => levelEntries(other, body));
-  const own = levelEntries(strip, body);
-  return own > 0 && (strips.length < FEWEST_RULES || own <= MOST_MORE_ENTRIES * largest(others));
-}
-
 /** The edges of the rows. The first may have no line above it, or a ground, and the last none below it. */
 function withOuterRows(rules: Segment[], [left, right]: Span, wordsIn: (box: Box) => Word[], work: PageWork): number[] {
   const edges = rules.map(({ position }) => position);
   const [first, last] = [edges[0]!, edges.at(-1)!];
   const steps = neighbours(edges).map(([from, to]) => to - from);
   const hasCells = (from: number, to: number) => hasColumnGap(wordsIn([left, from, right, to]), work.body);
-  // Between the head's ground and the first line there may be a row.
   const isHead = ({ rect }: Fill) =>
     height(rect) <= 2 * largest(steps) &&
     rect[0] >= left - SAME_EDGE &&
     rect[2] <= right + SAME_EDGE &&
-    (isNear(rect[3], first, SAME_EDGE) ||
-      (rect[3] < first &&
-        first - rect[3] <= largest(steps) + SAME_EDGE &&
-        width(rect) > 0.9 * (right - left) &&
-        hasCells(rect[3], first)));
+    isNear(rect[3], first, SAME_EDGE);
   const head = freeFills(work).find(isHead)?.rect;
   const step = smallest(steps);
   const isRow = (from: number) => hasCells(from, from + step);
   const top = head?.[1] ?? (isRow(first - step) ? first - step : undefined);
-  return [
-    ...(top === undefined ? [] : [top]),
-    ...(head && head[3] < first - SAME_EDGE ? [head[3]] : []),
-    ...edges,
-    ...(isRow(last) ? [last + step] : []),
-  ];
+  return [...(top === undefined ? [] : [top]), ...edges, ...(isRow(last) ? [last + step] : [])];
 }
 
-const hasColumnGap = (words: Word[], body: number) => levelEntries(words, body) > 0;
-
-/** The lines of text that hold several entries. */
-const levelEntries = (words: Word[], body: number) =>
-  rowsOf(words).filter(row => neighbours(row.sort(byLeft)).some(([a, b]) => b.bbox[0] - a.bbox[2] >= NARROWEST_GUTTER * body))
-    .length;
+/** Some entries stand side by side. */
+const hasColumnGap = (words: Word[], body: number) =>
+  rowsOf(words).some(row => neighbours(row.sort(byLeft)).some(([a, b]) => b.bbox[0] - a.bbox[2] >= NARROWEST_GUTTER * body));
 
 const rowsOf = (words: Word[]) =>
   stretches(
