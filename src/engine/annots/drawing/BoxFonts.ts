@@ -56,6 +56,10 @@ export class BoxFonts {
     return !OUTSIDE_FIELD_FONTS.test(letter) || this.standIns.some(({ plain }) => draws(plain, letter));
   }
 
+  lackingLetter(text: string): string | undefined {
+    return [...lettersOutsideFieldFonts(text)].find(letter => !this.canDraw(letter));
+  }
+
   /** A name is set in one font, not in Helvetica with a letter of another. `wanted` is a resource name such as "TiRo". */
   forText(text: string, wanted = ''): LineFonts {
     const name = standardFor(wanted)?.font ?? 'Helvetica';

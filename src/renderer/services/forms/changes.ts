@@ -4,7 +4,8 @@ import { EngineRestartedError } from '../../engine-client/errors';
 import { errorText } from '../../kit/errorText';
 import { queueOf } from '../../state/engine';
 import { madeAgainAfterReopen } from '../../state/madeAgain';
-import { formsFollower, sameWidget, sendFieldFonts, useForms, type Widget } from './formsStore';
+import { sendFieldFonts } from '../fonts/fieldFonts';
+import { formsFollower, sameWidget, useForms, type Widget } from './formsStore';
 import { tellOfTotals } from './totals';
 
 export type FieldPatch = Pick<SetFieldValueRequest, 'value' | 'checked' | 'values'>;

@@ -1,12 +1,10 @@
 // The form fields of the document in front, and whether fields are highlighted.
 import { create } from 'zustand';
 import type { FormWidget } from '../../../shared/operations/forms';
-import type { Engine } from '../../engine-client/types';
 import type { Dispose, PluginContext } from '../../host/types';
-import { lettersOutsideFieldFonts } from '../../../shared/standardLetters';
 import { readPreference, writePreference } from '../../kit/preferences';
 import { queueOf } from '../../state/engine';
-import { systemFontsOf } from '../fonts/SystemFonts';
+import { sendFieldFonts } from '../fonts/fieldFonts';
 import { DocumentFollower, type Listed } from '../follow-document/DocumentFollower';
 
 /** Page ids repeat between documents, and a field may be left by a switch of tabs, so it names its document. */
@@ -53,16 +51,6 @@ interface Toggle {
 }
 /** Those on their way. A listing from before them would take a tick back, and the next click would then do the opposite. */
 const toggles = new Set<Toggle>();
-
-/** The computer's, for letters that the app's own lack. Answers whether the engine has got new ones. */
-export function sendFieldFonts(engine: Engine, docId: string, text: string): Promise<boolean> {
-  const letters = lettersOutsideFieldFonts(text);
-  if (!letters) return Promise.resolve(false);
-  // Where it fails, the engine tells which letter it can't draw.
-  return systemFontsOf(engine)
-    .registerFor(docId, letters, [{ family: 'Helvetica', bold: false, italic: false }])
-    .catch(() => false);
-}
 
 export function connectForms(context: PluginContext): Dispose {
   return formsFollower.connect(context);
