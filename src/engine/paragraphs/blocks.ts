@@ -300,7 +300,8 @@ function proseSteps(lines: readonly Line[], { isFull }: LinesAround): (line: Lin
       const alike = column.filter(({ step }) => Math.abs(step - own) <= 0.03 * own);
       if (alike.length >= 0.75 * column.length) return own;
     }
-    return near.length > 1 ? middleOf(near) : 0;
+    // A short letter shows it once.
+    return near.length > 1 || (column.length > 0 && isText) ? middleOf(near) : 0;
   };
 }
 
