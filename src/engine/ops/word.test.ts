@@ -9,7 +9,7 @@ import type { AnnotationSpec } from '../../shared/operations/annots';
 import type { Box, PageLayout, WordBlock, WordCell, WordParagraph } from '../../shared/word/pageLayout';
 import { latinText } from '../base/latinText';
 import { tabbed } from '../word/layout/sideBySide';
-import { blocksOf, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
+import { blocksOf, isParagraph, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
 import { printPage } from '../../../test/support/printPage';
 import { lineText, paragraphText, runsOf } from '../word/measures/texts';
 
@@ -1840,6 +1840,27 @@ test('rows that only level lines part are one table, whose values keep their col
       .flatMap(cell => cell.blocks.flatMap(block => (block.type === 'paragraph' ? paragraphText(block).trim() : [])))
       .join();
   expect(rows.map((row, index) => row.map((_, col) => textAt(index, col)))).toEqual(rows);
+});
+
+test("a form's questions stand in the rows of their amounts, and a button to print it is left out", async () => {
+  const questions = ['Wages as your employer states them', 'Interest that was paid to you', 'Sum of both'];
+  const rows = questions.map((question, row) => {
+    const y = 700 - 20 * row;
+    const dots = line('.'.repeat((315 - 5.5 * question.length) / 3.06), 78 + 5.5 * question.length, y);
+    return `400 ${y - 6} 20 20 re 420 ${y - 6} 80 20 re S ${line(question, 72, y)}${dots}${line(String(row + 1), 406, y)}`;
+  });
+  const look = stream('0 0 100 14 re S', '/Subtype/Form/BBox[0 0 100 14]');
+  const { page } = await convert(
+    [{ content: rows.join(''), entries: `/Annots[${widgetAt(40, `/FT/Btn/Ff 65536/T(Print)/AP<</N ${reference()}>>`)}]` }],
+    { objects: [look] },
+  );
+  const [table, ...others] = blocksOf(page);
+  const texts =
+    table?.type === 'table' ? table.cells.map(({ blocks }) => blocks.filter(isParagraph).map(paragraphText).join()) : [];
+  expect({ texts: texts.map(text => text.replace(/[\t.]+$/, '')), others }).toEqual({
+    texts: questions.flatMap((question, row) => [question, String(row + 1), '']),
+    others: [],
+  });
 });
 
 test('where only the columns of a table are ruled, short entries that stand level make its rows', async () => {

@@ -1,26 +1,20 @@
 // Finds the tables whose rows are parted by level lines only, as those of invoices and price lists. Their text tells the columns.
-import type { Box, Span, WordCell, WordLine, WordParagraph, WordRun, WordTable } from '../../../../shared/word/pageLayout';
+import type { Box, Span, WordCell, WordTable } from '../../../../shared/word/pageLayout';
 import { isParagraph } from '../../measures/blocks';
-import { boxAround, byLeft, gutters, height, holds, holdsCentre, overlapX, width, type Boxed } from '../../measures/boxes';
+import { boxAround, byLeft, gutters, height, holds, holdsCentre, overlapX, width } from '../../measures/boxes';
 import { isWhite } from '../../measures/colours';
 import { neighbours, stretches } from '../../measures/groups';
 import { isNear, largest, mean, median, smallest, spread } from '../../measures/numbers';
 import { NARROWEST_GUTTER, standLevel } from '../../measures/rows';
-import { hasInk, lineText } from '../../measures/texts';
 import type { Fill } from '../../scan/primitives';
 import { ruleBox } from '../../scan/sortPath';
 import { freeFills, freeRules, ownWork, take, type OwnWork, type PageWork } from '../pageWork';
 import { isPlainText } from '../paragraphs/lineMeasures';
-import { cutAt, runsBetween } from '../paragraphs/runCuts';
+import { cutLines, wordsOf, type Word } from './cutLines';
 import { asEntry, fillCells, freeLinesIn } from './fillCells';
 import { segments, type Segment } from './grid';
 import type { TextTable } from './textTables';
 import { takeTextTables } from './unruledTables';
-
-interface Word extends Boxed {
-  baseline: number;
-  size: number;
-}
 
 const FEWEST_RULES = 3;
 /** In text sizes, a dozen lines: two level lines that lie further apart belong to no one table. */
@@ -85,11 +79,7 @@ function takeTable(found: Segment[], work: OwnWork, known: TextTable[]): void {
   const inner = isBodyOfRows ? rows.flatMap(row => rowStarts(row, xs)) : [];
   const ys = [...edges, ...inner].sort((a, b) => a - b);
 
-  cutLines(
-    inside.map(({ line }) => line),
-    places,
-    work,
-  );
+  cutLines(new Map(inside.map(({ line }) => [line, places])), work);
   const ruleAt = (y: number) => {
     const rule = rules.find(({ position }) => isNear(position, y, 0.1));
     return rule && { width: rule.width, color: rule.color };
@@ -131,12 +121,6 @@ function withOuterRows(rules: Segment[], [left, right]: Span, wordsIn: (box: Box
 const hasColumnGap = (words: Word[], body: number) =>
   rowsOf(words).some(row => neighbours(row.sort(byLeft)).some(([a, b]) => b.bbox[0] - a.bbox[2] >= NARROWEST_GUTTER * body));
 
-function wordsOf({ text, size, xs, x0, x1 }: WordRun, { baseline, bbox }: WordLine): Word[] {
-  const word = (from: number, to: number): Word => ({ bbox: [from, bbox[1], to, bbox[3]], baseline, size });
-  if (xs?.length !== text.length) return text.trim() ? [word(x0, x1)] : [];
-  return [...text.matchAll(/\S+/g)].map(({ 0: letters, index }) => word(xs[index]!, xs[index + letters.length] ?? x1));
-}
-
 const rowsOf = (words: Word[]) =>
   stretches(
     words.toSorted((a, b) => a.baseline - b.baseline),
@@ -167,33 +151,6 @@ function rowStarts(strip: Word[], xs: number[]): number[] {
   return neighbours(rowsOf(strip)).flatMap(([above, row]) => {
     const filled = cellsOf(row, xs).map(cell => cell.length > 0);
     return filled[0] && filled.filter(Boolean).length > 1 ? (boxAround(above)[3] + boxAround(row)[1]) / 2 : [];
-  });
-}
-
-/** A line that was read across columns becomes one for each. */
-function cutLines(lines: WordLine[], places: number[], work: OwnWork): void {
-  const pieces = new Map(lines.map(line => [line, piecesOf(line, places)]));
-  work.paragraphs = work.paragraphs.map((paragraph): WordParagraph =>
-    paragraph.lines.some(line => (pieces.get(line)?.length ?? 1) > 1)
-      ? { ...paragraph, lines: paragraph.lines.flatMap(line => pieces.get(line) ?? line), tabs: undefined, hang: undefined }
-      : paragraph,
-  );
-}
-
-function piecesOf(line: WordLine, places: number[]): WordLine[] {
-  const { runs } = places.reduce(cutAt, line);
-  const columnOf = (run: WordRun) => places.filter(x => x <= run.x0 + 0.5).length;
-  const columns = stretches(runs.filter(hasInk), (run, [first]) => columnOf(run) === columnOf(first!));
-  if (columns.length < 2) return [line];
-  return columns.map(runs => {
-    const words = runs.flatMap(run => wordsOf(run, line));
-    const [x0, , x1] = boxAround(words);
-    const piece: WordLine = {
-      ...line,
-      runs: runs.map(run => ({ ...run, x1: Math.min(run.x1, x1) })),
-      bbox: [x0, line.bbox[1], x1, line.bbox[3]],
-    };
-    return { ...piece, runs: runsBetween(piece, 0, lineText(piece).trimEnd().length) };
   });
 }
 

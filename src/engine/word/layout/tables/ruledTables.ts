@@ -12,6 +12,7 @@ import { drawings, isBar, LARGEST_BULLET, regionsAround, renderRegion } from '..
 import { drawingsOf } from '../lostDrawings';
 import { freeFills, freeRules, ownWork, take, type OwnedLine, type OwnWork, type PageWork } from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
+import { cutAtBorders } from './cutLines';
 import { fillCells, freeLinesIn } from './fillCells';
 import { cluster, edgeTest, gridCells, MOST_WORD_COLUMNS, ROW_TOLERANCE, thickest, touchingSegments, type Segment } from './grid';
 
@@ -324,6 +325,7 @@ function tableOf(whole: Grid, work: OwnWork): WordTable {
   }));
   take(fills, work);
 
+  cutAtBorders(cells, work);
   const table = fillCells({ type: 'table', id: work.nextId(), ...grid, cells, ruled: true, rtl: false }, work);
   const lettered = paragraphsInCells(table).filter(paragraph => /\p{L}/u.test(paragraphText(paragraph)));
   return { ...table, rtl: 2 * lettered.filter(({ rtl }) => rtl).length > lettered.length };
