@@ -1,5 +1,6 @@
 // How the text of a text box is set, so that it stands on the page as it stood while it was typed. Lengths are points, and shares
 // of the font size where that is said.
+import { unspacedEnds } from './text/unspacedWords';
 
 /** In font sizes. */
 export const LINE_HEIGHT = 1.18;
@@ -7,6 +8,8 @@ export const LINE_HEIGHT = 1.18;
 export const BASELINE = 0.9365;
 /** Between the border's inner edge and the text. */
 export const BOX_PADDING = { side: 3, top: 2 };
+
+const GRAPHEMES = new Intl.Segmenter();
 
 /** Before a word, or after a hyphen or an East Asian letter. */
 const BREAKS =
@@ -22,14 +25,14 @@ export function wrapLine(line: string, fits: (part: string) => boolean): string[
   if (fits(line)) return [line.trimEnd()];
   const rows: string[] = [];
   let row = '';
-  for (const word of line.split(BREAKS)) {
+  for (const word of wordsOf(line)) {
     if (row && !fits((row + word).trimEnd())) {
       rows.push(row.trimEnd());
       row = '';
     }
     row += word;
     while (!fits(row.trimEnd())) {
-      const letters = [...row];
+      const letters = Array.from(GRAPHEMES.segment(row), ({ segment }) => segment);
       const count = Math.max(
         1,
         largest(letters.length - 1, candidate => fits(letters.slice(0, candidate).join(''))),
@@ -40,6 +43,13 @@ export function wrapLine(line: string, fits: (part: string) => boolean): string[
     }
   }
   return [...rows, row.trimEnd()];
+}
+
+function wordsOf(line: string): string[] {
+  return line.split(BREAKS).flatMap(word => {
+    const ends = [0, ...unspacedEnds(word), word.length];
+    return ends.slice(1).map((end, index) => word.slice(ends[index], end));
+  });
 }
 
 /** The largest whole number up to `most` that passes, where all below it pass too; else 0. */

@@ -72,8 +72,11 @@ export function inDrawnLetters(text: string): string {
   });
 }
 
-/** The first letter that a form field keeps and can't show. */
-export const lackingLetter = (text: string): string | undefined => OUTSIDE_FIELD_FONTS.exec(inDrawnLetters(text))?.[0];
+/** Those that a form field or redaction box shows only in a font of this computer's. */
+export function lettersOutsideFieldFonts(text: string): string {
+  if (!OUTSIDE_FIELD_FONTS.test(text)) return ''; // all fields of a form, and their choices, are asked at once
+  return (inDrawnLetters(text).match(EACH_OUTSIDE_FIELD_FONTS) ?? []).join('');
+}
 
 export const UNSEEN_LETTER = new RegExp(`[${rangesOf(UNSEEN_COVERAGE)}]`, 'u');
 export const EAST_ASIAN_LETTER = new RegExp(`[${rangesOf(EAST_ASIAN_COVERAGE)}]`, 'u');

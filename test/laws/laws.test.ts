@@ -23,7 +23,7 @@ const rows = laws.map(law => ({ law, name: [law.method, law.why].filter(Boolean)
 const EXEMPT = [
   'core.open', 'core.close', 'core.undo', 'core.redo', 'core.gotoHistory', 'core.clearHistory', 'core.markSaved',
   'core.beginTransaction', 'core.endTransaction', 'core.abortTransaction', 'core.rehearse', 'core.setBlockedPages',
-  'core.blockedLike', 'layers.setVisible', 'text.registerFonts', 'security.checkOwnerPassword',
+  'core.blockedLike', 'forms.redraw', 'layers.setVisible', 'text.registerFonts', 'security.checkOwnerPassword',
 ];
 const TIME = Date.UTC(2030, 0, 1);
 /** Every call that the laws compare gets this seed. */

@@ -494,10 +494,10 @@ test('text that no font can show comes back into view, and can be given up with 
   const { page } = window;
   await openEditor(window, DATE, 'Signed');
   await press(window, 'End');
-  await page.keyboard.insertText('\u{1f600}');
+  await page.keyboard.insertText('\u{1f984}');
   await button(page, 'View').click();
   await page.getByText('Text was not changed: ').waitFor();
-  await editorOf(window).filter({ hasText: '2024\u{1f600}' }).waitFor();
+  await editorOf(window).filter({ hasText: '2024\u{1f984}' }).waitFor();
 
   // With its own history.
   await press(window, 'Control+z');
@@ -515,7 +515,7 @@ test('text that no font can show comes back into view, and can be given up with 
   );
   await editorOf(window).waitFor();
   await press(window, 'End', '?');
-  await editorOf(window).filter({ hasText: '2024\u{1f600}!?' }).waitFor();
+  await editorOf(window).filter({ hasText: '2024\u{1f984}!?' }).waitFor();
   await press(window, 'Control+w');
   await button(page.getByRole('dialog'), 'Continue').click();
   await expect.poll(() => tabNames(page)).toEqual([]);

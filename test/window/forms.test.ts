@@ -76,7 +76,7 @@ test('a form is filled in by keyboard, reset, brought back and flattened', async
   await window.page.locator('.viewer').focus();
   await pressAll(page, 'Tab');
   await type('Łódź Dvořák');
-  await type('1 High Street\nLeeds');
+  await type('1 High Street\nქართლი');
   await type('swordfish');
   await page.keyboard.insertText('é'); // on the check box, where it means nothing
   await pressAll(page, 'Space', 'Tab', 'ArrowDown', 'Tab', 'y', 'Tab');
@@ -98,7 +98,7 @@ test('a form is filled in by keyboard, reset, brought back and flattened', async
 
   const filled = {
     name: 'Łódź Dvořák',
-    address: '1 High Street\nLeeds LS1',
+    address: '1 High Street\nქართლი LS1',
     secret: 'swordfish',
     agreed: 'Yes',
     size: 'large',
@@ -126,7 +126,7 @@ test('a form is filled in by keyboard, reset, brought back and flattened', async
   const flattened = await window.save();
   const texts = await textsInSecondReader(flattened);
   expect(await valuesIn(flattened)).toEqual({});
-  expect(texts[0]).toMatch(/Łódź Dvořák\s*1 High Street\s+Leeds LS1\s*\*{9}\s*Yukon\s*Prof\s*red\s*green/);
+  expect(texts[0]).toMatch(/Łódź Dvořák\s*1 High Street\s+ქართლი LS1\s*\*{9}\s*Yukon\s*Prof\s*red\s*green/);
   expect(texts.at(-1)).toMatch(/^100\s*20\s*120$/);
 });
 
@@ -172,6 +172,10 @@ test('no letter is lost to printing, a switch of tabs or closing, Escape gives t
   await pressAll(page, 'Tab');
   await page.getByText('This text may be too long for its field.').waitFor();
 
+  await typeInto('title', 'ไทย');
+  await pressAll(page, 'Tab');
+  await page.getByText("The field keeps “ไ”, but it can't be printed").waitFor();
+
   await typeInto('secret', '123-45-6789');
   expect(await field(page, 'secret').inputValue()).toBe('123456789');
   await page.keyboard.type('0');
@@ -188,7 +192,7 @@ test('no letter is lost to printing, a switch of tabs or closing, Escape gives t
     region: ['AB'],
     address: 'Mine',
     secret: '123456789',
-    title: ['Last words'],
+    title: ['ไทยLast words'],
   });
 });
 

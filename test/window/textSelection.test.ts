@@ -167,3 +167,22 @@ test('an entry of several lines in a drawn cell is copied as one, of a part of t
     await table.close();
   }
 });
+
+test('a drag along a table’s row takes the entry that was drawn after all rows, for copying and for redaction alike', async () => {
+  const rows = ['40 350 Td (Name) Tj 100 0 Td (Address) Tj 160 0 Td (Age) Tj', '40 310 Td (Ann) Tj 260 0 Td (41) Tj'];
+  const last = ['40 290 Td (Ben) Tj 100 0 Td (York) Tj 160 0 Td (38) Tj', '140 324 Td (Long Lane ) Tj 0 -14 Td (Oxford) Tj'];
+  const content = [...rows, ...last].map(text => `BT /F1 12 Tf ${text} ET`).join('\n');
+  const table = await Reader.open(pdfOfPages([{ size: [400, 400], content }]));
+  try {
+    await table.box(1).locator('.text-line').first().waitFor({ state: 'attached' });
+    await table.drag(await table.pointOn(1, 0.09, 0.215), await table.pointOn(1, 0.8, 0.215));
+    await expect.poll(() => copiedText(table)).toBe('Ann\tLong Lane Oxford\t41');
+    await runCommand(table.page, 'Mark selected text for redaction');
+    await table.page.getByText('Selected text marked for redaction.').waitFor();
+    const dialog = await openTool(table.page, 'Apply redactions');
+    await dialog.getByText(/Ann.*Oxford/).waitFor();
+    expect(await dialog.getByText(/Ben|York|Name/).count()).toBe(0);
+  } finally {
+    await table.close();
+  }
+});

@@ -14,6 +14,7 @@ import { recolourDrawing, withLineEnds } from './drawing/recolourDrawing';
 import { drawnText } from './drawnText';
 import { calloutOf, mapPoints, placeAt, putCallout, shownRect, staysUpright, storedRect, unitOf } from './placement';
 import { restyleStamp } from './stamps';
+import { dropRichWords } from './styleString';
 import { keepTextLook } from './textLook';
 
 /** They show an icon. */
@@ -70,7 +71,7 @@ function writeEntries(annot: PDFAnnotation, { contents, author, subject, isOpen 
   const dictionary = annot.getObject();
   if (contents !== undefined && String(contents) !== annot.getContents()) {
     putText(dictionary, 'Contents', String(contents));
-    dictionary.delete('RC'); // readers prefer this rich form of the old text
+    dropRichWords(dictionary);
   }
   if (author !== undefined && annot.hasAuthor()) putText(dictionary, 'T', author);
   if (subject !== undefined && annot.hasSubject()) putText(dictionary, 'Subj', subject);

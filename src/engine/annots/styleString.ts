@@ -30,7 +30,7 @@ export const isStyled = (box: PDFObject) => KEYS.some(key => isPresent(box.get(k
 
 /** What the box's own style says; nothing where it is silent. `font` is a resource name such as "TiRo". */
 export function styledLook(box: PDFObject): { font?: string; size?: number; color?: RGB; align?: number } {
-  const style = styleOf(textOf(get(box, 'DS')));
+  const style = wholeStyle(box);
   const value = (property: string) => style.get(property) ?? '';
   const family = firstOf(value('font-family')) || familyIn(value('font'));
   const manner = `${value('font')} ${value('font-weight')} ${value('font-style')}`.replace(/\b[789]00\b/, 'bold');
@@ -43,6 +43,22 @@ export function styledLook(box: PDFObject): { font?: string; size?: number; colo
     ...(colour && { color: colour.map(digits => parseInt(digits, 16) / 255) as RGB }),
     ...(align >= 0 && { align }),
   };
+}
+
+/** For before its words change: readers prefer their rich form, which says the old ones. */
+export function dropRichWords(box: PDFObject): void {
+  if (isPresent(get(box, 'DS'))) putText(box, 'DS', written(wholeStyle(box)));
+  box.delete('RC');
+}
+
+/** With what the words say, where all are of one style: many programs leave the box's own at what it was when it was empty. */
+function wholeStyle(box: PDFObject): Style {
+  const style = styleOf(textOf(get(box, 'DS')));
+  const words = textOf(get(box, 'RC'));
+  const [start] = /^(?:\s*<[^>]*>)*/.exec(words)!;
+  if (words.slice(start.length).search(STYLE_ATTRIBUTE) >= 0) return style;
+  const ofWords = [...start.matchAll(STYLE_ATTRIBUTE)].flatMap(([, , , text]) => [...styleOf(text!.replace(/&\w+;/g, "'"))]);
+  return new Map([...style, ...ofWords]);
 }
 
 export function restyle(box: PDFObject, { scale = 1, color, align }: StyleChange): void {
@@ -110,13 +126,15 @@ function changeStyles(box: PDFObject, edit: (style: Style, isWhole: boolean) => 
   const edited = (text: string, isWhole: boolean) => {
     const style = styleOf(text);
     edit(style, isWhole);
-    return [...style].map(([property, value]) => `${property}:${value}`).join(';');
+    return written(style);
   };
   const [whole, words] = KEYS.map(key => textOf(get(box, key))) as [string, string];
   if (whole) putText(box, 'DS', edited(whole, true));
   const inWords = (_: string, start: string, quote: string, text: string) => start + quote + edited(text, false) + quote;
   if (words) putText(box, 'RC', words.replace(STYLE_ATTRIBUTE, inWords));
 }
+
+const written = (style: Style) => [...style].map(([property, value]) => `${property}:${value}`).join(';');
 
 function styleOf(text: string): Style {
   const declarations = text.split(SEMICOLON).map(declaration => /^\s*([\w-]+)\s*:\s*([^]*?)\s*$/.exec(declaration));

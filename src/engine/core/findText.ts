@@ -25,6 +25,8 @@ const WORD = /[\p{L}\p{N}_]/u;
 const MARK = /^\p{M}/u;
 const HYPHEN = /^[-\u2010\u2011]$/;
 const SOFT_HYPHEN = '\u00ad';
+/** A heading or a name whose letters stand apart, with a typed blank between each two. Fewer may be a list. */
+const SPACED_OUT = /(?<!\S)\p{L}\p{M}*(?: \p{L}\p{M}*){3,}(?!\S)/gu;
 const ACCENT = /^[\u0300-\u036f]$/;
 const CAPITAL = /^\p{Lu}/u;
 /** Scripts whose lines end anywhere, in the middle of a word too; and their punctuation. */
@@ -86,6 +88,10 @@ function findAsTyped(letters: Letter[], query: string, { caseSensitive = false, 
 
 function leapsOverBlanks(letters: Letter[], { text, from }: FoldedText): Leaps {
   const leaps: Leaps = new Map();
+  for (const { 0: word, index } of text.matchAll(SPACED_OUT)) {
+    for (let blank = word.indexOf(' '); blank >= 0; blank = word.indexOf(' ', blank + 1))
+      leaps.set(index + blank, index + blank + 1);
+  }
   for (let blank = text.indexOf(' '); blank >= 0 && blank + 1 < text.length; blank = text.indexOf(' ', blank + 1)) {
     const [before, after] = [from[blank - 1]!, from[blank + 1]!];
     const between = letters.slice(before + 1, after).map(({ c }) => c);

@@ -4,6 +4,8 @@ import { expect, test } from 'vitest';
 import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { destroyAfter } from '../../mupdf/destroyAfter';
+import { bundledProgram } from '../text/fonts/catalogue';
+import { withCharacterMap } from '../text/shaping/writeFont';
 import { recordPage } from '../../mupdf/draw';
 import { mupdf } from '../../mupdf/library';
 
@@ -106,6 +108,25 @@ test.each([
   });
   const pixels = Buffer.from(await draw((await engine.open(file)).docId));
   expect(pixels.includes(Buffer.from(colour))).toBe(true);
+});
+
+test("once the computer's fonts have come, a field that is left to readers shows the letters that it lacked", async () => {
+  const file = pdfOfPages([{ size: [200, 200], entries: `/Annots[${first} 0 R]` }], {
+    catalog: `/AcroForm<</NeedAppearances true/Fields[${first} 0 R]>>`,
+    objects: ['<</Subtype/Widget/T(one)/Rect[20 20 190 40]/DA(/Helv 12 Tf)/FT/Tx/V<FEFF10D20041>>>'],
+  });
+  const { docId } = await engine.open(file);
+  const state = async () => [shownTexts(docId), (await engine.call('forms.list', { docId })).widgets[0]!.lacking];
+  expect(await state()).toEqual(['A', 'გ']);
+
+  const bytes = withCharacterMap(await bundledProgram('Liberation Sans'), new Map([[0x10d2, 40]]), {
+    bold: false,
+    italic: false,
+  })!;
+  await engine.call('text.registerFonts', { docId, fonts: [{ family: 'Georgian', style: 'Regular', bytes }] });
+  expect(await engine.call('forms.redraw', { docId })).toMatchObject({ changedPages: 'all', dirty: false });
+  expect(await state()).toEqual(['გA', undefined]);
+  expect(haveAppearance(await snapshot(docId))).toEqual([false]);
 });
 
 /** What the fields of the first page show, wherever they are drawn. */

@@ -45,7 +45,7 @@ function isForScreen(widget: PDFObject): boolean {
 /** Does what the file leaves to readers, who will no longer do it once the field is gone. */
 function completeAppearance(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): void {
   const { dictionary } = widget;
-  if (needsDrawing(pdf, widget)) {
+  if (needsDrawing(pdf, widget, fonts)) {
     if (isToggle(describeWidget(dictionary).type)) drawMissingStates(pdf, widget, fonts);
     else drawWidget(pdf, widget, fonts);
   }
@@ -59,11 +59,11 @@ function completeAppearance(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): 
   }
 }
 
-function needsDrawing(pdf: PDFDocument, widget: Widget): boolean {
+function needsDrawing(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): boolean {
   const { dictionary } = widget;
   const facts = describeWidget(dictionary);
   if (facts.type === 'signature' || facts.type === 'button') return false;
   if (!isPresent(dictionary.get('AP', 'N'))) return true;
   if (!leavesDrawingToReaders(pdf)) return false;
-  return isToggle(facts.type) || facts.type === 'listbox' || (shownText(facts) !== '' && !lacksLetters(widget));
+  return isToggle(facts.type) || facts.type === 'listbox' || (shownText(facts) !== '' && !lacksLetters(widget, fonts));
 }

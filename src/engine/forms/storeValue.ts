@@ -35,7 +35,7 @@ export function storeValue(
     else drawWidget(pdf, widget, fonts);
   }
   forgetXfa(pdf);
-  if (!isToggle(field.type) && lacksLetters(field.widgets[0])) leaveToReaders(pdf, field);
+  if (!isToggle(field.type) && lacksLetters(field.widgets[0], fonts)) leaveToReaders(pdf, field, fonts);
 }
 
 /** `holders` bear the field's name. `others` are the widgets below them, and parents that have no other field. */

@@ -360,6 +360,21 @@ test('a text box whose colour stands only in its style string keeps it when it i
   ]);
 });
 
+test('a text box whose words are all larger and bold than its own style says stays so when it is recoloured or retyped', async () => {
+  const words = '<body style="font-size:12pt"><p style="font-size:20pt;font-weight:bold"><span>Old</span></p></body>';
+  const document = await foreignBox(`/DA(/F 12 Tf)/DS(font-family:Courier New;font-size:12pt)/RC(${words})`, '/F 20 Tf 52 60 Td');
+  const drawn = () => document.object(6).get('AP', 'N').readStream().asString();
+  for (const textColor of [[0, 0, 1] as const, [0, 1, 0] as const]) {
+    await document.update(6, { textColor: [...textColor] });
+    expect(drawn()).toMatch(/ 20 Tf/);
+    await engine.call('core.undo', { docId: document.page.docId });
+  }
+  expect(await document.list()).toMatchObject([{ fontSize: 20 }]);
+  await document.update(6, { contents: 'New' });
+  expect(await document.list()).toMatchObject([{ fontSize: 20 }]);
+  expect(document.object(6).get('DS').asString()).toBe('font-family:Courier New;font-size:20pt;font-weight:bold');
+});
+
 test('a deleted comment takes its replies and pop-ups along and is emptied; a replaced one keeps its id and replies', async () => {
   const document = await open(blank());
   const box = await document.create(specs.textBox);

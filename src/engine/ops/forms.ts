@@ -1,6 +1,9 @@
 // Operations on form fields.
+import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { PageInfo } from '../../shared/documents';
+import type { FormWidget } from '../../shared/operations/forms';
+import { lettersOutsideFieldFonts } from '../../shared/standardLetters';
 import { BoxFonts } from '../annots/drawing/BoxFonts';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import {
@@ -10,7 +13,9 @@ import {
   documentHasScripts,
   runCalculations,
 } from '../forms/calculations';
-import { leavesDrawingToReaders, takeOverDrawing } from '../forms/drawing/takeOverDrawing';
+import { redrawForSight } from '../forms/drawing/drawForSight';
+import { shownText } from '../forms/drawing/drawWidget';
+import { isDrawnByAnother, leavesDrawingToReaders, takeOverDrawing } from '../forms/drawing/takeOverDrawing';
 import { fieldsOf, textsIn, type Field, type Widget } from '../forms/fieldTree';
 import { isResettable, resetField, setFieldValue } from '../forms/fillFields';
 import { flattenForm } from '../forms/flattenForm';
@@ -21,18 +26,29 @@ function pageIdsOf(fields: Field[], pages: PageInfo[]): number[] {
   return [...new Set(fields.flatMap(field => field.widgets.map(widget => pages[widget.pageIndex]!.id)))];
 }
 
-const list: HandlerOf<'forms.list'> = (context, { docId }) => {
+const list: HandlerOf<'forms.list'> = async (context, { docId }) => {
   const { pdf, revision } = context.get(docId);
   const { supported, unsupported } = countCalculations(pdf);
   return {
     revision,
-    widgets: listWidgets(pdf, context.pages(docId)),
+    widgets: await withLackingLetters(pdf, listWidgets(pdf, context.pages(docId))),
     hasScripts: documentHasScripts(pdf),
     supportedCalculations: supported,
     unsupportedCalculations: unsupported,
     calculationInputs: calculationInputs(pdf),
   };
 };
+
+async function withLackingLetters(pdf: PDFDocument, widgets: FormWidget[]): Promise<FormWidget[]> {
+  const texts = widgets.map(widget => {
+    const letters = widget.type === 'listbox' ? '' : lettersOutsideFieldFonts(shownText(widget));
+    return letters && isDrawnByAnother(pdf.newIndirect(widget.id)) ? '' : letters;
+  });
+  if (!texts.some(Boolean)) return widgets;
+  return destroyAfter(await BoxFonts.prepare(texts), fonts =>
+    widgets.map((widget, index) => ({ ...widget, lacking: fonts.lackingLetter(texts[index]!) })),
+  );
+}
 
 const setValue: HandlerOf<'forms.setValue'> = async (context, request) => {
   const { docId, pageId, id } = request;
@@ -76,6 +92,9 @@ const flatten: HandlerOf<'forms.flatten'> = async (context, { docId }) =>
     context.mutate(docId, 'Flatten form', 'all', pdf => flattenForm(pdf, fonts)),
   );
 
+const redraw: HandlerOf<'forms.redraw'> = async (context, { docId }) =>
+  (await redrawForSight(context.get(docId).pdf)) ? context.travelled(docId) : context.result(docId, []);
+
 const calculate: HandlerOf<'forms.calculate'> = async (context, { docId }) =>
   destroyAfter(await BoxFonts.prepare([]), fonts => {
     let updated = 0;
@@ -92,5 +111,6 @@ export const ops: OperationTable<typeof namespace> = {
   'forms.setValue': setValue,
   'forms.reset': reset,
   'forms.flatten': flatten,
+  'forms.redraw': redraw,
   'forms.calculate': calculate,
 };

@@ -1,4 +1,6 @@
 // Operations on paragraphs.
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { BoxFonts } from '../annots/drawing/BoxFonts';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { commit, fontPlan } from '../text/commit';
 import { PAGE_PARAGRAPHS } from '../text/describePage';
@@ -64,10 +66,14 @@ const registerFonts: HandlerOf<'text.registerFonts'> = async (_, { fonts }) => {
   return { registered };
 };
 
+const lacking: HandlerOf<'text.lacking'> = async (_, { text }) =>
+  destroyAfter(await BoxFonts.prepare([text]), fonts => fonts.lackingLetter(text) ?? null);
+
 export const namespace = 'text';
 export const ops: OperationTable<typeof namespace> = {
   'text.paragraphs': listParagraphs,
   'text.registerFonts': registerFonts,
+  'text.lacking': lacking,
   'text.preview': plainly(previewParagraph),
   'text.commit': plainly(commit),
   'text.fonts': (context, request) => fontPlan(pageState(context, request), request),

@@ -9,7 +9,7 @@ import type { AnnotationSpec } from '../../shared/operations/annots';
 import type { Box, PageLayout, WordBlock, WordCell, WordParagraph } from '../../shared/word/pageLayout';
 import { latinText } from '../base/latinText';
 import { tabbed } from '../word/layout/sideBySide';
-import { blocksOf, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
+import { blocksOf, isParagraph, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
 import { printPage } from '../../../test/support/printPage';
 import { lineText, paragraphText, runsOf } from '../word/measures/texts';
 
@@ -1842,6 +1842,27 @@ test('rows that only level lines part are one table, whose values keep their col
   expect(rows.map((row, index) => row.map((_, col) => textAt(index, col)))).toEqual(rows);
 });
 
+test("a form's questions stand in the rows of their amounts, and a button to print it is left out", async () => {
+  const questions = ['Wages as your employer states them', 'Interest that was paid to you', 'Sum of both'];
+  const rows = questions.map((question, row) => {
+    const y = 700 - 20 * row;
+    const dots = line('.'.repeat((315 - 5.5 * question.length) / 3.06), 78 + 5.5 * question.length, y);
+    return `400 ${y - 6} 20 20 re 420 ${y - 6} 80 20 re S ${line(question, 72, y)}${dots}${line(String(row + 1), 406, y)}`;
+  });
+  const look = stream('0 0 100 14 re S', '/Subtype/Form/BBox[0 0 100 14]');
+  const { page } = await convert(
+    [{ content: rows.join(''), entries: `/Annots[${widgetAt(40, `/FT/Btn/Ff 65536/T(Print)/AP<</N ${reference()}>>`)}]` }],
+    { objects: [look] },
+  );
+  const [table, ...others] = blocksOf(page);
+  const texts =
+    table?.type === 'table' ? table.cells.map(({ blocks }) => blocks.filter(isParagraph).map(paragraphText).join()) : [];
+  expect({ texts: texts.map(text => text.replace(/[\t.]+$/, '')), others }).toEqual({
+    texts: questions.flatMap((question, row) => [question, String(row + 1), '']),
+    others: [],
+  });
+});
+
 test('where only the columns of a table are ruled, short entries that stand level make its rows', async () => {
   const grid = '72 600 300 100 re 172 600 m 172 700 l 272 600 m 272 700 l S';
   const rows = [
@@ -2157,11 +2178,23 @@ test('a coloured panel with its title, and values beside their labels, keeps its
   expect(panel?.cells.map(({ fill }) => fill?.map(channel => channel.toFixed(1)).join())).toEqual(['1.0,0.9,0.7']);
 });
 
-test('each of several lines to write on is seen', async () => {
-  const { part } = await convert([{ content: `${line('Allergies:', 72, 700)} 72 660 m 400 660 l 72 630 m 400 630 l S` }]);
-  const lines = part('document').match(/(?<=<w:pBdr>.*?)<w:ind [^>]*>/gs)!;
+test.each([
+  ['below text', ''],
+  ['in the box of a form', '60 600 400 120 re S'],
+])('each of several lines to write on is seen %s', async (_, box) => {
+  const lines = '72 660 m 400 660 l 72 630 m 400 630 l S';
+  const { part } = await convert([{ content: `${line('Allergies:', 72, 700)} ${lines} ${box}` }]);
+  const indents = part('document').match(/(?<=<w:pBdr>.*?)<w:ind [^>]*>/gs)!;
   // Word draws the border of neighbours that are alike only once.
-  expect(new Set(lines).size).toBe(2);
+  expect(new Set(indents).size).toBe(2);
+});
+
+test("an upright line beside text keeps its place, but not those that are left of a form's boxes", async () => {
+  const text = [700, 670, 640].map(y => line(SENTENCE, 72, y)).join('');
+  const lines = (xs: number[]) => `${text}${xs.map(x => `${x} 630 m ${x} 710 l`).join(' ')} S`;
+  const [one, many] = await Promise.all([[60], [60, 400, 450, 500]].map(xs => convert([{ content: lines(xs) }])));
+  expect(one!.page.overlays).toMatchObject([{ type: 'picture', bbox: [59, 131, 61, 213] }]);
+  expect(many!.page).not.toHaveProperty('overlays');
 });
 
 test('signs in a row are a mark that somebody gives, and no bullets', async () => {

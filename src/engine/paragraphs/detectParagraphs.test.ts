@@ -410,10 +410,11 @@ test.each([
   expect(softEnds(model, all[0]!, all)).toEqual(soft);
 });
 
-test('text in a spot colour takes the colour that is painted', () => {
+test('text in a spot colour takes the colour that is painted, and not that of the light outline under it', () => {
   const red = '[/Separation/Red/DeviceRGB<</FunctionType 2/Domain[0 1]/N 1/C0[1 1 1]/C1[1 0 0]>>]';
-  const pdf = documentOf(`/Spot cs 1 scn ${at(50, 100, 'red', '/F1 10')}`, { resources: `/ColorSpace<</Spot${red}>>` });
+  const word = at(50, 100, 'red', '/F1 10');
+  const pdf = documentOf(`/Spot cs 1 scn 1 G 1 Tr ${word} 0 Tr ${word}`, { resources: `/ColorSpace<</Spot${red}>>` });
   const model = interpretPage(pdf, 0);
   trueTextColours(pdf, 0, model);
-  expect(textRuns(model)[0]!.fill).toEqual([1, 0, 0]);
+  expect(textRuns(model).at(-1)!.fill).toEqual([1, 0, 0]);
 });

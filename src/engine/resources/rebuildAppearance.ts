@@ -43,7 +43,7 @@ function drawFirstAnnotation(scratch: PDFDocument, isWidget: boolean): void {
     const [annotation] = isWidget ? page.getWidgets() : page.getAnnotations();
     if (!annotation) return;
     destroyAfter(annotation, () => {
-      annotation.setContents(annotation.getContents()); // marks it as changed
+      annotation.setFlags(annotation.getFlags()); // marks it as changed; new contents would take away the style of its words
       annotation.update();
     });
   });

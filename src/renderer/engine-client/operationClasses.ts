@@ -18,7 +18,7 @@ const READS = methods([
   'objects.extract', 'objects.inspect', 'optimize.reduce', 'outline.get', 'pages.boxes', 'pages.combine', 'pages.detectMargins',
   'pages.findBlank', 'pages.fingerprints', 'pages.getLabels', 'pages.hidingBackground', 'pages.listStamps', 'pages.nup', 'pages.split', 'pages.splitPlan',
   'pages.stampPreview', 'pages.thumbnail', 'redact.find', 'redact.marks', 'security.checkOwnerPassword',
-  'security.sanitizeScan', 'security.status', 'text.fonts', 'text.paragraphs', 'text.preview', 'text.room', 'word.build',
+  'security.sanitizeScan', 'security.status', 'text.fonts', 'text.lacking', 'text.paragraphs', 'text.preview', 'text.room', 'word.build',
   'word.page',
 ]);
 
@@ -34,7 +34,7 @@ export const SENT_AGAIN = methods([
 /** Changes that still make sense when the document came back different, but with the same pages. */
 // prettier-ignore
 export const CHANGES_SENT_AGAIN = methods([
-  'annots.create', 'attachments.add', 'layers.setVisible', 'metadata.set', 'outline.set', 'pages.crop', 'pages.delete',
+  'annots.create', 'attachments.add', 'forms.redraw', 'layers.setVisible', 'metadata.set', 'outline.set', 'pages.crop', 'pages.delete',
   'pages.duplicate', 'pages.insertBlank', 'pages.move', 'pages.reorder', 'pages.resize', 'pages.reverse', 'pages.rotate',
   'pages.setLabels', 'pages.stamp', 'redact.markAreas', 'text.commit',
 ]);

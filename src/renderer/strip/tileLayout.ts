@@ -1,5 +1,6 @@
 // Where the strip's tiles lie. Their sizes follow from the pages', so a long list is laid out without being drawn.
-import { firstIndexWhere, type Size } from '../viewer/layout/rows';
+import { firstIndexWhere } from '../../shared/firstIndexWhere';
+import type { Size } from '../viewer/layout/rows';
 
 const GAP = 6;
 /** Around a tile's paper: at both sides together, and above and below with the caption. */

@@ -44,6 +44,8 @@ export interface FormWidget {
   /** Left, centre, right. */
   align: 0 | 1 | 2;
   hidden: boolean;
+  /** The first letter of a text that the field keeps, and that no font at hand can draw. */
+  lacking?: string;
   hasCalculation: boolean;
   /** These three are for check boxes and radio buttons. */
   onState?: string;
@@ -80,5 +82,7 @@ export interface FormsOperations {
   'forms.setValue'(args: SetFieldValueRequest): OpResult;
   'forms.reset'(args: OnDocument): OpResult;
   'forms.flatten'(args: OnDocument): OpResult;
+  /** For what is seen but never saved, once the computer's fonts have come. */
+  'forms.redraw'(args: OnDocument): OpResult;
   'forms.calculate'(args: OnDocument): OpResult & { updated: number };
 }

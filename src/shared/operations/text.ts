@@ -125,6 +125,8 @@ export interface ParagraphsOnPage extends OnPage {
 export interface TextOperations {
   'text.paragraphs'(args: OnPage): PageParagraphs;
   /** Answers how many faces the worker now holds. */
+  /** The first letter that no font at hand can draw in a form field or on a redaction box. */
+  'text.lacking'(args: OnDocument & { text: string }): string | null;
   'text.registerFonts'(args: OnDocument & { fonts: SystemFont[] }): { registered: number };
   /** `scale` is pixels a point, from 0.25 to 4. With `area`, only that part of the page is drawn. */
   'text.preview'(args: OnPage & { paragraphId: string; scale?: number; area?: Rect<'shown'> }): TextPreview;

@@ -162,27 +162,35 @@ export function tablesOfCells(
 /** Their numbers. The cells of a row are lines of their own on the page, unless they stand close. */
 function linesInRows(lines: readonly (RowPlace | undefined)[]): number[][] {
   const rows: number[][] = [];
+  const ends = new RowEnds(lines);
   lines.forEach((line, at) => {
-    const row = line && rowBeside(rows, line, lines);
-    if (row) row.push(at);
-    else rows.push([at]);
+    if (!line) return void rows.push([at]);
+    const place = rowBeside(rows, line, lines, ends) ?? rows.push([]) - 1;
+    rows[place]!.push(at);
+    ends.add(place, line);
   });
   return rows;
 }
 
 /** The last one, or the one above in which a cell has several lines, that are listed before the cell beside it. */
-function rowBeside(rows: number[][], line: RowPlace, lines: readonly (RowPlace | undefined)[]): number[] | undefined {
-  const isBeside = (row: number[]) => areOneRow(lines[row.at(-1)!], line);
-  const last = rows.at(-1);
-  if (!last || isBeside(last)) return last;
-  const at = rows.findLastIndex(isBeside);
-  const row = rows[at];
-  if (!row) return undefined;
+function rowBeside(
+  rows: number[][],
+  line: RowPlace,
+  lines: readonly (RowPlace | undefined)[],
+  ends: RowEnds,
+): number | undefined {
+  const at = ends.lastNear(line, place => areOneRow(lines[rows[place]!.at(-1)!], line));
+  if (at === undefined || at === rows.length - 1) return at;
+  const row = rows[at]!;
   const cells = row.map(cell => lines[cell]!);
   const isUnder = (own: number) => isBelow(cells[0], lines[own]) && cells.some(cell => overlap(cell, lines[own]!));
-  const goesOn = rows.slice(at + 1).every(below => below.every(isUnder));
+  for (let below = at + 1; below < rows.length; below++) if (!rows[below]!.every(isUnder)) return undefined;
+  if (row.length > 1 || FIGURE.test(line.text)) return at;
+  // Some programs draw all values before their labels.
+  const isLabel = line.end < cells[0]!.start && (ENDS_IN_COLON.test(line.text) || AMOUNT.test(cells[0]!.text));
+  if (isLabel) return at;
   // The columns of a text stand side by side too, but not below a row with a cell for each.
-  const head = rows.slice(0, at).findLastIndex(cells => cells.length > 1);
+  const head = rows.findLastIndex((cells, place) => place < at && cells.length > 1);
   // The head of a group may stand between them.
   const isNear = (row: number[]) =>
     isBelow(lines[row[0]!], cells[0]) ||
@@ -191,9 +199,31 @@ function rowBeside(rows: number[][], line: RowPlace, lines: readonly (RowPlace |
     head >= 0 &&
     isNear(rows[head]!) &&
     rows[head]!.some(cell => overlap(lines[cell]!, line) && !overlap(lines[cell]!, cells[0]!));
-  // Some programs draw all values before their labels.
-  const isLabel = line.end < cells[0]!.start && (ENDS_IN_COLON.test(line.text) || AMOUNT.test(cells[0]!.text));
-  return goesOn && (row.length > 1 || isHeaded || isLabel || FIGURE.test(line.text)) ? row : undefined;
+  return isHeaded ? at : undefined;
+}
+
+/** Finds rows by the height at which their last line stands: a map has thousands. */
+class RowEnds {
+  private readonly step: number;
+  private readonly places = new Map<number, number[]>();
+
+  constructor(lines: readonly (RowPlace | undefined)[]) {
+    this.step = SAME_ROW * lines.reduce((largest, line) => Math.max(largest, line?.size ?? 0), 1);
+  }
+
+  add(place: number, { baseline }: RowPlace): void {
+    const key = Math.floor(baseline / this.step);
+    const places = this.places.get(key);
+    if (places) places.push(place);
+    else this.places.set(key, [place]);
+  }
+
+  lastNear({ baseline }: RowPlace, isMeant: (place: number) => boolean): number | undefined {
+    const key = Math.floor(baseline / this.step);
+    const found = [key - 1, key, key + 1].map(near => this.places.get(near)?.findLast(isMeant) ?? -1);
+    const last = Math.max(...found);
+    return last < 0 ? undefined : last;
+  }
 }
 
 export function areOneRow(a: RowPlace | undefined, b: RowPlace): boolean {

@@ -63,10 +63,12 @@ export async function makeEveryKind(trial: FileTrial): Promise<void> {
       if (kind === 'picture') assertUpright(made, boxAt(index, MOVE));
     }
 
-    await engine.call('annots.flatten', { docId, scope: 'selected', items });
+    // A film or a coloured field would hide those.
+    const { kept } = await engine.call('annots.flatten', { docId, scope: 'selected', items });
     const flattened = await trial.save();
     const staying = await flattened.ask(annotationBoxes);
-    assert.equal(staying.length, (await commented.ask(annotationBoxes)).length - kinds.length, 'Not all of them were flattened');
+    const others = (await commented.ask(annotationBoxes)).length - kinds.length;
+    assert.equal(staying.length, others + kept.length, 'Not all of them were flattened');
     // What is flattened lies below the annotations that stay.
     const comparison = { ...LOOKS_ALIKE, outside: staying };
     assertSamePixels(made, await flattened.picture(0), 'Flattened, they look different', comparison, STRAY_PIXELS);

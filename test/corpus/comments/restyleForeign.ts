@@ -80,6 +80,8 @@ async function restyleBox(trial: FileTrial, box: AnnotationSummary): Promise<voi
 }
 
 async function recolour(trial: FileTrial, drawing: AnnotationSummary): Promise<void> {
+  // What is as white as paper shows only by the words that it covers.
+  if (drawing.interiorColor?.every(part => part > 0.99)) return;
   const [bare, shown] = [await without(trial, drawing), await trial.unchanged()];
   const before = shapeOf(await inkOf(bare, shown, drawing));
   const size = before.inked.filter(Boolean).length;

@@ -15,6 +15,8 @@ const SLACK = 6;
 /** Of 255, for a page that is drawn at another scale. */
 const MOST_DIFFERENCE = 3;
 const MOST_PAGES = 12;
+/** In pixels, so that a form's many hairlines, which readers draw a pixel wide, make no difference. */
+const SHARP = 1600;
 /** Pictures that reach into the margins are packed again, and change a little everywhere. */
 const REPACKING = 48;
 const STRAY_PIXELS = 4;
@@ -113,11 +115,14 @@ async function emptiesTheMargins(trial: FileTrial): Promise<void> {
   await trial.act('pages.resize', { docId: trial.docId, pageIds: [id], size: [width, height], mode: 'centre' });
   // A letter that reaches into the middle stays whole.
   const inMargin = (at: number, side: number, size: number) => Math.min(at, side - at) < CUT * side - Math.max(SLACK, size);
-  const pieces = await (await trial.save()).pieces(0);
-  const left = pieces.find(
-    ({ text, size, origin: [x, y] }) => text.trim() && (inMargin(x, width, size) || inMargin(y, height, size)),
-  );
-  if (left) throw new Error(`"${left.text}" is still in the margin.`);
+  const isLeft = (x: number, y: number, size: number) => inMargin(x, width, size) || inMargin(y, height, size);
+  const saved = await trial.save();
+  const left = (await saved.pieces(0)).find(({ text, size, origin: [x, y] }) => text.trim() && isLeft(x, y, size));
+  if (!left) return;
+  // pdf.js misplaces what is drawn from the right, behind a gap.
+  const words = await saved.words(0);
+  const isReadTwice = words.some(({ box: [x0, y0, x1, y1] }) => isLeft((x0 + x1) / 2, (y0 + y1) / 2, Math.max(x1 - x0, y1 - y0)));
+  if (isReadTwice) throw new Error(`"${left.text}" is still in the margin.`);
 }
 
 async function doubleTheSize(trial: FileTrial): Promise<void> {
@@ -137,8 +142,8 @@ async function fourOnASheet(trial: FileTrial): Promise<void> {
   const sheets = await trial.judge((await trial.act('pages.nup', { ...args, sheet: [2 * width, 2 * height] })).bytes);
   assertEqual(sheets.pages.length, Math.ceil(args.pageIds.length / 4), 'The number of sheets differs');
   const file = await trial.unchanged();
-  const page = await pictureBefore(file, 0);
-  const quarter = await sheets.picture(0, 2 * LONGEST_SIDE, ['-W', String(page.width), '-H', String(page.height)]);
+  const page = await measureOf(file.picture(0, SHARP));
+  const quarter = await sheets.picture(0, 2 * SHARP, ['-W', String(page.width), '-H', String(page.height)]);
   await assertAlike(page, quarter, 'The page looks different on its sheet', file);
   await assertSameLayers(sheets, file);
 }

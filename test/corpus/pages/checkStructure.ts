@@ -26,7 +26,8 @@ async function assertKept(made: JudgedFile, ...origins: Origin[]): Promise<void>
 /** For a new file of some pages, each of which keeps its label. */
 async function assertExtracted(made: JudgedFile, origin: Origin): Promise<void> {
   const { labels } = await origin.file.facts();
-  const isLabelled = await origin.file.ask(async document => (await document.getPageLabels()) !== null);
+  // Empty ones say nothing.
+  const isLabelled = await origin.file.ask(async document => (await document.getPageLabels())?.some(Boolean));
   await assertKept(made, origin);
   if (isLabelled)
     assertEqual(

@@ -7,11 +7,9 @@ import type { EngineThread } from '../../support/engineThread';
 import type { CorpusFile } from '../frame/corpusFiles';
 import type { FileTrial } from '../frame/FileTrial';
 import { JudgedFile } from '../frame/JudgedFile';
-import { checkReadingLeftNoTrace, checkSamePictures } from './noTrace';
+import { checkReadingLeftNoTrace, checkSamePictures, LONGEST_SIDE } from './noTrace';
 import { compareInOtherReaders } from './otherReaders';
 import { editInPanels, panelContents } from './panelEdits';
-
-const LONGEST_SIDE = 500;
 
 export async function checkSaving(trial: FileTrial): Promise<void> {
   await trial.attempt('read, change, undo, save and reopen', () => roundTrip(trial));

@@ -1,5 +1,7 @@
 // Looking at a document must not alter what is saved, and saving must not alter how it looks.
 import { readFile } from 'node:fs/promises';
+import { holdTicksInPlace } from '../../../src/engine/forms/drawing/drawWidget';
+import { enterMissingFonts } from '../../../src/engine/forms/drawing/missingFonts';
 import { mendPageTree } from '../../../src/engine/core/mendPageTree';
 import { readClearMetadata } from '../../../src/engine/core/readClearMetadata';
 import { attempt } from '../../../src/mupdf/attempt';
@@ -16,7 +18,8 @@ import { hasCode, NOT_SHOWN } from '../../../src/shared/errorCodes';
 import type { EngineCaller } from '../../support/engineCaller';
 import type { CorpusFile } from '../frame/corpusFiles';
 
-const LONGEST_SIDE = 300;
+/** In pixels, always: MuPDF keeps a picture as small as it was first drawn, and takes that for a smaller drawing. */
+export const LONGEST_SIDE = 500;
 /** The one repair that MuPDF makes only when a page is loaded. */
 const MENDED_ON_LOADING = 'Fixing bad parent in pagetree';
 
@@ -48,6 +51,8 @@ async function savedUnseen({ path, password }: CorpusFile): Promise<Uint8Array> 
     readClearMetadata(pdf);
     readObjects(pdf);
     mendPageTree(pdf);
+    attempt(() => enterMissingFonts(pdf));
+    attempt(() => holdTicksInPlace(pdf));
     for (let index = 0; index < pdf.countPages(); index++) numberAnnotations(pdf, index);
     attempt(() => outline(pdf));
     return save(pdf);

@@ -6,6 +6,8 @@ import { assertSamePixels } from '../frame/Picture';
 
 const PAGES_DRAWN = 3;
 const LONGEST_SIDE = 600;
+/** In pixels. Numbers are rounded in their eighth digit, which may move a letter by a quarter of one. */
+const MOVED_LETTER = 8;
 
 interface Bookmark {
   items: Bookmark[];
@@ -22,7 +24,8 @@ export async function compareInOtherReaders(trial: FileTrial): Promise<void> {
   deepStrictEqual(await saved.attachments(), await original.attachments(), 'The attachments differ.');
   for (let index = 0; index < Math.min(PAGES_DRAWN, info.pageCount); index++) {
     const picture = await original.picture(index, LONGEST_SIDE).catch(() => undefined);
-    if (picture) assertSamePixels(picture, await saved.picture(index, LONGEST_SIDE), `Page ${index + 1} looks different`);
+    const complaint = `Page ${index + 1} looks different`;
+    if (picture) assertSamePixels(picture, await saved.picture(index, LONGEST_SIDE), complaint, undefined, MOVED_LETTER);
   }
 }
 

@@ -9,6 +9,8 @@ const PAGES_COMPARED = 6;
 const LONGEST_SIDE = 700;
 /** Of 255. */
 const NEARLY_THE_SAME = 4;
+/** Of 255: a letter whose place is rounded is smoothed otherwise at its edges. */
+const EDGES = 80;
 
 export async function checkSize(trial: FileTrial): Promise<void> {
   const { docId, engine, info, report } = trial;
@@ -28,7 +30,7 @@ export async function checkSize(trial: FileTrial): Promise<void> {
     const step = Math.ceil(info.pageCount / PAGES_COMPARED);
     for (let index = 0; index < info.pageCount; index += step) {
       const [old, now] = await Promise.all([measureOf(before.picture(index, LONGEST_SIDE)), after.picture(index, LONGEST_SIDE)]);
-      if (!replacedOn.has(index)) assertSamePixels(old, now, `Page ${index + 1} looks different`);
+      if (!replacedOn.has(index)) assertSamePixels(old, now, `Page ${index + 1} looks different`, { tolerance: EDGES });
       else if (!looksAlike(old, now, NEARLY_THE_SAME)) throw new Error(`The pictures of page ${index + 1} look different.`);
     }
   });

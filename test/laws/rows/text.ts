@@ -28,6 +28,7 @@ const prepare = async (subject: Subject) => subject.call('text.commit', await re
 
 export const laws = [
   law('text.paragraphs', { file, args: ({ docId, pageId }) => ({ docId, pageId }) }),
+  law('text.lacking', { file, args: ({ docId }) => ({ docId, text: 'Ann' }) }),
   law('text.room', { file, args: ({ docId, pageId }) => ({ docId, pageId, bbox: [50, 400, 230, 420] }) }),
   law('text.preview', {
     file,

@@ -1,33 +1,39 @@
 // The fonts in which we draw text boxes and fields: the standard ones, and for the letters that they lack those that come with
-// the app or with readers.
+// the app, with readers or with this computer.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { mupdf } from '../../../mupdf/library';
-import { BEYOND_STANDARD_FONTS, EAST_ASIAN_LETTER } from '../../../shared/standardLetters';
+import {
+  BEYOND_STANDARD_FONTS,
+  EAST_ASIAN_LETTER,
+  lettersOutsideFieldFonts,
+  OUTSIDE_FIELD_FONTS,
+} from '../../../shared/standardLetters';
 import { INDIC } from '../../../shared/text/indic';
 import { ARABIC_FAMILY, DEVANAGARI_FAMILY, SIGNS_FAMILY } from '../../../shared/text/fontNames';
 import { standardFor } from '../../resources/standardFonts';
 import { addFontSafe, addSimpleFontSafe, grafted, resourceFingerprint } from '../../resources/undoSafe';
+import { nameOf } from '../../text/editing/writeLayout';
 import { bundledProgram } from '../../text/fonts/catalogue';
+import { addStandIns, draws, type StandIn } from '../../text/fonts/standIns';
 import { loadBidi, type Bidi } from '../../text/shaping/bidi';
 import { NEEDS_SHAPING, shapedFont, type FontUse, type LineFonts } from '../../text/shaping/layoutLine';
 import { loadShaper } from '../../text/shaping/shape';
 
 /** In the order in which they are tried. The window shows text that is being typed in the same ones. */
 const BUNDLED_FAMILIES = ['Liberation Sans', ARABIC_FAMILY, DEVANAGARI_FAMILY, SIGNS_FAMILY];
-const JOINER = /[\u200c\u200d]/;
+/** What several scripts share: the joiners, and the stops of most Indic ones. */
+const SHARED_SIGN = /[\u200c\u200d\u0964\u0965]/;
+const USUAL_STYLE = { family: 'Helvetica', bold: false, italic: false };
 type EastAsianLanguage = 'ko' | 'ja' | 'zh-Hans';
-
-interface BundledFont {
-  shaped: FontUse;
-  plain: FontUse;
-}
 
 export class BoxFonts {
   private readonly builtIn = new Map<string, FontUse>();
+  /** This computer's. */
+  private readonly standIns: StandIn[] = [];
 
   private constructor(
     private readonly bidi: Bidi,
-    private readonly bundled: BundledFont[],
+    private readonly bundled: StandIn[],
     private readonly embedsAll: boolean,
   ) {}
 
@@ -38,7 +44,20 @@ export class BoxFonts {
   static async prepare(texts: string[], embedsAll = false): Promise<BoxFonts> {
     const needsBundled = texts.some(text => (embedsAll && text) || [...text].some(isBeyondStandard));
     const bundled = needsBundled ? await Promise.all(BUNDLED_FAMILIES.map(loadBundled)) : [];
-    return new BoxFonts(await loadBidi(), bundled, embedsAll);
+    const fonts = new BoxFonts(await loadBidi(), bundled, embedsAll);
+    const words = texts.filter(text => OUTSIDE_FIELD_FONTS.test(text)).flatMap(text => text.split(/\s+/));
+    await addStandIns(fonts.standIns, words.map(lettersOutsideFieldFonts), USUAL_STYLE, async chosen => {
+      return shapedFont(resourceFingerprint(chosen.program), nameOf(chosen), chosen.program, await loadShaper());
+    });
+    return fonts;
+  }
+
+  canDraw(letter: string): boolean {
+    return !OUTSIDE_FIELD_FONTS.test(letter) || this.standIns.some(({ plain }) => draws(plain, letter));
+  }
+
+  lackingLetter(text: string): string | undefined {
+    return [...lettersOutsideFieldFonts(text)].find(letter => !this.canDraw(letter));
   }
 
   /** A name is set in one font, not in Helvetica with a letter of another. `wanted` is a resource name such as "TiRo". */
@@ -46,14 +65,16 @@ export class BoxFonts {
     const name = standardFor(wanted)?.font ?? 'Helvetica';
     const isStandard = !this.embedsAll && ![...text].some(isBeyondStandard);
     const look = NEEDS_SHAPING.test(text) ? 'shaped' : 'plain';
-    const candidates = isStandard ? [] : this.bundled.map(font => font[look]);
+    const lacking = this.standIns.length > 0 ? [...lettersOutsideFieldFonts(text)] : [];
+    const standIns = this.standIns.filter(({ plain }) => lacking.some(letter => draws(plain, letter)));
+    const candidates = isStandard ? [] : [...this.bundled, ...standIns].map(font => font[look]);
     return {
       bidi: this.bidi,
       fontFor: character => {
         if (EAST_ASIAN_LETTER.test(character)) return this.builtInFont(languageOf(character, text), 'unicode');
-        // Between Hindi letters a joiner shapes them.
-        const ordered = JOINER.test(character) && INDIC.test(text) ? candidates.toReversed() : candidates;
-        const found = ordered.find(({ font }) => font.encodeCharacter(character.codePointAt(0)!) > 0);
+        // Between Indic letters a joiner shapes them.
+        const ordered = SHARED_SIGN.test(character) && INDIC.test(text) ? candidates.toReversed() : candidates;
+        const found = ordered.find(font => draws(font, character));
         return found ?? this.builtInFont(name, isStandard ? 'simple' : 'cid');
       },
     };
@@ -68,7 +89,8 @@ export class BoxFonts {
   }
 
   destroy(): void {
-    for (const { font } of [...this.bundled.map(({ shaped }) => shaped), ...this.builtIn.values()]) font.destroy();
+    const loaded = [...this.bundled, ...this.standIns].map(({ shaped }) => shaped);
+    for (const { font } of [...loaded, ...this.builtIn.values()]) font.destroy();
   }
 
   private builtInFont(name: string, kind: FontUse['kind']): FontUse {
@@ -89,7 +111,7 @@ function languageOf(character: string, text: string): EastAsianLanguage {
   return /[\p{Script=Hiragana}\p{Script=Katakana}]/u.test(text) ? 'ja' : 'zh-Hans';
 }
 
-async function loadBundled(family: string): Promise<BundledFont> {
+async function loadBundled(family: string): Promise<StandIn> {
   const program = await bundledProgram(family);
   const shaped = shapedFont(resourceFingerprint(program), family, program, await loadShaper());
   return { shaped, plain: { ...shaped, shape: undefined, heights: undefined } };

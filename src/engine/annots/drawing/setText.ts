@@ -18,7 +18,7 @@ export interface Row {
 }
 
 const GRAPHEMES = new Intl.Segmenter();
-const UNDRAWABLE = new RegExp(OUTSIDE_FIELD_FONTS, 'gu');
+const UNUSUAL = new RegExp(OUTSIDE_FIELD_FONTS, 'gu');
 
 /** Lays out parts of `line`, in its direction and in the fonts of `whole`. Letters that no font has are left out. */
 export function layoutsFor(line: string, { fonts, font }: TextSetting, whole = line): (part: string, size: number) => LineLayout {
@@ -26,7 +26,7 @@ export function layoutsFor(line: string, { fonts, font }: TextSetting, whole = l
   const direction = rtlText(line) ? 'rtl' : 'ltr';
   return (part, size) => {
     const text = inDrawnLetters(part)
-      .replace(UNDRAWABLE, '')
+      .replace(UNUSUAL, letter => (fonts.canDraw(letter) ? letter : ''))
       .replace(/[\t\r\n]/g, ' ');
     return layoutLine(lineFonts, text, { size, direction });
   };

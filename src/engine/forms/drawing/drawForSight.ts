@@ -8,8 +8,8 @@ import { annotationsOf, elements, get, isPresent, subtypeOf } from '../../base/p
 import { withoutReuse } from '../../resources/undoSafe';
 import { describeWidget, onStateOf } from '../describeWidget';
 import { isToggle, textsIn, typeOf, widgetsOf, type Field, type Widget } from '../fieldTree';
-import { drawWidget, lacksLetters } from './drawWidget';
-import { leavesDrawingToReaders, needsOurs } from './takeOverDrawing';
+import { drawWidget } from './drawWidget';
+import { isDrawnOtherwise, leavesDrawingToReaders } from './takeOverDrawing';
 
 /** On a page, the widgets that were drawn; on each of them, how. Both are gone after a change, with all that isn't saved. */
 const DRAWN = 'PellixDrawn';
@@ -18,15 +18,25 @@ const DRAWN = 'PellixDrawn';
 const texts = new Set<string>();
 let fonts: BoxFonts | undefined;
 
-/** For a document that is being opened, or whose pages are about to join another. */
-export async function prepareForSight(pdf: PDFDocument): Promise<void> {
+/** For a document that is being opened, or whose pages are about to join another. Answers whether it has such fields. */
+export async function prepareForSight(pdf: PDFDocument): Promise<boolean> {
   const isDrawnByUs = (field: Field) => isForUs(pdf, field, storedLook(field.widgets[0].dictionary));
   const fields = attempt(() => widgetsOf(pdf).map(asField).filter(isDrawnByUs)); // a damaged form keeps no file from opening
-  if (!fields?.length) return;
+  if (!fields?.length) return false;
   for (const text of textsIn(fields)) texts.add(text);
   const former = fonts;
   fonts = await BoxFonts.prepare([...texts]);
   former?.destroy();
+  return true;
+}
+
+/** With the fonts that have come since it was opened. Answers whether its pages may look different now. */
+export async function redrawForSight(pdf: PDFDocument): Promise<boolean> {
+  if (!(await prepareForSight(pdf))) return false;
+  beyondSaving(pdf, () => {
+    for (let index = 0, count = pdf.countPages(); index < count; index++) pdf.findPage(index).delete(DRAWN);
+  });
+  return true;
 }
 
 /** For a page that has just been loaded, at which MuPDF has drawn all of its fields anew. */
@@ -74,7 +84,6 @@ function isForUs(pdf: PDFDocument, field: Field, { appearance, state }: StoredLo
     return !state.isName() && value === onState;
   }
   // MuPDF doesn't tell which rows are chosen.
-  if (field.type === 'listbox') return describeWidget(widget.dictionary).values.length > 0 && !lacksLetters(widget);
-  // Of a text with letters that no font here has, MuPDF would show nothing at all.
-  return (field.type === 'text' || field.type === 'combobox') && (needsOurs(field) || lacksLetters(widget));
+  if (field.type === 'listbox') return describeWidget(widget.dictionary).values.length > 0;
+  return (field.type === 'text' || field.type === 'combobox') && isDrawnOtherwise(field);
 }

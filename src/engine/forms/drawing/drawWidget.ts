@@ -2,7 +2,7 @@
 // the end of a long answer, and letters beyond Latin.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { FIELD_ROW_HEIGHT, LARGEST_FITTED } from '../../../shared/boxText';
-import { BEYOND_STANDARD_FONTS, inDrawnLetters, OUTSIDE_FIELD_FONTS } from '../../../shared/standardLetters';
+import { BEYOND_STANDARD_FONTS, inDrawnLetters } from '../../../shared/standardLetters';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { LineWriter } from '../../annots/drawing/LineWriter';
 import { sizeOf, storedRect } from '../../annots/placement';
@@ -71,9 +71,9 @@ export function shownText({ type, value, values, password, multiline, options = 
 }
 
 /** Whether readers may do better than we: not where only a sign is missing, or a letter from a name that they would spoil. */
-export function lacksLetters({ dictionary }: Widget): boolean {
+export function lacksLetters({ dictionary }: Widget, fonts: BoxFonts): boolean {
   const letters = [...shownText(describeWidget(dictionary))];
-  const isLacking = (letter: string) => OUTSIDE_FIELD_FONTS.test(letter);
+  const isLacking = (letter: string) => !fonts.canDraw(letter);
   const drawn = letters.filter(letter => !isLacking(letter)).join('');
   return letters.some(letter => isLacking(letter) && /\p{L}/u.test(letter)) && !BEYOND_STANDARD_FONTS.test(drawn);
 }

@@ -3,10 +3,11 @@ import { DESCENT, FIELD_ROW_HEIGHT, fittingLineSize, fittingSize, LARGEST_FITTED
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import type { LineWriter } from '../../annots/drawing/LineWriter';
 import { alignOf, layoutsFor, lettersOf, rowsOf } from '../../annots/drawing/setText';
-import { INDIC } from '../../../shared/text/indic';
 import { nums } from '../../edit/contentText';
 import type { LineLayout } from '../../text/shaping/layoutLine';
 import type { WidgetFacts } from '../describeWidget';
+
+type Reach = [below: number, above: number];
 
 export interface FieldFrame {
   width: number;
@@ -22,19 +23,17 @@ export interface FieldFrame {
 
 /** In font sizes. */
 const ASCENT = 0.8;
-/** Vowel signs stand below the letters. */
-const INDIC_DESCENT = 0.36;
 const CHOSEN_ROW_COLOUR = '.6 .76 .86';
-const TALL_LETTER = /[\p{Lu}\p{Script=Arabic}\p{Script=Devanagari}]\p{M}/u;
-const STACKED_ACCENTS = /\p{L}\p{M}\p{M}/u;
+const CAPITAL_WITH_ACCENT = /\p{Lu}\p{M}/u;
 
 export function lineContent(text: string, { fontSize, textColor, align, comb, maxLen }: WidgetFacts, frame: FieldFrame): string {
   const { width } = frame;
   const layout = layoutsFor(text, frame);
   const isComb = comb && maxLen > 0;
-  const widest = isComb ? width / maxLen : Math.abs(roomIn(frame) / layout(text, 1).width);
+  const unscaled = layout(text, 1);
+  const widest = isComb ? width / maxLen : Math.abs(roomIn(frame) / unscaled.width);
   const wanted = fontSize || fittingLineSize({ ...frame, widest });
-  const { size, baseline } = standingIn(frame, wanted, text);
+  const { size, baseline } = standingIn(frame, wanted, reachOf(text, unscaled));
   const side = alignOf(text, align);
   function inCells(letters: string[]): string[] {
     const first = Math.floor((Math.max(0, maxLen - letters.length) * side) / 2);
@@ -48,19 +47,22 @@ export function lineContent(text: string, { fontSize, textColor, align, comb, ma
 }
 
 /** In a low field, a line moves down as far as its accents need, and is set smaller when there is no room for it. */
-function standingIn({ height, edge }: FieldFrame, wanted: number, text: string): { size: number; baseline: number } {
-  const above = heightAbove(text);
-  const below = INDIC.test(text) ? INDIC_DESCENT : DESCENT;
+function standingIn({ height, edge }: FieldFrame, wanted: number, [below, above]: Reach): { size: number; baseline: number } {
   const size = Math.min(wanted, (height - 2 * edge) / (above + below));
   const middle = (height + size) / 2 - ASCENT * size;
   return { size, baseline: Math.max(edge + below * size, Math.min(middle, height - edge - above * size)) };
 }
 
-/** How far the text's highest letters reach above the baseline, in font sizes. */
-function heightAbove(text: string): number {
-  const letters = text.normalize('NFD');
-  if (STACKED_ACCENTS.test(letters)) return 1.1;
-  return TALL_LETTER.test(letters) ? 0.95 : 0.75;
+/** How far the line's ink reaches below and above the baseline, in font sizes. The standard fonts don't tell. */
+function reachOf(text: string, { runs }: LineLayout): Reach {
+  const usual = [DESCENT, CAPITAL_WITH_ACCENT.test(text.normalize('NFD')) ? 0.95 : 0.75];
+  const reaches = runs.flatMap(({ font: { reach }, glyphs }) =>
+    glyphs.map(({ code, y }) => {
+      const [below, above] = reach?.(code) ?? usual;
+      return [below! - y, above! + y] as const;
+    }),
+  );
+  return [Math.max(DESCENT, ...reaches.map(([below]) => below)), Math.max(0.75, ...reaches.map(([, above]) => above))];
 }
 
 export function paragraphsContent(text: string, { fontSize, textColor, align }: WidgetFacts, frame: FieldFrame): string {

@@ -2,6 +2,7 @@
 // "Łódź" below the field's edge, shows a choice's export value, and a password in the clear.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
+import { hasOurLines } from '../../annots/drawing/LineWriter';
 import { get, isPresent } from '../../base/pdfObjects';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
 import { describeWidget, nameTickAsDrawn, OFF, onStateOf } from '../describeWidget';
@@ -15,12 +16,19 @@ export function leavesDrawingToReaders(pdf: PDFDocument): boolean {
   return get(formOf(pdf), 'NeedAppearances').asBoolean();
 }
 
+/** Then it may show letters that no font here has. */
+export function isDrawnByAnother(widget: PDFObject): boolean {
+  const appearance = widget.get('AP', 'N');
+  return appearance.isStream() && !leavesDrawingToReaders(widget._doc) && !hasOurLines(appearance);
+}
+
 /**
  * For a value with letters that none of our fonts has. Where asking for all fields would spoil others, this one goes without
  * an appearance, which readers take for the same request.
  */
-export function leaveToReaders(pdf: PDFDocument, field: Field): void {
-  if (formOf(pdf).isDictionary() && !fieldsOf(pdf).some(needsOurs)) formOf(pdf).put('NeedAppearances', true);
+export function leaveToReaders(pdf: PDFDocument, field: Field, fonts: BoxFonts): void {
+  if (formOf(pdf).isDictionary() && !fieldsOf(pdf).some(other => needsOurs(other, fonts)))
+    formOf(pdf).put('NeedAppearances', true);
   else for (const { dictionary } of field.widgets) dictionary.delete('AP');
 }
 
@@ -29,16 +37,20 @@ export function leaveToReaders(pdf: PDFDocument, field: Field): void {
  * office programs, some readers leave them blank when they draw them.
  */
 export function takeOverDrawing(pdf: PDFDocument, fonts: BoxFonts, written: Field, fields: Field[]): void {
-  if (!leavesDrawingToReaders(pdf) || (written.type === 'text' && !needsOurs(written))) return;
+  if (!leavesDrawingToReaders(pdf) || (written.type === 'text' && !needsOurs(written, fonts))) return;
   for (const widget of fields.flatMap(field => field.widgets)) drawAsReadersWould(pdf, widget, fonts);
   formOf(pdf).delete('NeedAppearances');
 }
 
+function needsOurs(field: Field, fonts: BoxFonts): boolean {
+  return isDrawnOtherwise(field) && !lacksLetters(field.widgets[0], fonts);
+}
+
 /** Where MuPDF would draw another text than other readers, or cut its letters. */
-export function needsOurs({ type, widgets: [widget] }: Field): boolean {
+export function isDrawnOtherwise({ type, widgets: [widget] }: Field): boolean {
   if (type === 'listbox' || isToggle(type)) return false;
   const facts = describeWidget(widget.dictionary);
-  return (shownText(facts) !== facts.value || BEYOND_ASCII.test(facts.value)) && !lacksLetters(widget);
+  return shownText(facts) !== facts.value || BEYOND_ASCII.test(facts.value);
 }
 
 export function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): void {
@@ -52,7 +64,7 @@ export function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: BoxF
   }
   if (type === 'signature' || (!showsText && isPresent(dictionary.get('AP', 'N')))) return;
   if (type === 'button') rebuildAppearance(pdf, dictionary, pdf.findPage(pageIndex));
-  else if (showsText && lacksLetters(widget)) dictionary.delete('AP');
+  else if (showsText && lacksLetters(widget, fonts)) dictionary.delete('AP');
   else drawWidget(pdf, widget, fonts);
 }
 

@@ -10,7 +10,7 @@ import { addGlyphFont } from '../../resources/addGlyphFont';
 import { grafted } from '../../resources/undoSafe';
 import { nameOf } from '../../text/editing/writeLayout';
 import { bundledProgram } from '../../text/fonts/catalogue';
-import { chooseFont } from '../../text/fonts/chooseFont';
+import { addStandIns, draws, type StandIn } from '../../text/fonts/standIns';
 import { RIGHT_TO_LEFT } from '../../base/scripts';
 import { loadBidi, type Bidi } from '../../text/shaping/bidi';
 import { drawnAs, NEEDS_SHAPING, shapedFont, type FontUse, type LineFonts } from '../../text/shaping/layoutLine';
@@ -39,7 +39,7 @@ export class FontBook {
   private readonly standard = new Map<string, FontUse>();
   private objects?: Map<string, PDFObject>;
   /** For letters that the standard fonts and the Arabic one lack. */
-  private readonly standIns: Record<'shaped' | 'plain', FontUse>[] = [];
+  private readonly standIns: StandIn[] = [];
 
   private constructor(
     private readonly bidi: Bidi,
@@ -55,7 +55,13 @@ export class FontBook {
     const needsArabic = needs.family === ARABIC_FAMILY || RIGHT_TO_LEFT.test(needs.text);
     const book = new FontBook(await loadBidi(), needsArabic ? await loadArabic() : undefined, claimedPdfA(pdf) > 0);
     try {
-      await book.findStandIns(pdf, needs);
+      const words = settable(needs.text).split(' ');
+      await addStandIns(
+        book.standIns,
+        words.map(word => book.lackingIn(word, needs)),
+        needs,
+        chosen => loadFont(nameOf(chosen), chosen.program),
+      );
       return book;
     } catch (error) {
       book.destroy();
@@ -89,21 +95,6 @@ export class FontBook {
 
   destroy(): void {
     for (const use of [this.arabic, ...this.standard.values(), ...this.standIns.map(({ shaped }) => shaped)]) use?.font.destroy();
-  }
-
-  private async findStandIns(pdf: PDFDocument, { text, ...style }: FontNeeds): Promise<void> {
-    const words = new Set(settable(text).split(' '));
-    // Where no font has all of a word's letters, each is looked for by itself.
-    const sought = [...words].map(word => this.lackingIn(word, style)).flatMap(lacking => (lacking ? [lacking, ...lacking] : []));
-    for (const lacking of sought) {
-      if (this.standIns.some(({ plain }) => [...lacking].every(character => draws(plain, character)))) continue;
-      // What no font has is told when the line is laid out.
-      const chosen = await chooseFont(pdf, undefined, lacking, style).catch(() => undefined);
-      if (!chosen) continue;
-      // Beside a page number in Helvetica, it stands on the same line.
-      const shaped = { ...(await loadFont(nameOf(chosen), chosen.program)), heights: undefined };
-      this.standIns.push({ shaped, plain: { ...shaped, shape: undefined } });
-    }
   }
 
   private lackingIn(text: string, style: FontStyle): string {
@@ -146,10 +137,6 @@ async function loadArabic(): Promise<FontUse> {
 async function loadFont(name: string, program: Uint8Array): Promise<FontUse> {
   const tag = `cid:${name}:${program.length.toString(36)}-${hashBytes(program).toString(36)}`;
   return shapedFont(tag, name, program, await loadShaper());
-}
-
-function draws({ kind, font }: FontUse, character: string): boolean {
-  return kind === 'simple' || font.encodeCharacter(character.codePointAt(0)!) > 0;
 }
 
 function freshFont(pdf: PDFDocument, { tag, kind, font }: FontUse): PDFObject {

@@ -39,9 +39,9 @@ const NO_INDIC_FONT =
 const UNNAMED_LETTERS =
   'Some letters of this text have no name in the file (they show as \ufffd), so the text cannot be written again.';
 
-/** `info` is the font that the text had; none for new text. */
+/** `info` is the font that the text had in the document; none for new text. */
 export async function chooseFont(
-  pdf: PDFDocument,
+  pdf: PDFDocument | undefined,
   info: FontInfo | undefined,
   text: string,
   wish: FontWish,
@@ -49,7 +49,7 @@ export async function chooseFont(
   const shaper = await loadShaper();
   const serves = ({ program }: FontProgram) => shaper.supports(program, text) && shaper.drawsEveryLetter(program, text);
   const wanted = familyOf(wish.family ?? info?.baseName ?? '');
-  const ofWantedFamily = [info && wholeOwnFont(pdf, info, wanted, wish), systemFont(wanted, wish)].filter(font => !!font);
+  const ofWantedFamily = [pdf && info && wholeOwnFont(pdf, info, wanted, wish), systemFont(wanted, wish)].filter(font => !!font);
   const exact = ofWantedFamily.find(serves);
   if (exact) return exact;
 

@@ -32,6 +32,8 @@ export interface FontUse {
   font: Font;
   /** Only for a font program. The glyphs come from left to right. */
   shape?: (text: string, size: number, direction: TextDirection) => ShapedGlyph[];
+  /** How far a glyph reaches below and above the baseline, in font sizes. Only for a font program. */
+  reach?: (glyph: number) => [below: number, above: number];
   /** Where they are others than those of Latin letters. */
   heights?: typeof ARABIC_HEIGHTS;
 }
@@ -84,6 +86,7 @@ export function shapedFont(tag: string, family: string, program: Uint8Array, sha
     kind: 'cid',
     font: destroyAfter(new mupdf.Buffer(program), buffer => new mupdf.Font(family, buffer)),
     shape: (text, size, direction) => shaper.shape(program, text, size, direction).glyphs,
+    reach: glyph => shaper.reach(program, glyph),
     heights: ARABIC_HEIGHTS,
   };
 }

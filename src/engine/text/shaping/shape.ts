@@ -92,6 +92,13 @@ export class Shaper {
     });
   }
 
+  /** How far the glyph's ink reaches below and above the baseline, in font sizes. */
+  reach(program: Uint8Array, glyph: number): [below: number, above: number] {
+    const { font, unitsPerEm } = this.faceFor(program);
+    const { yBearing = 0, height = 0 } = font.glyphExtents(glyph) ?? {};
+    return [-(yBearing + height) / unitsPerEm, yBearing / unitsPerEm];
+  }
+
   private shapeIntoBuffer({ font }: Face, text: string, direction: TextDirection, features: string[] = []): void {
     const { buffer, harfBuzz } = this;
     buffer.reset();

@@ -7,7 +7,7 @@ import { ConnectedSets } from '../measures/groups';
 import { sum } from '../measures/numbers';
 import { lineText, wordCount } from '../measures/texts';
 import { renderRegion } from './drawings';
-import { freeLines, type PageWork } from './pageWork';
+import { freeLines, ownWork, take, type OwnWork, type PageWork } from './pageWork';
 
 /** In points. */
 const REACH = 3;
@@ -21,8 +21,12 @@ interface Part {
   kind: 'box' | 'frame' | 'arrow' | 'line';
 }
 
-/** Takes what they are drawn with. */
-export function diagrams(work: PageWork): WordPicture[] {
+export function diagrams(before: PageWork): { pictures: WordPicture[]; work: PageWork } {
+  const work = ownWork(before);
+  return { pictures: diagramsIn(work).flatMap(region => pictureOf(region, work)), work };
+}
+
+function diagramsIn(work: PageWork): Box[] {
   if (!work.shapes.length) return [];
   const all = boxesWithText(work);
   const frames = all.filter(frame => all.filter(box => box !== frame && holds(frame, box)).length >= 2);
@@ -46,7 +50,7 @@ export function diagrams(work: PageWork): WordPicture[] {
   return sets
     .groups()
     .filter(group => isDiagram(group) && holdsItsWords(group, work))
-    .flatMap(group => take(boxAround(group), work));
+    .map(boxAround);
 }
 
 /** Boxes that touch are cells. */
@@ -80,11 +84,12 @@ function boxesWithText(work: PageWork): Box[] {
   return all.filter((box, index) => !all.slice(0, index).some(other => holdsCentre(other, box) && holdsCentre(box, other)));
 }
 
-function take(region: Box, work: PageWork): WordPicture[] {
+/** Takes what it is drawn with. */
+function pictureOf(region: Box, work: OwnWork): WordPicture[] {
   const isHeld = (box: Box) => holds(region, box, REACH);
   const pictures = renderRegion(region, work);
-  for (const rule of work.rules) if (isHeld([rule.x0, rule.y0, rule.x1, rule.y1])) work.used.add(rule);
-  for (const fill of work.fills) if (isHeld(fill.rect)) work.usedFills.add(fill);
+  const rules = work.rules.filter(({ x0, y0, x1, y1 }) => isHeld([x0, y0, x1, y1]));
+  take([...rules, ...work.fills.filter(({ rect }) => isHeld(rect))], work);
   work.shapes = work.shapes.filter(({ bbox }) => !isHeld(bbox));
   return pictures;
 }

@@ -25,7 +25,8 @@ import { areShortEntries } from '../measures/rows';
 import { lineText, wordCount, wordsIn } from '../measures/texts';
 import type { Fill } from '../scan/primitives';
 import type { DrawnBullets } from './lists/markers';
-import { freeFills, freeLines, freePictures, freeRules, isWhole, ownedLines, type OwnedLine, type PageWork } from './pageWork';
+import { freeFills, freeLines, freePictures, freeRules, isWhole, linesIn, ownedLines, ownWork, take } from './pageWork';
+import type { OwnedLine, OwnWork, PageWork } from './pageWork';
 import { endOf, startOf } from './paragraphs/lineMeasures';
 import { cellLines } from './tables/splitColumnsOfCells';
 
@@ -50,11 +51,12 @@ function isLong(paragraph: WordParagraph, { charts }: PageWork): boolean {
   return paragraph.lines.length >= 3 || wordsIn(paragraph) > 25;
 }
 
-export function drawings(work: PageWork): { pictures: WordPicture[]; bullets: DrawnBullets } {
+export function drawings(before: PageWork): { pictures: WordPicture[]; bullets: DrawnBullets; work: OwnWork } {
+  const work = ownWork(before);
   const bullets: DrawnBullets = new Map();
   const lines = freeLines(work);
   const seeds = seedsOf(work, lines);
-  if (!seeds.length) return { pictures: [], bullets };
+  if (!seeds.length) return { pictures: [], bullets, work };
 
   const texts = work.paragraphs.filter(paragraph => isWhole(paragraph, work));
   const longTexts = texts.filter(text => isLong(text, work));
@@ -69,13 +71,14 @@ export function drawings(work: PageWork): { pictures: WordPicture[]; bullets: Dr
     if (owner) bullets.set(owner, bulletAt(region, work));
     else if (hasNoLongText(region)) kept.push(...withLabels(region, texts, work));
   }
-  return { pictures: mergeOverlapping(kept, 1, hasNoLongText).flatMap(region => renderRegion(region, work)), bullets };
+  const pictures = mergeOverlapping(kept, 1, hasNoLongText).flatMap(region => renderRegion(region, work));
+  return { pictures, bullets, work };
 }
 
 /** Those of a table's cells, in which nothing else is taken for art. */
-export function bulletsInTables({ taken, shapes, body, ...work }: PageWork): DrawnBullets {
+export function bulletsInTables({ tables, shapes, body, ...work }: PageWork): DrawnBullets {
   const bullets: DrawnBullets = new Map();
-  for (const table of taken.tables) {
+  for (const table of tables) {
     const lines = ownedLines(paragraphsInCells(table));
     for (const { bbox } of shapes.filter(shape => holdsCentre(table.bbox, shape.bbox))) {
       const owner = bulletOwner(bbox, lines, bullets, body);
@@ -100,7 +103,7 @@ function seedsOf(work: PageWork, lines: OwnedLine[]): Box[] {
   const fills = freeFills(work).filter(isArt);
   const frames = work.charts.filter(frame => !work.paragraphs.some(text => holdsCentre(frame, text.bbox) && isLong(text, work)));
   return [...frames, ...work.shapes.map(({ bbox }) => bbox), ...fills.map(({ rect }) => rect)].filter(
-    box => area(box) > 0.5 && !work.taken.tables.some(({ bbox }) => holdsCentre(bbox, box)),
+    box => area(box) > 0.5 && !work.tables.some(({ bbox }) => holdsCentre(bbox, box)),
   );
 }
 
@@ -118,7 +121,7 @@ export function isBar({ rect: own, color }: Fill, fills: Fill[]): boolean {
 }
 
 /** Rules join a region, but never start one. */
-export function regionsAround(seeds: Box[], work: Pick<PageWork, 'rules' | 'used'>): Box[] {
+export function regionsAround(seeds: Box[], work: Pick<PageWork, 'rules' | 'taken'>): Box[] {
   const items = [
     ...seeds.map(bbox => ({ bbox, isSeed: true })),
     ...freeRules(work).map(({ x0, y0, x1, y1, width }) => ({ bbox: expand([x0, y0, x1, y1], width / 2), isSeed: false })),
@@ -174,9 +177,9 @@ function isHollow(region: Box, { colourBehind }: Pick<PageWork, 'colourBehind'>)
   return isWhite(colourBehind([x - 0.5, y - 0.5, x + 0.5, y + 0.5]));
 }
 
-/** Nothing for the background of a page, or for the trimmings of a table. */
-function withLabels(region: Box, texts: WordParagraph[], { body, page, taken, charts }: PageWork): Box[] {
-  if (sum(taken.tables.map(({ bbox }) => sharedArea(bbox, region))) > area(region) / 2) return [];
+/** Nothing for the trimmings of a table. */
+function withLabels(region: Box, texts: WordParagraph[], { body, tables, charts }: PageWork): Box[] {
+  if (sum(tables.map(({ bbox }) => sharedArea(bbox, region))) > area(region) / 2) return [];
   const isLabel = (text: WordParagraph) =>
     meet(region, text.bbox, Math.max(6, TO_LABEL * body)) && text.lines.length <= 2 && wordsIn(text) <= MOST_LABEL_WORDS;
   /** What the bars of a chart stand for. */
@@ -186,12 +189,11 @@ function withLabels(region: Box, texts: WordParagraph[], { body, page, taken, ch
     (overlapY(text.bbox, region) > 0.9 * height(text.bbox) || overlapX(text.bbox, region) > 0.9 * width(text.bbox)) &&
     cellLines(text);
   const own = texts.filter(text => holdsCentre(region, text.bbox) || isLabel(text) || isAlongAxis(text));
-  if (area(region) > 0.7 * area(page) && texts.length - own.length > 2) return [];
   return [boxAround([{ bbox: region }, ...own])];
 }
 
 /** The render grows over what lies mostly in it, long text aside, and takes only what it then holds. */
-export function renderRegion(region: Box, work: PageWork): WordPicture[] {
+export function renderRegion(region: Box, work: OwnWork): WordPicture[] {
   const liesMostlyIn = ({ bbox }: { bbox: Box }) => holdsCentre(region, bbox, 1.5);
   const texts = work.paragraphs.filter(paragraph => liesMostlyIn(paragraph) && isWhole(paragraph, work));
   const pictures = freePictures(work);
@@ -203,9 +205,11 @@ export function renderRegion(region: Box, work: PageWork): WordPicture[] {
   if (isEmpty(box)) return [];
 
   const held = work.paragraphs.filter(paragraph => holds(whole, paragraph.bbox));
-  for (const { line } of ownedLines([...texts, ...held])) if (holds(whole, line.bbox)) work.taken.lines.add(line);
-  for (const picture of pictures) if (holds(whole, picture.bbox)) work.taken.pictures.add(picture);
-  work.taken.tables = work.taken.tables.filter(table => !holds(whole, table.bbox));
+  take(
+    [...linesIn([...texts, ...held]), ...pictures].filter(({ bbox }) => holds(whole, bbox)),
+    work,
+  );
+  work.tables = work.tables.filter(table => !holds(whole, table.bbox));
   return [{ ...work.render(box, writtenIn(box, work)), drawing: true }];
 }
 
@@ -214,6 +218,6 @@ function writtenIn(box: Box, work: PageWork): Box[] {
   const art = [...work.fills.map(({ rect }) => rect), ...[...work.shapes, ...work.pictures].map(({ bbox }) => bbox)];
   const isOnArt = (line: Box) => art.some(piece => meet(piece, line, -1));
   const free = freeLines(work).filter(({ line }) => !isOnArt(line.bbox));
-  const inTables = ownedLines(work.taken.tables.flatMap(paragraphsInCells));
+  const inTables = ownedLines(work.tables.flatMap(paragraphsInCells));
   return [...free, ...inTables].filter(({ line }) => meet(line.bbox, box)).map(({ line }) => expand(line.bbox, 1));
 }

@@ -12,7 +12,7 @@ export function fitIntoWord(page: PageLayout): PageLayout {
 function scaled(page: PageLayout, scale: number): PageLayout {
   const boxOf = (box: Box) => box.map(edge => edge * scale) as Box;
   const spanOf = (span: Span) => span.map(edge => edge * scale) as Span;
-  const all = (values: number[]) => values.map(value => value * scale);
+  const all = (values: readonly number[]) => values.map(value => value * scale);
   const borderOf = ({ width, color }: Border): Border => ({ width: width * scale, color });
 
   function paragraphOf(paragraph: WordParagraph): WordParagraph {

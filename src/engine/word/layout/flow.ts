@@ -4,26 +4,27 @@ import { isParagraph } from '../measures/blocks';
 import { byTop } from '../measures/boxes';
 import type { NextId } from '../scan/primitives';
 import { markers, type DrawnBullets } from './lists/markers';
-import { isWhole, type PageWork } from './pageWork';
+import { isWhole, ownWork, type OwnWork, type PageWork } from './pageWork';
 import { byPanel, type PanelEdge } from './panels';
 import { indexEntries } from './paragraphs/indexEntries';
 import { withoutLines } from './paragraphs/lineMeasures';
 import { splitColumnsOfCells } from './tables/splitColumnsOfCells';
-import { unruledTables } from './tables/unruledTables';
+import { takeUnruledTables } from './tables/unruledTables';
 
-/** What turns out to be a table joins those that are taken. */
-export function flowOf(work: PageWork, panels: PanelEdge[], bullets: DrawnBullets): WordParagraph[] {
+/** What turns out to be a table is one in the work that it answers. */
+export function flowOf(before: PageWork, panels: PanelEdge[], bullets: DrawnBullets): { flow: WordParagraph[]; work: PageWork } {
+  const work = ownWork(before);
   const { nextId, taken } = work;
-  const marked = markers(withoutLines(work.paragraphs, taken.lines, nextId), bullets, nextId);
+  const marked = markers(withoutLines(work.paragraphs, taken, nextId), bullets, nextId);
   const flow =
     indexEntries(marked, work.body, nextId) ?? byPanel(marked, panels).flatMap(({ things }) => withTables(things, work));
-  taken.tables = taken.tables.map(table => withMarkers(table, bullets, nextId));
-  return flow.filter(paragraph => isWhole(paragraph, work));
+  const tables = work.tables.map(table => withMarkers(table, bullets, nextId));
+  return { flow: flow.filter(paragraph => isWhole(paragraph, work)), work: { ...work, tables } };
 }
 
-function withTables(paragraphs: WordParagraph[], work: PageWork): WordParagraph[] {
+function withTables(paragraphs: WordParagraph[], work: OwnWork): WordParagraph[] {
   const entries = splitColumnsOfCells(paragraphs, work.nextId);
-  unruledTables(entries, work);
+  takeUnruledTables(entries, work);
   return entries;
 }
 

@@ -73,20 +73,12 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const panels = panelEdges(seen);
   const { ground, ...drawing } = partGround({ ...seen, pictures: content.pictures }, tools);
   const values = fields.filter(field => !isOverlong(field));
-  const { tables, ...text } = readText(content.paragraphs, { values, links, rules: drawing.rules, nextId: tools.nextId });
-  const work: PageWork = {
-    ...tools,
-    ...drawing,
-    ...text,
-    outlines: primitives.outlines,
-    page: [0, 0, width, height],
-    usedFills: new Set(),
-    charts: [],
-    figures: [],
-    taken: { tables: [], lines: new Set(), pictures: new Set() },
-  };
-  const { frame, formulas, bullets, turned, unreadTexts } = takePicturesAndTables(work, tables, watermarks);
-  const { bands, pinned } = setInBands(flowOf(work, panels, bullets), formulas, work, panels);
+  const { textTables, ...text } = readText(content.paragraphs, { values, links, rules: drawing.rules, nextId: tools.nextId });
+  const { outlines } = primitives;
+  const whole: PageWork = { ...tools, ...drawing, ...text, outlines, page: [0, 0, width, height], charts: [], tables: [] };
+  const { frame, formulas, bullets, turned, unreadTexts, ...found } = takePicturesAndTables(whole, textTables, watermarks);
+  const { flow, work } = flowOf(found.work, panels, bullets);
+  const { bands, pinned } = setInBands(flow, formulas, work, panels);
 
   const overlays = [...turned, ...pinned, ...comments];
   const lostDrawings = countLostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground]);

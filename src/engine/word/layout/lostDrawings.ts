@@ -22,5 +22,5 @@ export function drawingsOf(shapes: Box[], paragraphs: WordParagraph[]): Box[] {
   const isDrawing = (box: Box) =>
     Math.min(width(box), height(box)) >= SMALLEST_DRAWING &&
     sum(lines.map(({ bbox }) => sharedArea(bbox, box))) <= MOST_WRITTEN * area(box);
-  return regionsAround(shapes, { rules: [], used: new Set() }).filter(isDrawing);
+  return regionsAround(shapes, { rules: [], taken: new Set() }).filter(isDrawing);
 }

@@ -1,17 +1,16 @@
 // Keeps a formula and its number on one line, in a row of a table without lines.
 import type { Box, Span, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import { boxAround, byLeft, holdsCentre } from '../measures/boxes';
-import { freePictures, takeLines, type PageWork } from './pageWork';
+import { freePictures, linesIn, ownWork, take, type PageWork } from './pageWork';
 import { remake } from './paragraphs/lineMeasures';
 import { rowTable } from './sideBySide';
 
-/** Takes them. */
-export function numberedFormulas(work: PageWork): WordTable[] {
-  return freePictures(work).flatMap(picture => {
+export function numberedFormulas(before: PageWork): { formulas: WordTable[]; work: PageWork } {
+  const work = ownWork(before);
+  const formulas = freePictures(work).flatMap(picture => {
     const numbers = numbersOf(picture, work);
     if (!numbers.length) return [];
-    takeLines(numbers, work);
-    work.taken.pictures.add(picture);
+    take([picture, ...linesIn(numbers)], work);
     const cells = [[picture], numbers].sort((a, b) => byLeft({ bbox: boxAround(a) }, { bbox: boxAround(b) }));
     const columns = cells.map((blocks): Span => {
       const [left, , right] = boxAround(blocks);
@@ -20,6 +19,7 @@ export function numberedFormulas(work: PageWork): WordTable[] {
     // Nothing of it reaches into the gutter between two columns.
     return { ...rowTable(columns, cells, work.nextId), bbox: boxAround(cells.flat()) };
   });
+  return { formulas, work };
 }
 
 function numbersOf({ formula }: WordPicture, { paragraphs, nextId }: PageWork) {

@@ -1,33 +1,45 @@
-// What the passes over one page share. What one of them has taken, the later ones no longer see.
-import type { Box, WordLine, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+// What is known of one page on its way through the passes. A pass answers the work as it leaves it; what it has taken, the
+// later ones no longer see.
+import type { Box, Draft, WordLine, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import type { Fill, LayoutTools, Rule, Shape } from '../scan/primitives';
 
 export interface PageWork extends LayoutTools {
-  page: Box;
-  paragraphs: WordParagraph[];
-  pictures: WordPicture[];
-  rules: Rule[];
-  fills: Fill[];
-  shapes: Shape[];
+  readonly page: Box;
+  readonly paragraphs: WordParagraph[];
+  readonly pictures: WordPicture[];
+  readonly rules: Rule[];
+  readonly fills: Fill[];
+  readonly shapes: Shape[];
   /** Of drawn boxes. */
-  outlines: Box[];
+  readonly outlines: Box[];
   /** The size of most of the page's text. */
-  body: number;
-  used: Set<Rule>;
-  usedFills: Set<Fill>;
+  readonly body: number;
   /** Ruled boxes that are no tables, but frame a chart. */
-  charts: Box[];
-  /** Those among them that hold curves, and so are pictures whatever else is written in them. */
-  figures: Box[];
-  taken: { tables: WordTable[]; lines: Set<WordLine>; pictures: Set<WordPicture> };
+  readonly charts: readonly Box[];
+  readonly tables: readonly WordTable[];
+  /** What marks text, or has become part of a picture or a table. */
+  readonly taken: ReadonlySet<Taken>;
 }
 
-export const freeRules = ({ rules, used }: Pick<PageWork, 'rules' | 'used'>) => rules.filter(rule => !used.has(rule));
-export const freeFills = ({ fills, usedFills }: PageWork) => fills.filter(fill => !usedFills.has(fill));
-export const freePictures = ({ pictures, taken }: PageWork) => pictures.filter(picture => !taken.pictures.has(picture));
+type Taken = WordLine | WordPicture | Rule | Fill;
+
+/** The copy that a pass works on, with what it takes. */
+export interface OwnWork extends Draft<PageWork> {
+  readonly taken: Set<Taken>;
+}
+
+export const ownWork = (work: PageWork): OwnWork => ({ ...work, taken: new Set(work.taken) });
+
+export function take(things: Iterable<Taken>, { taken }: OwnWork): void {
+  for (const thing of things) taken.add(thing);
+}
+
+export const freeRules = ({ rules, taken }: Pick<PageWork, 'rules' | 'taken'>) => rules.filter(rule => !taken.has(rule));
+export const freeFills = ({ fills, taken }: PageWork) => fills.filter(fill => !taken.has(fill));
+export const freePictures = ({ pictures, taken }: PageWork) => pictures.filter(picture => !taken.has(picture));
 
 /** None of its lines is taken. */
-export const isWhole = ({ lines }: WordParagraph, { taken }: PageWork) => !lines.some(line => taken.lines.has(line));
+export const isWhole = ({ lines }: WordParagraph, { taken }: PageWork) => !lines.some(line => taken.has(line));
 
 export interface OwnedLine {
   line: WordLine;
@@ -38,8 +50,5 @@ export function ownedLines(paragraphs: readonly WordParagraph[]): OwnedLine[] {
   return paragraphs.flatMap(paragraph => paragraph.lines.map(line => ({ line, paragraph })));
 }
 
-export const freeLines = ({ paragraphs, taken }: PageWork) => ownedLines(paragraphs).filter(({ line }) => !taken.lines.has(line));
-
-export function takeLines(paragraphs: readonly WordParagraph[], { taken }: PageWork): void {
-  for (const { lines } of paragraphs) for (const line of lines) taken.lines.add(line);
-}
+export const linesIn = (paragraphs: readonly WordParagraph[]) => paragraphs.flatMap(({ lines }) => lines);
+export const freeLines = ({ paragraphs, taken }: PageWork) => ownedLines(paragraphs).filter(({ line }) => !taken.has(line));

@@ -28,7 +28,7 @@ const EDGE = 0.5;
 export const liesOnPicture = ({ bbox }: WordParagraph, picture: WordPicture) =>
   !picture.formula && !picture.drawing && holds(picture.bbox, bbox, 1);
 
-export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { page, body, taken }: PageWork): PlacedPictures {
+export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { page, body, tables }: PageWork): PlacedPictures {
   const lines = flow.flatMap(paragraph => paragraph.lines);
   const placed: PlacedPictures = { pinned: [], floats: [], inline: [] };
   for (const picture of pictures) {
@@ -50,9 +50,9 @@ export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { 
       picture.bbox[3] > page[3] - PAGE_FOOT
     )
       placed.pinned.push({ ...picture, behind: true });
-    else if (taken.tables.some(isOverlapped)) placed.pinned.push({ ...picture, behind: !picture.drawing });
+    else if (tables.some(isOverlapped)) placed.pinned.push({ ...picture, behind: !picture.drawing });
     else if (anchor) placed.floats.push({ block: { ...picture, float: true }, anchor: anchor.id });
-    else if (taken.tables.some(table => picturesOfRows(table, pictures).includes(picture))) placed.pinned.push(picture);
+    else if (tables.some(table => picturesOfRows(table, pictures).includes(picture))) placed.pinned.push(picture);
     else placed.inline.push(picture);
   }
   return placed;

@@ -25,7 +25,7 @@ interface Setting {
 export function readText(
   detected: WordParagraph[],
   { values, links, rules, nextId }: Setting,
-): Pick<PageWork, 'paragraphs' | 'body' | 'used'> & { tables: TextTable[] } {
+): Pick<PageWork, 'paragraphs' | 'body' | 'taken'> & { textTables: TextTable[] } {
   const { tables, rest } = textTables(detected, rules, nextId);
   const entries = tables.flatMap(({ rows }) => rows.flat().map(({ paragraph }) => paragraph));
   const printed = [...shapeParagraphs(rest, rules, nextId), ...entries];
@@ -36,7 +36,7 @@ export function readText(
     columns,
     rows: rows.map(row => row.map(cell => ({ ...cell, paragraph: asRead.get(cell.paragraph)! }))),
   });
-  return { paragraphs: marked, tables: tables.map(withEntries), used, body: bodySize(marked) };
+  return { paragraphs: marked, textTables: tables.map(withEntries), taken: used, body: bodySize(marked) };
 }
 
 /** The detection tells where paragraphs end. What lies on one line belongs together in Word, or stands in cells. */

@@ -1,21 +1,16 @@
 // Sets what a page holds below one another: its text, the lines between, its tables, and the pictures that move with them.
 import type { LayoutBand, Span, WordBlock, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
-import { expand } from '../../base/geometry';
 import { isParagraph } from '../measures/blocks';
-import { inside } from '../measures/boxes';
-import { isWhite } from '../measures/colours';
 import type { NextId } from '../scan/primitives';
-import { wordFont } from '../scan/wordFonts';
 import { bandsOf } from './bands';
 import { boxesBesideText } from './boxesBesideText';
-import { freePictures, freeRules, type PageWork } from './pageWork';
+import { freePictures, type PageWork } from './pageWork';
 import type { PanelEdge } from './panels';
 import { splitAtMeantEnds, type CellRoom } from './paragraphs/splitAtMeantEnds';
 import { liesOnPicture, placePictures, shadingOnLostGrounds } from './placePictures';
+import { placeSeparators, separators, uprightLines } from './separators';
 import { inArea } from './sideBySide';
-import { segments } from './tables/grid';
-
-const SHORTEST_SEPARATOR = 30;
+import { linesBesideTables } from './tables/linesBesideTables';
 
 /** Some pictures keep their places on the page instead. */
 export function setInBands(
@@ -24,7 +19,7 @@ export function setInBands(
   work: PageWork,
   panels: PanelEdge[],
 ): { bands: LayoutBand[]; pinned: WordPicture[] } {
-  const { paragraphs, pictures, shapes, fills, taken, page, body, nextId } = work;
+  const { paragraphs, pictures, shapes, fills, tables, page, body, nextId } = work;
   if (![paragraphs, pictures, shapes, fills].flat().length) return { bands: [], pinned: [] };
   const free = freePictures(work);
   const placed = placePictures(free, text, work);
@@ -32,14 +27,14 @@ export function setInBands(
   const flow = text
     .map(shaded)
     .map(paragraph => (free.some(picture => liesOnPicture(paragraph, picture)) ? { ...paragraph, onPicture: true } : paragraph));
-  const boxes = boxesBesideText(
-    taken.tables.map(table => withEntries(table, shaded)),
-    flow,
-    body,
+  const { tables: ruled, between } = placeSeparators(
+    tables.map(table => withEntries(table, shaded)),
+    separators(work),
   );
-  const blocks = [...flow, ...formulas, ...separators(work), ...boxes.rest, ...placed.inline];
+  const boxes = boxesBesideText(ruled, flow, body);
+  const blocks = linesBesideTables([...flow, ...formulas, ...between, ...boxes.rest, ...placed.inline], nextId);
   const bands = bandsOf(blocks, [...placed.floats, ...boxes.floats], { body, pageWidth: page[2], panels, nextId });
-  return { bands: bands.map(band => withMeantEnds(band, body, nextId)), pinned: placed.pinned };
+  return { bands: bands.map(band => withMeantEnds(band, body, nextId)), pinned: [...placed.pinned, ...uprightLines(work)] };
 }
 
 /** A cell with a ground of its own keeps its text as it is. */
@@ -49,32 +44,6 @@ const withEntries = (table: WordTable, change: (paragraph: WordParagraph) => Wor
     cell.fill ? cell : { ...cell, blocks: cell.blocks.map(block => (isParagraph(block) ? change(block) : block)) },
   ),
 });
-
-/** The level rules that nothing has used become paragraphs with a border. A white one would only take up room. */
-function separators(work: PageWork): WordParagraph[] {
-  const drawn = work.pictures.filter(({ drawing }) => drawing);
-  const covered = [...work.taken.tables.map(({ bbox }) => expand(bbox, 2)), ...drawn.map(({ bbox }) => bbox)];
-  const visible = freeRules(work).filter(({ color }) => !isWhite(color));
-  return segments(visible, false)
-    .map(({ start, end, position, width, color }) => ({ x0: start, x1: end, y0: position, width, color }))
-    .filter(({ x0, x1, y0 }) => x1 - x0 >= SHORTEST_SEPARATOR && !covered.some(box => inside(box, (x0 + x1) / 2, y0)))
-    .map(({ x0, x1, y0, width, color }) => {
-      const half = Math.max(width, 0.5) / 2;
-      return {
-        type: 'paragraph',
-        id: work.nextId(),
-        bbox: [x0, y0 - half, x1, y0 + half],
-        lines: [],
-        rtl: false,
-        align: 'left',
-        leading: 0,
-        size: 1,
-        ...wordFont(),
-        bold: false,
-        rule: { width, color },
-      };
-    });
-}
 
 /** Its paragraphs end where a line ended on purpose. */
 function withMeantEnds(band: LayoutBand, body: number, nextId: NextId): LayoutBand {

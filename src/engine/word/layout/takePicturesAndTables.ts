@@ -9,14 +9,15 @@ import { diagrams } from './diagrams';
 import { bulletsInTables, drawings, mergeOverlapping, renderRegion } from './drawings';
 import type { DrawnBullets } from './lists/markers';
 import { numberedFormulas } from './numberedFormulas';
-import { isWhole, takeLines, type PageWork } from './pageWork';
+import { isWhole, linesIn, ownWork, take, type PageWork } from './pageWork';
 import { filledBoxes } from './tables/filledBoxes';
 import { levelRuledTables } from './tables/levelRuledTables';
 import { ruledTables } from './tables/ruledTables';
 import type { TextTable } from './tables/textTables';
-import { takeTextTables } from './tables/unruledTables';
+import { withTextTables } from './tables/unruledTables';
 
 interface Found {
+  work: PageWork;
   frame?: PageFrame;
   formulas: WordTable[];
   bullets: DrawnBullets;
@@ -25,36 +26,46 @@ interface Found {
   unreadTexts: number;
 }
 
-/** All else that it finds joins the work's pictures, and the tables that are taken. */
-export function takePicturesAndTables(work: PageWork, known: TextTable[], watermarks: Box[]): Found {
-  const unread = work.paragraphs.filter(paragraph => isMostlyUnread(paragraphText(paragraph)));
-  work.pictures = [...work.pictures, ...unread.flatMap(({ bbox }) => renderRegion(bbox, work))];
-  const formulas = numberedFormulas(work);
-  const ofBoxes = diagrams(work);
-  const frame = best(ruledTables(work), ({ rect }) => area(rect));
-  levelRuledTables(work, known);
-  const inTables = bulletsInTables(work);
-  const drawn = drawings(work);
-  const figures = picturesOfFigures(drawn.pictures, work);
-  work.pictures = [...work.pictures, ...ofBoxes, ...drawn.pictures, ...figures];
-  const turned = picturesOfTurnedText(work, watermarks);
-  takeTextTables(known, work);
-  filledBoxes(work);
-  return { frame, formulas, turned, bullets: new Map([...inTables, ...drawn.bullets]), unreadTexts: unread.length };
+/** All else that it finds is among the pictures and tables of the work. */
+export function takePicturesAndTables(page: PageWork, known: TextTable[], watermarks: Box[]): Found {
+  const unread = page.paragraphs.filter(paragraph => isMostlyUnread(paragraphText(paragraph)));
+  const read = withPictures(
+    page,
+    unread.map(({ bbox }) => bbox),
+  );
+  const numbered = numberedFormulas(read);
+  const boxed = diagrams(numbered.work);
+  const ruled = ruledTables(boxed.work);
+  const level = levelRuledTables(ruled.work, known);
+  const drawn = drawings(level);
+  // Each figure that no drawing shows.
+  const figures = ruled.figures.filter(figure => !drawn.pictures.some(({ bbox }) => holdsCentre(bbox, figure)));
+  const shown = withPictures(drawn.work, figures, [...boxed.pictures, ...drawn.pictures]);
+  const turned = picturesOfTurnedText(shown, watermarks);
+  return {
+    work: filledBoxes(withTextTables(turned.work, known)),
+    frame: best(ruled.frames, ({ rect }) => area(rect)),
+    formulas: numbered.formulas,
+    turned: turned.pictures,
+    bullets: new Map([...bulletsInTables(level), ...drawn.bullets]),
+    unreadTexts: unread.length,
+  };
 }
 
-/** As far as no drawing shows them. */
-function picturesOfFigures(drawn: WordPicture[], work: PageWork): WordPicture[] {
-  const isShown = (figure: Box) => drawn.some(({ bbox }) => holdsCentre(bbox, figure));
-  return work.figures.filter(figure => !isShown(figure)).flatMap(figure => renderRegion(figure, work));
+/** The work with `others` and a render of each region among its pictures. */
+function withPictures(before: PageWork, regions: Box[], others: WordPicture[] = []): PageWork {
+  const work = ownWork(before);
+  const renders = regions.flatMap(region => renderRegion(region, work));
+  return { ...work, pictures: [...work.pictures, ...others, ...renders] };
 }
 
-function picturesOfTurnedText(work: PageWork, watermarks: Box[]): WordPicture[] {
+function picturesOfTurnedText(before: PageWork, watermarks: Box[]): { pictures: WordPicture[]; work: PageWork } {
+  const work = ownWork(before);
   const turned = work.paragraphs.filter(paragraph => paragraph.turned && isWhole(paragraph, work));
-  takeLines(turned, work);
+  take(linesIn(turned), work);
   // The corners of letters that stand at an angle reach out of their line.
   const areas = [...turned.map(({ bbox, size }) => expand(bbox, Math.max(2, size / 3))), ...watermarks.map(box => expand(box, 2))]
     .map(box => intersect(box, work.page))
     .filter(box => !isEmpty(box));
-  return mergeOverlapping(areas, 1).map(work.renderTurned);
+  return { pictures: mergeOverlapping(areas, 1).map(work.renderTurned), work };
 }

@@ -11,6 +11,7 @@ import type { DocumentTab } from '../../state/types';
 import { notify, toast, toastInTurn } from '../../state/ui';
 import { useFrame } from '../frameStore';
 import { printChoice } from '../questions';
+import { questionsBeforePrinting } from './beforePrinting';
 import { drawPrintPage } from './drawPrintPage';
 import { pagesToPrint } from './pagesToPrint';
 
@@ -19,6 +20,7 @@ const WAITING = 'Printing…';
 
 export async function printTab({ info: { docId }, file }: DocumentTab): Promise<void> {
   const pages = await queueOf(docId).read(() => tabFor(docId)?.info.pages);
+  await questionsBeforePrinting(docId);
   const choice = pages && (await printChoice(pages.length));
   if (!choice) return;
   const { range, ...options } = choice;

@@ -1,5 +1,4 @@
 // Resetting and flattening, each after its question.
-import { lackingLetter } from '../../../shared/standardLetters';
 import type { PluginContext } from '../../host/types';
 import { annotFollower, useAnnots } from '../../services/annotations/store/annotationStore';
 import { flattenAnnotations } from '../../services/annotations/store/changes';
@@ -26,8 +25,7 @@ export async function askAndFlattenForm({ ui }: PluginContext, docId: string): P
 }
 
 function flattenQuestion(widgets: Widget[]): string {
-  const losesLetters = widgets.some(({ type, value }) => type !== 'listbox' && lackingLetter(value));
-  return FLATTEN_FORM + (losesLetters ? LOSES_LETTERS : '');
+  return FLATTEN_FORM + (widgets.some(({ lacking }) => lacking) ? LOSES_LETTERS : '');
 }
 
 export async function askAndFlattenItems({ ui }: PluginContext, docId: string): Promise<void> {

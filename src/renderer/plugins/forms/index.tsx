@@ -1,9 +1,11 @@
 // Makes a document's form fields fillable in View mode, and tells when the document holds scripts.
 import { lazy, Suspense } from 'react';
 import { follow } from '../../app/follow';
+import { askBeforePrinting } from '../../app/print/beforePrinting';
 import { definePlugin } from '../../host/definePlugin';
 import type { PageGeometry } from '../../host/types';
 import { connectForms, fillable, onFormsLoaded, useForms } from '../../services/forms/formsStore';
+import { settleTotals } from '../../services/forms/totals';
 import { useApp } from '../../state/store';
 import { takeBackToast } from '../../state/ui';
 
@@ -40,6 +42,7 @@ export default definePlugin({
     tools.register({ id: FILL, cursor: 'default', overlay: FillOverlay });
     const stops = [
       connectForms(context),
+      askBeforePrinting(settleTotals),
       follow(({ mode, activeId }) => [mode, activeId], checkSoon),
       useForms.subscribe(checkSoon),
       // It would speak of the document that has come to the front.

@@ -48,14 +48,15 @@ export class SystemFonts {
   }
 
   /** All that an edit of this text may be set in. */
-  registerNeeded(docId: string, text: string, styles: TextStyle[], fonts: PageFont[]): Promise<void> {
+  async registerNeeded(docId: string, text: string, styles: TextStyle[], fonts: PageFont[]): Promise<void> {
     const requests = styles.map(style => requestOf(style, fonts));
-    return this.registerFor(docId, text, requests);
+    await this.registerFor(docId, text, requests);
   }
 
-  async registerFor(docId: string, text: string, requests: FontName[]): Promise<void> {
+  /** Answers whether some of them are new to the engine. */
+  async registerFor(docId: string, text: string, requests: FontName[]): Promise<boolean> {
     await this.fontEntries();
-    await this.send(docId, chooseFaces(this.byFamily, text, requests));
+    return this.send(docId, chooseFaces(this.byFamily, text, requests));
   }
 
   registerMatch({ docId }: OnDocument, paragraph: Paragraph, fonts: PageFont[]): Promise<void> {
@@ -75,7 +76,7 @@ export class SystemFonts {
   }
 
   /** Answers when the engine has them all, also those that another call is still sending. */
-  private async send(docId: string, faces: FontEntry[]): Promise<void> {
+  private async send(docId: string, faces: FontEntry[]): Promise<boolean> {
     const sent = this.sent.get(docId) ?? new Map<string, Promise<unknown>>();
     this.sent.set(docId, sent);
     const missing = faces.filter(face => !sent.has(face.handle)).slice(0, MOST_A_CALL);
@@ -86,6 +87,7 @@ export class SystemFonts {
       sending.catch(() => missing.forEach(face => sent.delete(face.handle)));
     }
     await Promise.all(faces.map(face => sent.get(face.handle)));
+    return missing.length > 0;
   }
 }
 

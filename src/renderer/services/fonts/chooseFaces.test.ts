@@ -14,6 +14,7 @@ const names = [
   'Noto Looped Thai:Regular',
   'Noto Sans Thai:Regular',
   'Noto Serif Thai:Regular',
+  'DejaVu Sans:Book',
 ];
 const entries = names.map(handle => ({ handle, family: handle.split(':')[0]!, style: handle.split(':')[1]! }));
 const listed = new Map(entries.map(({ family }) => [familyKey(family), entries.filter(entry => entry.family === family)]));
@@ -23,6 +24,7 @@ test.each([
   { text: 'aب', family: 'Unknown', bold: false, faces: ['Noto Sans Arabic:Regular', 'Carlito:Regular'] },
   { text: 'か', family: 'Carlito', bold: false, faces: ['Carlito:Regular', 'Meiryo:Regular', 'Yu Gothic:Regular'] },
   { text: 'ที่', family: 'Carlito', bold: false, faces: ['Carlito:Regular', 'Noto Sans Thai:Regular', 'Noto Serif Thai:Regular'] },
+  { text: 'ა⚠', family: 'Carlito', bold: false, faces: ['Carlito:Regular', 'DejaVu Sans:Book'] },
 ])('"$text" in $family', ({ text, family, bold, faces }) => {
   expect(chooseFaces(listed, text, [{ family, bold, italic: false }]).map(face => face.handle)).toEqual(faces);
 });

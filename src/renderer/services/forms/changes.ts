@@ -4,7 +4,8 @@ import { EngineRestartedError } from '../../engine-client/errors';
 import { errorText } from '../../kit/errorText';
 import { queueOf } from '../../state/engine';
 import { madeAgainAfterReopen } from '../../state/madeAgain';
-import { formsFollower, useForms, type Widget } from './formsStore';
+import { sendFieldFonts } from '../fonts/fieldFonts';
+import { formsFollower, sameWidget, useForms, type Widget } from './formsStore';
 import { tellOfTotals } from './totals';
 
 export type FieldPatch = Pick<SetFieldValueRequest, 'value' | 'checked' | 'values'>;
@@ -21,10 +22,14 @@ export async function setFieldValue(widget: Widget, patch: FieldPatch): Promise<
     }
   });
   await formsFollower.refresh(true);
+  const { lacking } = useForms.getState().widgets.find(other => other.docId === widget.docId && sameWidget(other, widget)) ?? {};
+  if (isWritten && patch.value && lacking) formsFollower.context.ui.toast(keepsUndrawn(lacking));
   // The value is written, and must not wait for an answer.
   if (isWritten) void tellOfTotals(widget).catch(report);
   return isWritten;
 }
+
+const keepsUndrawn = (letter: string) => `The field keeps “${letter}”, but it can't be printed: the fonts here lack it.`;
 
 export function resetForm(docId: string): Promise<boolean> {
   return changeWholeForm('forms.reset', docId);
@@ -41,8 +46,10 @@ export function valueCall({ docId, pageId, id }: Widget, patch: FieldPatch) {
 }
 
 async function write(widget: Widget, patch: FieldPatch): Promise<void> {
+  const { engine } = formsFollower.context;
   const { method, args } = valueCall(widget, patch);
-  await formsFollower.context.engine.call(method, args);
+  await sendFieldFonts(engine, widget.docId, patch.value ?? '');
+  await engine.call(method, args);
 }
 
 /** A reopened document may number its objects anew, so the widget is known by its name and place. */

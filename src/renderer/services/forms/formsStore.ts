@@ -3,6 +3,8 @@ import { create } from 'zustand';
 import type { FormWidget } from '../../../shared/operations/forms';
 import type { Dispose, PluginContext } from '../../host/types';
 import { readPreference, writePreference } from '../../kit/preferences';
+import { queueOf } from '../../state/engine';
+import { sendFieldFonts } from '../fonts/fieldFonts';
 import { DocumentFollower, type Listed } from '../follow-document/DocumentFollower';
 
 /** Page ids repeat between documents, and a field may be left by a switch of tabs, so it names its document. */
@@ -25,7 +27,16 @@ export const useForms = create<FormsState>(() => ({ ...NO_FORM, highlight: readP
 export const formsFollower = new DocumentFollower({
   notReady: 'Forms are not ready yet.',
   held: () => useForms.getState(),
-  list: (context, docId) => context.engine.call('forms.list', { docId }),
+  async list({ engine }, docId) {
+    const listed = await engine.call('forms.list', { docId });
+    const texts = listed.widgets.flatMap(({ value, options = [] }) => [value, ...options.map(({ label }) => label)]);
+    if (!(await sendFieldFonts(engine, docId, texts.join(' ')))) return listed;
+    // Fields that their file leaves to readers have been shown without these letters.
+    void queueOf(docId)
+      .change(() => engine.call('forms.redraw', { docId }))
+      .catch(() => {});
+    return engine.call('forms.list', { docId });
+  },
   empty: () => useForms.setState(NO_FORM),
   take({ widgets, hasScripts, unsupportedCalculations, calculationInputs }, { docId, revision }) {
     const facts = { hasScripts, unsupportedCalculations, calculationInputs };

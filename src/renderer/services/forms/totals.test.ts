@@ -6,7 +6,7 @@ import { host } from '../../state/host';
 import { activateTab, useApp } from '../../state/store';
 import { setFieldValue } from './changes';
 import { connectForms, formsFollower, useForms } from './formsStore';
-import { tellOfTotals } from './totals';
+import { settleTotals, tellOfTotals } from './totals';
 
 vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
 
@@ -31,6 +31,26 @@ test('the question about totals comes only in front of the form that it is about
   activateTab(docId);
   await formsFollower.refresh(true);
   await tellOfTotals(price!);
+  expect(confirm).toHaveBeenCalledOnce();
+  disconnect();
+});
+
+test('who prints from within a field is asked about the totals first, and they are worked out', async () => {
+  resetWindow();
+  const docId = openTab('form.pdf');
+  engineAnswers.mockImplementation(() => ({ widgets: [{ id: 1, pageId: 1, name: 'price' }], calculationInputs: ['price'] }));
+  const disconnect = connectForms(host.ctx);
+  await formsFollower.refresh(true);
+  const confirm = vi.spyOn(host.ctx.ui, 'confirm').mockResolvedValue(true);
+  const call = vi.spyOn(host.ctx.engine, 'call');
+  document.body.appendChild(document.createElement('input')).focus();
+
+  void tellOfTotals(useForms.getState().widgets[0]!);
+  expect(confirm).not.toHaveBeenCalled();
+  await settleTotals(docId);
+  expect(confirm).toHaveBeenCalledOnce();
+  expect(call).toHaveBeenCalledWith('forms.calculate', { docId });
+  await settleTotals(docId);
   expect(confirm).toHaveBeenCalledOnce();
   disconnect();
 });

@@ -15,6 +15,16 @@ const STEP_MILLISECONDS = 500;
 const asked = new Set<string>();
 const warned = new Set<string>();
 
+/** The questions that wait until the fields are left. */
+const waiting = new Map<string, { askNow: () => void; isSettled: Promise<void> }>();
+
+/** On paper, the totals would be missing. */
+export async function settleTotals(docId: string): Promise<void> {
+  const question = waiting.get(docId);
+  question?.askNow();
+  await question?.isSettled;
+}
+
 /** For after a value has been written. */
 export async function tellOfTotals({ docId, name }: Widget): Promise<void> {
   const { context } = formsFollower;
@@ -29,12 +39,21 @@ export async function tellOfTotals({ docId, name }: Widget): Promise<void> {
   if (notice) context.ui.toast(notice);
   if (!isOff) return;
 
-  await fieldsLeft();
+  let askNow = () => {};
+  const hurry = new Promise<void>(resolve => (askNow = resolve));
+  const isSettled = askToCalculate(docId, notice, hurry);
+  waiting.set(docId, { askNow, isSettled });
+  await isSettled.finally(() => waiting.delete(docId));
+}
+
+async function askToCalculate(docId: string, notice: string, hurry: Promise<void>): Promise<void> {
+  const { context } = formsFollower;
+  await Promise.race([fieldsLeft(), hurry]);
   // The list of fields lags behind the tab.
   if (activeTab()?.info.docId !== docId) return void asked.delete(docId);
   if (!(await context.ui.confirm(OFF_QUESTION))) return;
   takeBackToast(notice);
-  if (needsScript) context.ui.toast(UNSUPPORTED);
+  if (notice.includes(UNSUPPORTED)) context.ui.toast(UNSUPPORTED);
   await context.settings.set({ enableJavaScript: true });
   await queueOf(docId).change(() => context.engine.call('forms.calculate', { docId }));
   await formsFollower.refresh(true);

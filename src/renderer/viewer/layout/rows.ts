@@ -1,4 +1,5 @@
 // Where the pages lie in the viewer's content. Lengths are CSS pixels.
+import { firstIndexWhere } from '../../../shared/firstIndexWhere';
 import type { ViewState } from '../../../shared/files';
 import type { QuarterTurn } from '../../../shared/pageSpaces';
 
@@ -74,18 +75,6 @@ export function contentSize(rows: Row[], viewWidth: number): Size {
   const last = rows.at(-1);
   // Rounded down, so that a fitted page never brings a scroll bar for a fraction of a pixel.
   return { width: Math.max(viewWidth, Math.floor(widest + 2 * MARGIN)), height: last ? bottomOf(last) + MARGIN : 0 };
-}
-
-/** The index of the first item that passes a test which all later items pass too; the list's length when none does. */
-export function firstIndexWhere<T>(items: T[], passes: (item: T) => boolean): number {
-  let low = 0;
-  let high = items.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (passes(items[middle]!)) high = middle;
-    else low = middle + 1;
-  }
-  return low;
 }
 
 /** The first row whose bottom lies below `y`, else the last one. */

@@ -4,7 +4,8 @@ import { pageSize } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
 import type { PageVersion } from '../images/pageImages';
 import { watchSelection } from '../pageElements';
-import { heardTables, type HeardTable } from './heardTables';
+import type { HeardTable } from './heardTables';
+import { seenLines } from './seenLines';
 import { boxesOver, commonFontSize, isHeading, textLineStyle, type PlacedLine } from './textLines';
 import { useRuledTables } from './useRuledTables';
 import { beginSelecting, layerContents, selectedRanges } from './textSelection';
@@ -29,17 +30,17 @@ function outlineOfSelection(layer: Element, lines: PlacedLine[]): string {
 /** Without the breaks, a screen reader would run the words at the lines' ends together. With headings, it can go from one to the next. */
 const Lines = memo(({ lines, scale }: { lines: PlacedLine[]; scale: number }) => {
   const bodySize = commonFontSize(lines);
-  const tables = useMemo(() => heardTables(lines.map(({ row }) => row)), [lines]);
-  const shown = (index: number, heading?: typeof HEADING) => (
-    <span key={index} className="text-line" dir="auto" style={textLineStyle(lines[index]!, scale)} {...heading}>
-      {lines[index]!.text}
+  const { order, tables } = useMemo(() => seenLines(lines.map(({ row }) => row)), [lines]);
+  const shown = (line: number, heading?: typeof HEADING) => (
+    <span key={line} className="text-line" data-line={line} dir="auto" style={textLineStyle(lines[line]!, scale)} {...heading}>
+      {lines[line]!.text}
       <br />
     </span>
   );
-  return lines.map((line, index) => {
-    const table = tables.find(({ first, last }) => first <= index && index <= last);
-    if (!table) return shown(index, isHeading(line, bodySize) ? HEADING : undefined);
-    return index === table.first && <Table key={index} table={table} shown={shown} />;
+  return order.map((line, place) => {
+    const table = tables.find(({ first, last }) => first <= place && place <= last);
+    if (!table) return shown(line, isHeading(lines[line]!, bodySize) ? HEADING : undefined);
+    return place === table.first && <Table key={line} table={table} shown={shown} />;
   });
 });
 

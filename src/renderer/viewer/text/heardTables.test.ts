@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { textLineAt as at } from '../../../../test/support/fixtures/textLineAt';
 import type { TextLine } from '../../../shared/operations/core';
 import { rowPlace } from '../../../shared/text/tableCells';
-import { heardTables } from './heardTables';
+import { seenLines } from './seenLines';
 
 /** A row for each table: "Item/Price; Chairs/12". A head is in capitals. */
 const heard = (lines: TextLine[]) =>
-  heardTables(lines.map(rowPlace)).map(({ rows, hasHead }) =>
+  seenLines(lines.map(rowPlace)).tables.map(({ rows, hasHead }) =>
     rows
       .map(cells => cells.map(cell => cell.lines.map(line => lines[line]!.text).join(' ')).join('/'))
       .map((row, index) => (hasHead && !index ? row.toUpperCase() : row))

@@ -1,6 +1,6 @@
 // The tables that a screen reader is told of, so that it names the column of each cell. A page says nowhere what is one: only those
 // are told that nobody would take for anything else, and the others are read line by line.
-import { tablesOfCells, type Cell, type CellTable, type RowPlace } from '../../../shared/text/tableCells';
+import type { Cell, CellTable, RowPlace } from '../../../shared/text/tableCells';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
 
 export interface HeardCell {
@@ -10,37 +10,36 @@ export interface HeardCell {
 }
 
 export interface HeardTable {
-  /** Its lines, which follow one another on the page. */
+  /** Its lines follow one another as they are seen: their places there. */
   first: number;
   last: number;
   rows: HeardCell[][];
   hasHead: boolean;
 }
 
-/** Maps have thousands of labels, and would take a second. */
-const MOST_LINES = 3000;
 const LEAST_ROWS = 3;
 
 const hasCells = (row: Cell[]) => row.length > 1;
 const linesOf = ({ words }: Cell) => [...new Set(words.map(({ line }) => line))];
 
-export function heardTables(lines: readonly (RowPlace | undefined)[]): HeardTable[] {
-  if (lines.length > MOST_LINES) return [];
+type Lines = readonly (RowPlace | undefined)[];
+
+/** `order` holds the lines' numbers as they are seen. */
+export function heardTables(tables: CellTable[], lines: Lines, order: number[]): HeardTable[] {
+  const places: number[] = [];
+  order.forEach((line, place) => (places[line] = place));
   // An entry of several lines is heard as one, where these follow one another on the page.
-  return tablesOfCells(lines).flatMap(
-    table => heardTable(withWholeEntries(table, lines), lines) ?? heardTable(table, lines) ?? [],
+  return tables.flatMap(
+    table => heardTable(withWholeEntries(table, lines), lines, places) ?? heardTable(table, lines, places) ?? [],
   );
 }
 
-function heardTable(
-  { rows: all, columns, hasColumns }: CellTable,
-  lines: readonly (RowPlace | undefined)[],
-): HeardTable | undefined {
+function heardTable({ rows: all, columns, hasColumns }: CellTable, lines: Lines, places: number[]): HeardTable | undefined {
   // What stands above and below them is a caption, or text.
   const rows = all.slice(all.findIndex(hasCells), all.findLastIndex(hasCells) + 1);
-  const order = rows.flat().flatMap(linesOf);
-  const [first, last] = [order[0] ?? 0, order.at(-1) ?? 0];
-  const isInOrder = order.length === last - first + 1 && order.every((line, at) => line === first + at);
+  const own = rows.flat().flatMap(cell => linesOf(cell).map(line => places[line]!));
+  const [first, last] = [own[0] ?? 0, own.at(-1) ?? 0];
+  const isInOrder = own.length === last - first + 1 && own.every((place, at) => place === first + at);
   if (!hasColumns || !isInOrder || rows.filter(hasCells).length < LEAST_ROWS || areNumbered(rows, columns, lines))
     return undefined;
   return { first, last, rows: rows.map(row => withEmptyCells(row, columns)), hasHead: hasHead(rows, columns) };
@@ -51,7 +50,7 @@ const textOf = (cell: Cell | undefined) => cell?.words.map(({ text }) => text).j
 const hasDigit = (cell: Cell | undefined) => /\p{N}/u.test(textOf(cell).replace(/\b(19|20)\d\d\b/g, ''));
 
 /** Such as the lines of a program, and clauses. */
-function areNumbered(rows: Cell[][], columns: number, lines: readonly (RowPlace | undefined)[]): boolean {
+function areNumbered(rows: Cell[][], columns: number, lines: Lines): boolean {
   return columns === 2 && rows.filter(hasCells).every(([number]) => /^\P{L}*$/u.test(lines[number!.words[0]!.line]!.text));
 }
 

@@ -1,6 +1,6 @@
 // The tables among a page's lines where the page draws cells: an entry of several lines is one, wherever its lines stand.
 import type { RuledTable } from '../../../shared/operations/core';
-import { tablesWithEntries } from '../../../shared/text/strayEntries';
+import { tablesWithEntries } from '../../../shared/text/tablesWithEntries';
 import { spanAround, type Cell, type CellTable, type RowPlace, type Span } from '../../../shared/text/tableCells';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
 

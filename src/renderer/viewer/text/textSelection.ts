@@ -1,6 +1,7 @@
 // Selecting a page's text. The selection is the browser's own, but the pointer sets it by the engine's glyph positions:
 // no font of the system is as wide as the document's, and the browser's own dragging leaps about between lines.
 import type { ClipboardEvent, MouseEvent as ReactMouseEvent } from 'react';
+import { firstIndexWhere } from '../../../shared/firstIndexWhere';
 import { eventToP } from '../../geometry';
 import type { RuledTable } from '../../../shared/operations/core';
 import type { PageGeometry } from '../../host/types';
@@ -8,7 +9,7 @@ import { toast } from '../../state/ui';
 import { pageIndexOf, pagesBetween } from '../pageElements';
 import { copiedText } from './copiedText';
 import { copyWholeText, wholeTextSelected } from './wholeText';
-import { hitText, wholeLines, wordAround, type LineRange, type PlacedLine } from './textLines';
+import { hitText, wordAround, type LineRange, type PlacedLine } from './textLines';
 
 /** The text of every page of a selection has to stay in the window. */
 const MOST_PAGES = 200;
@@ -18,8 +19,8 @@ const SCROLL_SHARE = 0.4;
 /** What each text layer on screen shows. */
 export const layerContents = new WeakMap<Element, { page: PageGeometry; lines: PlacedLine[]; ruled?: RuledTable[] }>();
 
-/** In the order of the page's lines. */
-export const lineElements = (layer: Element) => [...layer.querySelectorAll('.text-line')];
+/** By its number on the page. */
+export const lineElement = (layer: Element, line: number) => layer.querySelector(`.text-line[data-line="${line}"]`)!;
 
 type Pointer = Pick<MouseEvent, 'clientX' | 'clientY'>;
 type Boundary = [node: Node, offset: number];
@@ -45,7 +46,7 @@ function stretchAt(viewer: Element, pointer: Pointer, clicks: number): Stretch |
   const hit = contents && hitText(contents.lines, eventToP(contents.page, pointer, layer));
   if (!hit) return undefined;
   const { text } = contents.lines[hit.caret.line]!;
-  const node = lineElements(layer)[hit.caret.line]!.firstChild!;
+  const node = lineElement(layer, hit.caret.line).firstChild!;
   const [start, end] =
     clicks > 2 ? [0, text.length] : clicks === 2 ? wordAround(text, hit.character.offset) : [hit.caret.offset, hit.caret.offset];
   return { start: [node, start], end: [node, end] };
@@ -113,18 +114,23 @@ function offsetWithin(line: Element, node: Node, offset: number): number {
   return before.toString().length;
 }
 
-/** What the window's selection covers of a text layer. */
+/** What the window's selection covers of a text layer, in the order in which that is seen. */
 export function selectedRanges(layer: Element): LineRange[] {
-  if (wholeTextSelected()) return wholeLines(lineElements(layer).map(line => line.textContent));
+  const elements = [...layer.querySelectorAll<HTMLElement>('.text-line')];
+  const rangeOf = (element: HTMLElement, start = 0, end = element.textContent.length): LineRange[] =>
+    end > start ? [{ line: Number(element.dataset.line), start, end }] : [];
+  if (wholeTextSelected()) return elements.flatMap(element => rangeOf(element));
   const selection = getSelection();
   const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
   if (!range || range.collapsed || !range.intersectsNode(layer)) return [];
-  return lineElements(layer).flatMap((element, line) => {
-    if (!range.intersectsNode(element)) return [];
+  // To ask it of each of a map's thousand labels takes seconds.
+  const first = firstIndexWhere(elements, element => range.comparePoint(element, element.childNodes.length) >= 0);
+  const end = firstIndexWhere(elements, element => range.comparePoint(element, 0) > 0);
+  return elements.slice(first, end).flatMap(element => {
     const { startContainer, startOffset, endContainer, endOffset } = range;
-    const start = element.contains(startContainer) ? offsetWithin(element, startContainer, startOffset) : 0;
-    const end = element.contains(endContainer) ? offsetWithin(element, endContainer, endOffset) : element.textContent.length;
-    return end > start ? [{ line, start, end }] : [];
+    const from = element.contains(startContainer) ? offsetWithin(element, startContainer, startOffset) : undefined;
+    const to = element.contains(endContainer) ? offsetWithin(element, endContainer, endOffset) : undefined;
+    return rangeOf(element, from, to);
   });
 }
 

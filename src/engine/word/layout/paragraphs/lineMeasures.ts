@@ -18,7 +18,7 @@ export const farAligned = (rtl: boolean): Alignment => (rtl ? 'left' : 'right');
 
 export const lineSize = ({ runs }: WordLine) => runs.reduce((size, run) => Math.max(size, run.size), 0);
 export const byBaseline = (a: WordLine, b: WordLine) => a.baseline - b.baseline;
-export const meanStep = (lines: WordLine[]) => (lines.at(-1)!.baseline - lines[0]!.baseline) / (lines.length - 1);
+export const meanStep = (lines: readonly WordLine[]) => (lines.at(-1)!.baseline - lines[0]!.baseline) / (lines.length - 1);
 
 /** Level text of the page itself. */
 export const isPlainText = ({ lines, rule, field, turned }: WordParagraph) => lines.length > 0 && !rule && !field && !turned;
@@ -44,7 +44,7 @@ export function withLines(paragraph: WordParagraph, change: (line: WordLine) => 
 }
 
 /** What is left of the paragraphs without these lines. */
-export function withoutLines(paragraphs: WordParagraph[], gone: ReadonlySet<WordLine>, nextId: NextId): WordParagraph[] {
+export function withoutLines(paragraphs: WordParagraph[], gone: ReadonlySet<object>, nextId: NextId): WordParagraph[] {
   return paragraphs.flatMap(paragraph => {
     const lines = paragraph.lines.filter(line => !gone.has(line));
     if (lines.length === paragraph.lines.length) return paragraph;

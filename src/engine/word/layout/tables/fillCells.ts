@@ -4,7 +4,7 @@ import type { Box, WordParagraph, WordTable } from '../../../../shared/word/page
 import { paragraphsInCells } from '../../measures/blocks';
 import { byLeft, byTop, holdsCentre } from '../../measures/boxes';
 import { stretches } from '../../measures/groups';
-import { freeLines, freePictures, takeLines, type OwnedLine, type PageWork } from '../pageWork';
+import { freeLines, freePictures, linesIn, take, type OwnedLine, type OwnWork, type PageWork } from '../pageWork';
 import { byBaseline, remake, startAligned } from '../paragraphs/lineMeasures';
 
 export function freeLinesIn(box: Box, work: PageWork): OwnedLine[] {
@@ -12,10 +12,10 @@ export function freeLinesIn(box: Box, work: PageWork): OwnedLine[] {
 }
 
 /** The table with what lies in its cells, and the direction of its text. A line on the edge of two cells goes into the first. */
-export function fillCells(table: WordTable, work: PageWork): WordTable {
+export function fillCells(table: WordTable, work: OwnWork): WordTable {
   const candidates = freeLinesIn(table.bbox, work).sort((a, b) => byBaseline(a.line, b.line) || byLeft(a.line, b.line));
   const cells = table.cells.map(cell => {
-    const own = candidates.filter(({ line }) => holdsCentre(cell.bbox, line.bbox, 0.5) && !work.taken.lines.has(line));
+    const own = candidates.filter(({ line }) => holdsCentre(cell.bbox, line.bbox, 0.5) && !work.taken.has(line));
     const paragraphs = stretches(own, ({ paragraph }, group) => paragraph === group[0]!.paragraph).map(group => {
       const lines = group.map(({ line }) => line);
       const made = remake(group[0]!.paragraph, lines, work.nextId());
@@ -23,8 +23,7 @@ export function fillCells(table: WordTable, work: PageWork): WordTable {
     });
     const pictures = freePictures(work).filter(({ bbox }) => holdsCentre(cell.bbox, bbox));
 
-    takeLines(paragraphs, work);
-    for (const picture of pictures) work.taken.pictures.add(picture);
+    take([...linesIn(paragraphs), ...pictures], work);
     return { ...cell, blocks: [...paragraphs, ...pictures].sort(byTop) };
   });
   const paragraphs = paragraphsInCells({ cells });

@@ -7,24 +7,23 @@ import { stretches } from '../../measures/groups';
 import { isNear } from '../../measures/numbers';
 import { standLevel } from '../../measures/rows';
 import type { Fill } from '../../scan/primitives';
-import { freeFills, freePictures, freeRules, type PageWork } from '../pageWork';
+import { freeFills, freePictures, freeRules, ownWork, take, type OwnWork, type PageWork } from '../pageWork';
 import { byBaseline, lineSize } from '../paragraphs/lineMeasures';
 import { fillCells } from './fillCells';
 import { segments, type Segment } from './grid';
 
-/** In a panel: its title, and values beside their labels. */
-const FEWEST_LEVELS = 4;
 /** In points. */
 const BORDER_REACH = 4;
 
-export function filledBoxes(work: PageWork): void {
+export function filledBoxes(before: PageWork): PageWork {
+  const work = ownWork(before);
   const candidates = freeFills(work)
     .filter(({ rect }) => area(rect) < area(work.page) / 2 && width(rect) > 8 && height(rect) > 6)
     .sort((a, b) => area(a.rect) - area(b.rect));
 
   for (const fill of candidates) {
     const { rect, color } = fill;
-    const met = work.taken.tables.filter(({ bbox }) => meet(bbox, rect));
+    const met = work.tables.filter(({ bbox }) => meet(bbox, rect));
     const isLaidOver = met.length > 0 && freePictures(work).some(({ bbox }) => holdsCentre(rect, bbox));
     if (
       isLaidOver ||
@@ -52,19 +51,20 @@ export function filledBoxes(work: PageWork): void {
       work,
     );
     const cells = table.cells.map(own => ({ ...own, blocks: [...own.blocks, ...met].sort(byTop) }));
-    work.usedFills.add(fill);
-    work.taken.tables = [...work.taken.tables.filter(other => !met.includes(other)), { ...table, cells }];
+    take([fill], work);
+    work.tables = [...work.tables.filter(other => !met.includes(other)), { ...table, cells }];
   }
+  return work;
 }
 
 /** The lines along its sides, be it only one, as on the left of a note. */
-function takeBorders(box: Box, work: PageWork): WordCell['borders'] {
+function takeBorders(box: Box, work: OwnWork): WordCell['borders'] {
   const [left, top, right, bottom] = box;
   const along = (vertical: boolean, position: number, from: number, to: number): Border | undefined => {
     const isSide = ({ start, end, ...segment }: Segment) =>
       isNear(segment.position, position, BORDER_REACH) && isNear(start, from, BORDER_REACH) && isNear(end, to, BORDER_REACH);
     const side = segments(freeRules(work), vertical).find(isSide);
-    for (const rule of side?.rules ?? []) work.used.add(rule);
+    take(side?.rules ?? [], work);
     return side && { width: side.width, color: side.color };
   };
   return {
@@ -88,32 +88,23 @@ function isStripe(fill: Fill, fills: Fill[]): boolean {
   );
 }
 
-function holdsOwnText(rect: Box, { paragraphs, taken, fills }: PageWork): boolean {
-  const near = paragraphs.filter(({ bbox, lines }) => meet(rect, bbox, 1) && lines.some(line => !taken.lines.has(line)));
+function holdsOwnText(rect: Box, { paragraphs, taken, tables }: PageWork): boolean {
+  const near = paragraphs.filter(({ bbox, lines }) => meet(rect, bbox, 1) && lines.some(line => !taken.has(line)));
   const own = near.filter(({ bbox }) => holdsCentre(rect, bbox, 1));
-  const holdsTable = taken.tables.some(({ bbox }) => holds(rect, bbox, 2));
+  const holdsTable = tables.some(({ bbox }) => holds(rect, bbox, 2));
   if (!(own.length || holdsTable) || !own.every(({ lines }) => lines.every(line => holds(rect, line.bbox, 1)))) return false;
-  const free = paragraphs.flatMap(({ lines }) => lines).filter(line => !taken.lines.has(line));
-  if (own.some(a => own.some(b => a !== b && overlapY(a.bbox, b.bbox) > 1)) && !isPanel(rect, free, fills)) return false;
+  const free = paragraphs.flatMap(({ lines }) => lines).filter(line => !taken.has(line));
+  if (own.some(a => own.some(b => a !== b && overlapY(a.bbox, b.bbox) > 1)) && !isPanel(rect, free)) return false;
   const strangers = near.filter(paragraph => !own.includes(paragraph)).flatMap(({ lines }) => lines);
-  return !strangers.some(line => !taken.lines.has(line) && sharedArea(line.bbox, rect) > 1);
+  return !strangers.some(line => !taken.has(line) && sharedArea(line.bbox, rect) > 1);
 }
 
-/**
- * Whether it holds labels and values of its own. The shaded rows of a table have entries in several columns from the first on,
- * and others above or below.
- */
-function isPanel(rect: Box, lines: WordLine[], fills: Fill[]): boolean {
+/** Whether it holds labels and values of its own. A table's shaded rows have entries in several columns from the first on. */
+function isPanel(rect: Box, lines: WordLine[]): boolean {
   const levels = levelsOf(lines.filter(({ bbox }) => holdsCentre(rect, bbox)));
   // As one high row below columns, it would be sent to the next page.
   const standsBeside = lines.some(({ bbox }) => overlapY(bbox, rect) > 1 && !overlapX(bbox, rect));
-  if (levels.length >= FEWEST_LEVELS) return levels[0]!.length === 1 && standsBeside;
-  const [left, top, right, bottom] = rect;
-  const around: Box = [left, top - 2 * height(rect), right, bottom + 2 * height(rect)];
-  const isNextRow = (other: Box) =>
-    other !== rect && meet(other, around) && isNear(other[0], left, 1) && isNear(other[2], right, 1);
-  const rowsAround = levelsOf(lines.filter(({ bbox }) => holdsCentre(around, bbox) && !holdsCentre(rect, bbox)));
-  return levels.length === 1 && rowsAround.every(level => level.length === 1) && !fills.some(fill => isNextRow(fill.rect));
+  return levels[0]?.length === 1 && standsBeside;
 }
 
 const levelsOf = (lines: WordLine[]) =>

@@ -10,8 +10,9 @@ import { areShortEntries, standLevel } from '../../measures/rows';
 import { ruleBox } from '../../scan/sortPath';
 import { drawings, isBar, LARGEST_BULLET, regionsAround, renderRegion } from '../drawings';
 import { drawingsOf } from '../lostDrawings';
-import { freeFills, freeRules, type OwnedLine, type PageWork } from '../pageWork';
+import { freeFills, freeRules, ownWork, take, type OwnedLine, type OwnWork, type PageWork } from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
+import { cutAtBorders } from './cutLines';
 import { fillCells, freeLinesIn } from './fillCells';
 import { cluster, edgeTest, gridCells, MOST_WORD_COLUMNS, ROW_TOLERANCE, thickest, touchingSegments, type Segment } from './grid';
 
@@ -21,8 +22,6 @@ const MOST_CELLS = 2500;
 const FEWEST_ENTRIES = 3;
 const FEWEST_BARS = 4;
 const FEWEST_MARKS = 3;
-/** Lines: a drawing has fewer labels above or below it. */
-const FEWEST_FACTS = 8;
 /** Of a figure's frame: what its curves fill, and how far they reach. */
 const [LEAST_DRAWN, LEAST_REACH] = [0.05, 0.3];
 /** Of a table's width. */
@@ -33,16 +32,22 @@ const MOST_LABEL_WORDS = 3;
 const LOWEST_BLANK = 1;
 const WIDEST_TICK_BOX = 1.5;
 const LOWEST_FIGURE = 5;
-const SMALLEST_TICK = 0.4;
 /** In text sizes: more than a row of any table. */
 const RUNS_ON = 8;
 
-/** The tables join those that are taken. */
-export function ruledTables(work: PageWork): PageFrame[] {
+interface Ruled {
+  work: PageWork;
+  frames: PageFrame[];
+  /** The charts that hold curves, and so are pictures whatever else is written in them. */
+  figures: Box[];
+}
+
+export function ruledTables(before: PageWork): Ruled {
+  const work = ownWork(before);
   const frames: PageFrame[] = [];
   const groups = touchingSegments(freeRules(work));
   const plots = groups.filter(group => hasAxis(group, work)).map(boxOfRules);
-  work.charts.push(...plots);
+  work.charts = plots;
   const found = groups.flatMap(group => {
     if (plots.some(plot => holds(plot, boxOfRules(group)))) return [];
     const grid = gridOf(withoutColumnLine(group, work.body));
@@ -54,20 +59,19 @@ export function ruledTables(work: PageWork): PageFrame[] {
     ({ grid, isLarge }) => (!isLarge && grid.cells.length < 4 && framesArt(grid, work)) || holdsBars(grid.bbox, work),
   );
   const drawn = found.filter(one => !one.isLarge && !framing.includes(one) && holdsCurves(one.grid, work));
-  work.charts.push(...[...framing, ...drawn].map(({ grid }) => grid.bbox));
-  work.figures.push(...drawn.map(({ grid }) => grid.bbox));
+  const figures = drawn.map(({ grid }) => grid.bbox);
+  work.charts = [...plots, ...framing.map(({ grid }) => grid.bbox), ...figures];
 
   for (const { group, grid, isLarge } of found.filter(one => !framing.includes(one) && !drawn.includes(one))) {
     if (grid.cells.length === 1 && isLarge) frames.push({ rect: grid.bbox, border: thickest(group) });
     else if (holdsTable(grid, work)) {
       // A drawing in a cell may replace the list of tables.
       const table = tableOf(grid, work);
-      work.taken.tables.push(table);
+      work.tables = [...work.tables, table];
     } else continue;
-    for (const { rules } of group) for (const rule of rules) work.used.add(rule);
+    for (const { rules } of group) take(rules, work);
   }
-  work.taken.tables = nested(work.taken.tables);
-  return frames;
+  return { work: { ...work, tables: nested(work.tables) }, frames, figures };
 }
 
 const boxOfRules = (group: Segment[]) => boxAround(group.flatMap(({ rules }) => rules.map(rule => ({ bbox: ruleBox(rule) }))));
@@ -101,7 +105,7 @@ function hasAxis(group: Segment[], work: PageWork): boolean {
 }
 
 /** Boxes to fill in may stand in the cell of a table. */
-function nested(tables: WordTable[]): WordTable[] {
+function nested(tables: readonly WordTable[]): WordTable[] {
   const holderOf = ({ bbox }: WordTable) =>
     best(
       tables.flatMap(({ cells }) => cells.filter(cell => holds(cell.bbox, bbox, 1) && area(cell.bbox) > area(bbox))),
@@ -222,9 +226,7 @@ function framesArt({ bbox: box, cells }: Grid, work: PageWork): boolean {
 function standsApart(art: Box, cells: WordCell[], lines: OwnedLine[]): boolean {
   const own = cells.find(({ bbox }) => holds(bbox, art, 2));
   const isAlone = own !== undefined && !lines.some(({ line }) => holdsCentre(own.bbox, line.bbox));
-  return (
-    lines.length > 0 && (isAlone || (lines.length >= FEWEST_FACTS && !lines.some(({ line }) => overlapY(line.bbox, art) > 1)))
-  );
+  return lines.length > 0 && (isAlone || !lines.some(({ line }) => overlapY(line.bbox, art) > 1));
 }
 
 /** Where only the columns are ruled, short entries that stand level in two of them make the rows. */
@@ -266,29 +268,37 @@ function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
 }
 
 /** Nothing in a table is looked at again, so a logo or a drawing in a cell becomes a picture now. Bullets stay with their text. */
-function artIn(cell: Box, work: PageWork): WordPicture[] {
+function artIn(cell: Box, work: OwnWork): WordPicture[] {
   const own = work.shapes.filter(({ bbox }) => holds(cell, bbox, 1));
   if (!own.length) return [];
-  if (area(cell) > area(work.page) / 2) return drawings(workWithin(cell, work)).pictures;
+  if (area(cell) > area(work.page) / 2) return drawnWithin(workWithin(cell, work), work);
   // A tick that stands alone is what its cell says.
-  const least = freeLinesIn(cell, work).length ? LARGEST_BULLET : SMALLEST_TICK;
+  const least = freeLinesIn(cell, work).length ? LARGEST_BULLET : 0;
   if (!own.some(({ bbox }) => Math.min(width(bbox), height(bbox)) > least * work.body)) return [];
   const grounds = freeFills(work).filter(({ rect }) => holds(cell, rect, 1) && own.some(({ bbox }) => meet(bbox, rect)));
   const region = boxAround([...own, ...grounds.map(({ rect }) => ({ bbox: rect }))]);
   if (work.paragraphs.some(({ lines }) => lines.some(line => holdsCentre(region, line.bbox)))) return drawingsIn(cell, work);
-  for (const fill of grounds) work.usedFills.add(fill);
+  take(grounds, work);
   return renderRegion(region, work);
 }
 
 /** With their labels, as those of a map beside the cell's text. */
-function drawingsIn(cell: Box, work: PageWork): WordPicture[] {
+function drawingsIn(cell: Box, work: OwnWork): WordPicture[] {
   const within = workWithin(cell, work);
   const found = drawingsOf(
     within.shapes.map(({ bbox }) => bbox),
     within.paragraphs,
   );
   const shapes = within.shapes.filter(({ bbox }) => found.some(drawing => holds(drawing, bbox)));
-  return shapes.length ? drawings({ ...within, shapes, fills: [] }).pictures : [];
+  return shapes.length ? drawnWithin({ ...within, shapes, fills: [] }, work) : [];
+}
+
+/** The drawings of a part of the page. What they take is taken for all of it. */
+function drawnWithin(part: PageWork, work: OwnWork): WordPicture[] {
+  const drawn = drawings(part);
+  take(drawn.work.taken, work);
+  work.tables = drawn.work.tables;
+  return drawn.pictures;
 }
 
 /** Without the lines around the cell. */
@@ -304,7 +314,7 @@ function workWithin(cell: Box, work: PageWork): PageWork {
   };
 }
 
-function tableOf(whole: Grid, work: PageWork): WordTable {
+function tableOf(whole: Grid, work: OwnWork): WordTable {
   const grid = withRowsOfText(whole, work);
   work.pictures = [...work.pictures, ...grid.cells.flatMap(cell => artIn(cell.bbox, work))];
   const around = expand(grid.bbox, 2);
@@ -313,8 +323,9 @@ function tableOf(whole: Grid, work: PageWork): WordTable {
     ...cell,
     fill: fills.find(({ rect }) => sharedArea(rect, cell.bbox) >= 0.7 * area(cell.bbox))?.color,
   }));
-  for (const fill of fills) work.usedFills.add(fill);
+  take(fills, work);
 
+  cutAtBorders(cells, work);
   const table = fillCells({ type: 'table', id: work.nextId(), ...grid, cells, ruled: true, rtl: false }, work);
   const lettered = paragraphsInCells(table).filter(paragraph => /\p{L}/u.test(paragraphText(paragraph)));
   return { ...table, rtl: 2 * lettered.filter(({ rtl }) => rtl).length > lettered.length };

@@ -22,7 +22,7 @@ import { standLevel } from '../../measures/rows';
 import { FIGURES, isFigure, paragraphText, wordsIn } from '../../measures/texts';
 import type { Rule } from '../../scan/primitives';
 import { isRunningText } from '../arrange';
-import { freeFills, freeLines, freeRules, isWhole, takeLines, type PageWork } from '../pageWork';
+import { freeFills, freeLines, freeRules, isWhole, linesIn, ownWork, take, type OwnWork, type PageWork } from '../pageWork';
 import { startAligned } from '../paragraphs/lineMeasures';
 import { asEntry } from './fillCells';
 import type { TextTable } from './textTables';
@@ -59,8 +59,14 @@ const isCellLike = (paragraph: WordParagraph) => paragraph.lines.length <= 6 && 
 const withSign = (paragraph: WordParagraph) => ({ bbox: leastBox(paragraph) });
 const paragraphsOf = (rows: Row[]) => rows.flatMap(row => row.paragraphs);
 
-/** Those that nothing else has taken meanwhile. They join those that are taken. */
-export function takeTextTables(tables: TextTable[], work: PageWork): void {
+export function withTextTables(before: PageWork, tables: TextTable[]): PageWork {
+  const work = ownWork(before);
+  takeTextTables(tables, work);
+  return work;
+}
+
+/** Those that nothing else has taken meanwhile. */
+export function takeTextTables(tables: TextTable[], work: OwnWork): void {
   const free = new Set(freeLines(work).map(({ line }) => line));
   for (const { rows, columns } of tables) {
     const cells = rows.flat();
@@ -73,13 +79,12 @@ export function takeTextTables(tables: TextTable[], work: PageWork): void {
       ),
     );
     const whole = rows.map(row => levelRow(row.map(({ paragraph }) => paragraph)));
-    work.taken.tables.push(tableOf(whole, described, work, spans));
-    takeLines(paragraphsOf(whole), work);
+    work.tables = [...work.tables, tableOf(whole, described, work, spans)];
+    take(linesIn(paragraphsOf(whole)), work);
   }
 }
 
-/** The tables join those that are taken. */
-export function unruledTables(flow: WordParagraph[], work: PageWork): void {
+export function takeUnruledTables(flow: WordParagraph[], work: OwnWork): void {
   const rows = rowsOf(flow.filter(paragraph => isWhole(paragraph, work) && !paragraph.side));
   for (let first = 0; first < rows.length; first++) {
     if (!rows[first]!.hasCells) continue;
@@ -87,8 +92,8 @@ export function unruledTables(flow: WordParagraph[], work: PageWork): void {
     const columns = columnsOf(group);
     if (!isTable(group, columns) || runOnBelow(group, columns, flow)) continue;
     const whole = withWholeEntries(group);
-    work.taken.tables.push(tableOf(whole, columnsOf(whole), work));
-    takeLines(paragraphsOf(group), work);
+    work.tables = [...work.tables, tableOf(whole, columnsOf(whole), work)];
+    take(linesIn(paragraphsOf(group)), work);
     first += group.length - 1;
   }
 }
@@ -122,7 +127,7 @@ function oneRowOf(parts: WordParagraph[][]): Row | undefined {
 }
 
 /** The rows from the first on that keep together. */
-function growGroup(rows: Row[], { body, taken }: PageWork): Row[] {
+function growGroup(rows: Row[], { body, tables }: PageWork): Row[] {
   const group = [rows[0]!];
   // As far as gutters go, the stretches between them stand for all rows so far.
   let inked = inkedStretches(rows[0]!.paragraphs.map(withSign));
@@ -135,7 +140,7 @@ function growGroup(rows: Row[], { body, taken }: PageWork): Row[] {
     const above = group.at(-1)!.bbox;
     const standsBetween = ({ bbox }: WordTable) =>
       middleY(bbox) > above[3] && middleY(bbox) < row.bbox[1] && overlapX(bbox, above) > 0;
-    if (taken.tables.some(standsBetween)) break;
+    if (tables.some(standsBetween)) break;
 
     const pairs = neighbours(group);
     const gap = row.paragraphs[0]!.bbox[1] - above[3];
@@ -251,7 +256,7 @@ function edgeBelow({ bbox: above }: Row, { bbox: below }: Row, work: PageWork): 
   return freeRules(work).findLast(partsThem)?.y0 ?? Math.max(above[3], below[1] - 2);
 }
 
-function tableOf(rows: Row[], columns: Column[], work: PageWork, spans?: Spans): WordTable {
+function tableOf(rows: Row[], columns: Column[], work: OwnWork, spans?: Spans): WordTable {
   const [top, bottom] = [rows[0]!.bbox[1] - 2, rows.at(-1)!.bbox[3] + 2];
   const last = columns.at(-1)!;
   // The lines to write on reach further than the names under them.
@@ -270,7 +275,10 @@ function tableOf(rows: Row[], columns: Column[], work: PageWork, spans?: Spans):
   const bbox: Box = [left, top, right, bottom];
 
   const rules = columns.map(column => rulesAlong(column, ys, work));
-  for (const rule of rules.flat()) if (rule) work.used.add(rule);
+  take(
+    rules.flat().filter(rule => rule !== undefined),
+    work,
+  );
   const borders = rules.map(own => own.map(rule => rule && { width: rule.width, color: rule.color }));
 
   const fills = freeFills(work);

@@ -3,7 +3,6 @@ import { SquareDashed } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { RedactApplyProgress, RedactionMark, RedactionOptions } from '../../../../shared/operations/redact';
 import { pageCountText, plural } from '../../../../shared/plural';
-import { lackingLetter } from '../../../../shared/standardLetters';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { Select, type Option } from '../../../kit/choices';
@@ -12,6 +11,7 @@ import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { Check, Field, Section } from '../../../kit/forms';
 import { EmptyState, Notice } from '../../../kit/messages';
+import { sendFieldFonts, useLackingLetter } from '../../../services/fonts/fieldFonts';
 import { queueOf } from '../../../state/engine';
 import { makePermanentAtSave } from '../permanence';
 import { appliedText, needsCare } from './appliedText';
@@ -40,6 +40,7 @@ function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginC
   const [marks, setMarks] = useState<RedactionMark[]>();
   const [choices, setChoices] = useState(FIRST_CHOICES);
   const [progress, setProgress] = useState<RedactApplyProgress>();
+  const lacking = useLackingLetter(engine, docId, choices.overlayText);
   const { busy, error, attempt } = useAttempt(ui.toast);
 
   const loadMarks = async () => setMarks(await engine.call('redact.marks', { docId }));
@@ -55,6 +56,7 @@ function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginC
 
   async function apply(): Promise<void> {
     const onProgress = (data: unknown) => setProgress(data as RedactApplyProgress);
+    await sendFieldFonts(engine, docId, choices.overlayText);
     const applying = queueOf(docId).change(() =>
       engine.call('redact.apply', { docId, options: optionsOf(choices) }, { onProgress }),
     );
@@ -80,7 +82,7 @@ function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginC
       onClose={close}
     >
       <Marks marks={marks} onRemove={remove} />
-      <Options choices={choices} onChange={changed => setChoices({ ...choices, ...changed })} />
+      <Options choices={choices} lacking={lacking} onChange={changed => setChoices({ ...choices, ...changed })} />
       <Notice>
         Applying removes the marked content from this document. After you save, undo history and recovery copies are cleared so it
         cannot be brought back.
@@ -134,9 +136,16 @@ const IMAGE_CHOICES: Option<Choices['images']>[] = [
   ['none', 'Leave images unchanged'],
 ];
 
-function Options({ choices, onChange }: { choices: Choices; onChange(changed: Partial<Choices>): void }) {
+function Options({
+  choices,
+  lacking,
+  onChange,
+}: {
+  choices: Choices;
+  lacking?: string;
+  onChange(changed: Partial<Choices>): void;
+}) {
   const showsText = choices.overlay && choices.blackBoxes;
-  const lacking = showsText ? lackingLetter(choices.overlayText) : undefined;
   return (
     <Section title="Options">
       <Check
@@ -161,7 +170,7 @@ function Options({ choices, onChange }: { choices: Choices; onChange(changed: Pa
           onChange={event => onChange({ overlayText: event.target.value })}
         />
       </div>
-      {lacking && <Notice>The boxes can’t show “{lacking}”: the fonts here lack it.</Notice>}
+      {showsText && lacking && <Notice>The boxes can’t show “{lacking}”: the fonts here lack it.</Notice>}
       <Field label="Images under marks">
         <Select options={IMAGE_CHOICES} value={choices.images} onChange={images => onChange({ images })} />
       </Field>

@@ -6,7 +6,7 @@ import { showWhileLong } from '../../../state/longWork';
 import { activeTab, tabFor } from '../../../state/store';
 import { pageIndexOf, watchSelection } from '../../../viewer/pageElements';
 import { wholeLines } from '../../../viewer/text/textLines';
-import { lineElements, selectedRanges, selectionHasArrived } from '../../../viewer/text/textSelection';
+import { lineElement, selectedRanges, selectionHasArrived } from '../../../viewer/text/textSelection';
 import { wholeTextSelected } from '../../../viewer/text/wholeText';
 
 const LABEL = 'Mark selected text for redaction';
@@ -80,7 +80,7 @@ function readSelection(): PageSelection | undefined {
   const pages = new Map<number, LineRange[]>();
   for (const layer of viewer.querySelectorAll('.text-layer')) {
     const [index, ranges] = [pageIndexOf(layer), selectedRanges(layer)];
-    const holdsText = ranges.some(({ line, start, end }) => lineElements(layer)[line]!.textContent.slice(start, end).trim());
+    const holdsText = ranges.some(({ line, start, end }) => lineElement(layer, line).textContent.slice(start, end).trim());
     if (index !== undefined && holdsText) pages.set(index, ranges);
   }
   return pages.size ? { pages, isPartial: !selectionHasArrived(viewer) } : undefined;

@@ -10,7 +10,6 @@ import {
 } from 'react';
 import { fittingLineSize, fittingSize, linesOf, wrapLine } from '../../../../shared/boxText';
 import { plural } from '../../../../shared/plural';
-import { lackingLetter } from '../../../../shared/standardLetters';
 import { pctRect } from '../../../geometry';
 import { shortcutForEvent } from '../../../host/shortcuts';
 import type { PageGeometry } from '../../../host/types';
@@ -108,7 +107,6 @@ export function TextField(props: ControlProps) {
   const stored = shownValue(widget).replace(/\r\n?/g, '\n');
   const valueOf = (typed: string) => options.find(({ label }) => label === typed)?.value ?? typed;
   const text = useFieldValue(widget, stored, typed => ({ value: valueOf(typed) }));
-  const lacking = widget.password ? undefined : lackingLetter(text.value);
   function fit(typed: Typed): Typed {
     const fitted = fitLetters(typed, widget.maxLen);
     if (fitted.isCut) toast(`This field takes ${plural(widget.maxLen, 'character')}, and no more.`);
@@ -143,9 +141,7 @@ export function TextField(props: ControlProps) {
     text.change(fitted.text);
   }
   function commit(): Promise<boolean> {
-    if (text.isAhead && lacking) toast(`The field keeps “${lacking}”, but it can't be printed: the fonts here lack it.`);
-    else if (text.isAhead && isTooLong(widget, text.value))
-      toast('This text may be too long for its field. Look at it on the page.');
+    if (text.isAhead && isTooLong(widget, text.value)) toast('This text may be too long for its field. Look at it on the page.');
     return text.commit();
   }
   const field = {
@@ -162,7 +158,7 @@ export function TextField(props: ControlProps) {
     autoComplete: 'off',
     spellCheck: widget.multiline,
     'data-own-undo': text.isAhead,
-    'data-shows-text': text.isAhead || !!lacking,
+    'data-shows-text': text.isAhead || !!widget.lacking,
     onChange({ target, nativeEvent }: ChangeEvent<TextControl>) {
       const { isComposing, inputType } = nativeEvent as InputEvent;
       take(target, isComposing);

@@ -93,6 +93,26 @@ test('captions below the line belong to the field above them, which its own name
   expect([...wordsBeside(fields, lines).values()]).toEqual(['Phone', 'Email', 'Bar number', 'County']);
 });
 
+test.each([
+  { why: 'in brackets', captions: ['(City/Town)', '(Zip)'], names: ['Text1', 'Text2'], found: ['(City/Town)', '(Zip)'] },
+  { why: 'one in brackets may be a hint', captions: ['(See page 2)', ''], names: ['Text1', 'Text2'], found: ['Above', 'Above'] },
+  {
+    why: 'part of the name',
+    captions: ['Date', 'Name (print)'],
+    names: ['sign_date', 'user1_name'],
+    found: ['Date', 'Name (print)'],
+  },
+])('a caption below the line, not the words above: $why', ({ captions, names, found }) => {
+  const lines = [0, 1].flatMap(row => [line('Above', 20, 20 + 80 * row), line(captions[row]!, 20, 50 + 80 * row)]);
+  const fields = names.map((name, row) => ({
+    id: row,
+    name,
+    type: 'text' as const,
+    rect: [20, 34 + 80 * row, 120, 48 + 80 * row] as Rect<'shown'>,
+  }));
+  expect([...wordsBeside(fields, lines).values()]).toEqual(found);
+});
+
 test('on a page that is read from the right, names stand to the right of their fields', () => {
   /** The letters are given in the order in which they are read, which ends at `left`; a number in them still runs to the right. */
   function rightToLeft(text: string, left: number, y: number): TextLine {

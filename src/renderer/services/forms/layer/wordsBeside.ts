@@ -25,6 +25,8 @@ const CAPTION_GAP = 16;
 /** Where a neighbour's caption is below it. */
 const USUAL_GAP_BELOW = 8;
 const FARTHEST_NEIGHBOUR = 150;
+/** Such as "(City/Town)" below a line, but no "(a)" or "(iii)" of a list. */
+const IN_BRACKETS = /^\((?=[^()]*[^\W\divxlc])[^()]{3,}\)$/iu;
 /** In letters. */
 const SHORTEST_NAME = 3;
 /** Such as "1-49", behind a box to tick. Other numbers are mostly those of the form's lines. */
@@ -100,10 +102,11 @@ export function wordsBeside(listed: Field[], lines: TextLine[]): Map<number, str
   const words = stretches.filter(({ text }) => /\p{L}/u.test(text));
   const answers = stretches.filter(({ text }) => /\p{L}/u.test(text) || RANGE.test(text));
   const captions = new Map(fields.flatMap(field => captionOf(field, words).map(caption => [field, caption] as const)));
-  const taken = new Set(captions.values());
+  const explanations = explanationsBelow(fields, words);
+  const taken = new Set([...captions.values(), ...explanations.values()]);
   const free = words.filter(text => !taken.has(text));
   const found = fields.map(field => {
-    const caption = captions.get(field);
+    const caption = explanations.get(field) ?? captions.get(field);
     if (caption) return { field, own: [caption], column: undefined };
     const column = headOfColumn(field, fields, words);
     if (isToggle(field)) return { field, own: wordsOfToggle(field, fields, answers), column };
@@ -131,12 +134,22 @@ const bare = (text: string) =>
     .toLowerCase()
     .replace(/[^\p{L}\d]/gu, '');
 
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}{3,}/gu) ?? [];
+
+/** As "Name (type or print)" is part of "users1_name". */
+function isPartOf(name: string, text: string): boolean {
+  const [words, parts] = [wordsOf(text.replace(/\(.*/, '')), wordsOf(name)];
+  return words.length > 0 && words.every(word => parts.includes(word));
+}
+
 /** The words that a blank is named after, if they alone are near it. Court forms mostly write them below the line. */
 function captionOf(field: Field, words: Words[]): Words[] {
-  const name = bare(field.name.slice(field.name.lastIndexOf('.') + 1).replace(/[\s_]*(\d+|\[\d+\])$/, ''));
+  const ownName = field.name.slice(field.name.lastIndexOf('.') + 1);
+  const name = bare(ownName.replace(/[\s_]*(\d+|\[\d+\])$/, ''));
   if (isToggle(field) || name.length < SHORTEST_NAME) return [];
   const [x0, y0, x1, y1] = field.rect;
-  const named = words.filter(({ text }) => {
+  const named = words.filter(({ text, box }) => {
+    if (isRightBelow(box, field.rect) && isPartOf(ownName, text)) return true;
     const [shorter, longer] = [bare(text), name].sort((a, b) => a.length - b.length) as [string, string];
     return shorter.length >= SHORTEST_NAME && longer.length <= 2 * shorter.length && longer.includes(shorter);
   });
@@ -152,6 +165,17 @@ function captionOf(field: Field, words: Words[]): Words[] {
   return near.length === 1 ? near : [];
 }
 
+/** A page that says in brackets below a line what belongs there does so more than once. Else it may be a hint. */
+function explanationsBelow(fields: Field[], words: Words[]): Map<Field, Words> {
+  const reachesInto = ({ box }: Words, { rect }: Field) => box[1] < rect[1] && box[3] > rect[1] + 1 && isAboveOrBelow(box, rect);
+  const inBrackets = words.filter(text => IN_BRACKETS.test(text.text) && !fields.some(field => reachesInto(text, field)));
+  const found = fields.flatMap(field => {
+    const below = isToggle(field) ? [] : inBrackets.filter(({ box }) => isRightBelow(box, field.rect));
+    return below.length === 1 ? [[field, below[0]!] as const] : [];
+  });
+  return new Map(new Set(found.map(([, { text }]) => text)).size > 1 ? found : []);
+}
+
 /** For a blank whose name tells nothing, if the nearest caption of another one stands below that. */
 function captionBelow({ rect }: Field, captions: Map<Field, Words>, words: Words[]): Words | undefined {
   const distanceTo = (other: Box) =>
@@ -160,11 +184,12 @@ function captionBelow({ rect }: Field, captions: Map<Field, Words>, words: Words
   const [nearest] = neighbours.sort((a, b) => a.distance - b.distance);
   if (!nearest || nearest.distance > FARTHEST_NEIGHBOUR || nearest.caption.box[1] + TOUCH < nearest.field.rect[3])
     return undefined;
-  const below = words.filter(({ box }) => {
-    const gap = box[1] - rect[3];
-    return gap >= -TOUCH && gap <= USUAL_GAP_BELOW && isAboveOrBelow(box, rect);
-  });
-  return below.sort((a, b) => a.box[0] - b.box[0])[0];
+  return words.filter(({ box }) => isRightBelow(box, rect)).sort((a, b) => a.box[0] - b.box[0])[0];
+}
+
+function isRightBelow(box: Box, field: Box): boolean {
+  const gap = box[1] - field[3];
+  return gap >= -TOUCH && gap <= USUAL_GAP_BELOW && isAboveOrBelow(box, field);
 }
 
 /**

@@ -1,0 +1,87 @@
+// Writes the level lines that nothing has used as paragraphs with a border: between blocks, or in the cell that holds them.
+import type { Box, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+import { area, expand } from '../../base/geometry';
+import { byTop, holds, holdsCentre, inside, meet } from '../measures/boxes';
+import { isWhite } from '../measures/colours';
+import { best } from '../measures/numbers';
+import { wordFont } from '../scan/wordFonts';
+import { freeLines, freeRules, type PageWork } from './pageWork';
+import { segments } from './tables/grid';
+
+const MOST_UPRIGHT = 3;
+// In points.
+const SHORTEST = 30;
+/** What lies so close to the edge of a cell is its border. */
+const EDGE = 2;
+
+/** A white one would only take up room. */
+const visibleRules = (work: PageWork) => freeRules(work).filter(({ color }) => !isWhite(color));
+
+export function separators(work: PageWork): WordParagraph[] {
+  const drawn = work.pictures.filter(({ drawing }) => drawing);
+  return segments(visibleRules(work), false)
+    .map(({ start, end, position, width, color }) => ({ x0: start, x1: end, y0: position, width, color }))
+    .filter(({ x0, x1, y0 }) => x1 - x0 >= SHORTEST && !drawn.some(({ bbox }) => inside(bbox, (x0 + x1) / 2, y0)))
+    .map(({ x0, x1, y0, width, color }) => {
+      const half = Math.max(width, 0.5) / 2;
+      return {
+        type: 'paragraph',
+        id: work.nextId(),
+        bbox: [x0, y0 - half, x1, y0 + half],
+        lines: [],
+        rtl: false,
+        align: 'left',
+        leading: 0,
+        size: 1,
+        ...wordFont(),
+        bold: false,
+        rule: { width, color },
+      };
+    });
+}
+
+/**
+ * They keep their places on the page, as the line beside the names of a court paper's parties, or beside what was changed. More
+ * of them are what is left of a form's boxes, whose text may move.
+ */
+export function uprightLines(work: PageWork): WordPicture[] {
+  const drawn = [...work.pictures.filter(({ drawing }) => drawing), ...work.tables.filter(({ ruled }) => ruled)];
+  const lines = freeLines(work).map(({ line }) => line.bbox);
+  const boxes = segments(visibleRules(work), true)
+    .filter(({ start, end }) => end - start >= SHORTEST)
+    .map(({ start, end, position, width }): Box => expand([position, start, position, end], Math.max(1, width / 2)))
+    .filter(box => !drawn.some(({ bbox }) => holdsCentre(bbox, box, EDGE)));
+  if (boxes.length > MOST_UPRIGHT) return [];
+  const textOn = (box: Box) => lines.filter(line => meet(line, box));
+  return boxes.map(box => ({ ...work.render(box, textOn(box)), behind: true }));
+}
+
+/** Where tables overlap, the smallest of those that are drawn gets the line. */
+export function placeSeparators(tables: WordTable[], lines: WordParagraph[]): { tables: WordTable[]; between: WordParagraph[] } {
+  function holderOf({ bbox }: WordParagraph): WordTable | undefined {
+    const around = tables.filter(table => holdsCentre(table.bbox, bbox, EDGE));
+    const ruled = around.filter(table => table.ruled);
+    return best(ruled.length ? ruled : around, table => -area(table.bbox));
+  }
+  const holders = new Map(lines.map(line => [line, holderOf(line)]));
+  const linesOf = (table?: WordTable) => lines.filter(line => holders.get(line) === table);
+  return { tables: tables.map(table => withLines(table, linesOf(table))), between: linesOf() };
+}
+
+/** As those to write on in the boxes of a form. */
+function withLines(table: WordTable, lines: WordParagraph[]): WordTable {
+  if (!lines.length) return table;
+  const cells = table.cells.map(cell => {
+    const [left, top, right, bottom] = cell.bbox;
+    const inner: Box = [left - EDGE, top + EDGE, right + EDGE, bottom - EDGE];
+    const own = lines.filter(({ bbox }) => holds(inner, bbox, 0));
+    if (!own.length) return cell;
+    const { tables, between } = placeSeparators(
+      cell.blocks.filter(block => block.type === 'table'),
+      own,
+    );
+    const others = cell.blocks.filter(block => block.type !== 'table');
+    return { ...cell, blocks: [...others, ...tables, ...between].sort(byTop) };
+  });
+  return { ...table, cells };
+}

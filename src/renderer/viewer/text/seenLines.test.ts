@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { textLineAt as at } from '../../../../test/support/fixtures/textLineAt';
+import { rowPlace } from '../../../shared/text/tableCells';
+import { seenLines } from './seenLines';
+
+test.each([
+  {
+    why: 'entries of several lines, which a spreadsheet draws last, in their rows',
+    lines: [
+      ...[at('Name', 0, 0), at('Address', 80, 0), at('Task', 200, 0), at('Day', 320, 0)],
+      ...[at('Anna', 0, 36), at('Monday', 320, 36)],
+      ...[at('Ben', 0, 48), at('York', 80, 48), at('Cook', 200, 48), at('Friday', 320, 48)],
+      ...[at('12 Long Lane, ', 80, 12), at('Upper Hamlet, ', 80, 24), at('Oxford', 80, 36)],
+      ...[at('Write to ', 200, 24), at('all guests', 200, 36)],
+    ],
+    seen: 'Name Address Task Day Anna 12 Long Lane, Upper Hamlet, Oxford Write to all guests Monday Ben York Cook Friday',
+  },
+  {
+    why: 'a table that is drawn from its foot up, but not the text around it',
+    lines: [
+      at('for our guests', 0, 0),
+      ...[at('9.00', 200, 48), at('Lamp', 0, 48)],
+      ...[at('80.00', 200, 34), at('Bench', 0, 34)],
+      ...[at('Price', 200, 20), at('Item', 0, 20)],
+      at('with thanks', 0, 90),
+    ],
+    seen: 'for our guests Item Price Bench 80.00 Lamp 9.00 with thanks',
+  },
+  {
+    why: 'entries of several lines as they are drawn, one after the other',
+    lines: [
+      ...[at('Item', 0, 0), at('Colour', 100, 0), at('Price', 200, 0)],
+      ...[at('Oak bench', 0, 20), at('for the garden', 0, 32), at('green', 100, 20), at('80', 200, 20)],
+      ...[at('Lamp', 0, 52), at('white', 100, 52), at('9', 200, 52)],
+    ],
+    seen: 'Item Colour Price Oak bench for the garden green 80 Lamp white 9',
+  },
+  {
+    why: 'a column of text that goes on beside and below a table, after it',
+    lines: [
+      ...[at('Item', 0, 0), at('Price', 60, 0), at('Lamp', 0, 12), at('9.00', 60, 12), at('Bench', 0, 24), at('8.00', 60, 24)],
+      ...['We bought', 'all this for', 'the garden', 'and for the', 'house'].map((text, row) => at(text, 120, 4 + 11 * row)),
+    ],
+    seen: 'Item Price Lamp 9.00 Bench 8.00 We bought all this for the garden and for the house',
+  },
+])('one sees $why', ({ lines, seen }) => {
+  const { order } = seenLines(lines.map(rowPlace));
+  expect(order.map(line => lines[line]!.text.trim()).join(' ')).toBe(seen);
+});
