@@ -113,8 +113,9 @@ async function openField(entries: string, further: string[] = [], root = pageObj
   );
   return {
     widget: async () => (await engine.call('forms.list', { docId })).widgets[0]!,
+    fill: (value: string) => engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: pageObject(1), value }),
     async flattenedWith(value: string) {
-      await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: pageObject(1), value });
+      await this.fill(value);
       expect(formOf(engine.context.get(docId).pdf).get('NeedAppearances').asJS()).toBeNull();
       await engine.call('forms.flatten', { docId });
       return (await engine.call('core.save', { docId })).bytes;
@@ -586,6 +587,14 @@ test('Hindi is drawn in a field, and reads as it was typed once the form is flat
   expect(form.formEntry('NeedAppearances')).toBeNull();
   await engine.call('forms.flatten', { docId: form.docId });
   expect((await engine.pageTexts(form.docId)).join()).toContain(value);
+});
+
+test('a field that another program has drawn lacks no letter, until it is filled in here', async () => {
+  const look = stream('BT /F1 9 Tf (Drawn) Tj ET', '/Subtype/Form/BBox[0 0 90 20]/Resources<</Font<</F1 3 0 R>>>>');
+  const field = await openField(`/FT/Tx/T(name)/V<FEFF0E01>/Rect[20 140 180 160]/AP<</N ${pageObject(1) + 1} 0 R>>`, [look]);
+  expect((await field.widget()).lacking).toBeUndefined();
+  await field.fill('Ann \u{1f984}');
+  expect((await field.widget()).lacking).toBe('\u{1f984}');
 });
 
 test("what the app's fonts lack is drawn in one of the computer's, of which only its letters are saved", async () => {

@@ -1,4 +1,5 @@
 // Operations on form fields.
+import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { PageInfo } from '../../shared/documents';
 import type { FormWidget } from '../../shared/operations/forms';
@@ -14,7 +15,7 @@ import {
 } from '../forms/calculations';
 import { redrawForSight } from '../forms/drawing/drawForSight';
 import { shownText } from '../forms/drawing/drawWidget';
-import { leavesDrawingToReaders, takeOverDrawing } from '../forms/drawing/takeOverDrawing';
+import { isDrawnByAnother, leavesDrawingToReaders, takeOverDrawing } from '../forms/drawing/takeOverDrawing';
 import { fieldsOf, textsIn, type Field, type Widget } from '../forms/fieldTree';
 import { isResettable, resetField, setFieldValue } from '../forms/fillFields';
 import { flattenForm } from '../forms/flattenForm';
@@ -30,7 +31,7 @@ const list: HandlerOf<'forms.list'> = async (context, { docId }) => {
   const { supported, unsupported } = countCalculations(pdf);
   return {
     revision,
-    widgets: await withLackingLetters(listWidgets(pdf, context.pages(docId))),
+    widgets: await withLackingLetters(pdf, listWidgets(pdf, context.pages(docId))),
     hasScripts: documentHasScripts(pdf),
     supportedCalculations: supported,
     unsupportedCalculations: unsupported,
@@ -38,8 +39,11 @@ const list: HandlerOf<'forms.list'> = async (context, { docId }) => {
   };
 };
 
-async function withLackingLetters(widgets: FormWidget[]): Promise<FormWidget[]> {
-  const texts = widgets.map(widget => (widget.type === 'listbox' ? '' : lettersOutsideFieldFonts(shownText(widget))));
+async function withLackingLetters(pdf: PDFDocument, widgets: FormWidget[]): Promise<FormWidget[]> {
+  const texts = widgets.map(widget => {
+    const letters = widget.type === 'listbox' ? '' : lettersOutsideFieldFonts(shownText(widget));
+    return letters && isDrawnByAnother(pdf.newIndirect(widget.id)) ? '' : letters;
+  });
   if (!texts.some(Boolean)) return widgets;
   return destroyAfter(await BoxFonts.prepare(texts), fonts =>
     widgets.map((widget, index) => ({ ...widget, lacking: fonts.lackingLetter(texts[index]!) })),

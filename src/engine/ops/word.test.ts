@@ -9,7 +9,7 @@ import type { AnnotationSpec } from '../../shared/operations/annots';
 import type { Box, PageLayout, WordBlock, WordCell, WordParagraph } from '../../shared/word/pageLayout';
 import { latinText } from '../base/latinText';
 import { tabbed } from '../word/layout/sideBySide';
-import { blocksOf, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
+import { blocksOf, isParagraph, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
 import { printPage } from '../../../test/support/printPage';
 import { lineText, paragraphText, runsOf } from '../word/measures/texts';
 
@@ -1842,6 +1842,27 @@ test('rows that only level lines part are one table, whose values keep their col
   expect(rows.map((row, index) => row.map((_, col) => textAt(index, col)))).toEqual(rows);
 });
 
+test("a form's questions stand in the rows of their amounts, and a button to print it is left out", async () => {
+  const questions = ['Wages as your employer states them', 'Interest that was paid to you', 'Sum of both'];
+  const rows = questions.map((question, row) => {
+    const y = 700 - 20 * row;
+    const dots = line('.'.repeat((315 - 5.5 * question.length) / 3.06), 78 + 5.5 * question.length, y);
+    return `400 ${y - 6} 20 20 re 420 ${y - 6} 80 20 re S ${line(question, 72, y)}${dots}${line(String(row + 1), 406, y)}`;
+  });
+  const look = stream('0 0 100 14 re S', '/Subtype/Form/BBox[0 0 100 14]');
+  const { page } = await convert(
+    [{ content: rows.join(''), entries: `/Annots[${widgetAt(40, `/FT/Btn/Ff 65536/T(Print)/AP<</N ${reference()}>>`)}]` }],
+    { objects: [look] },
+  );
+  const [table, ...others] = blocksOf(page);
+  const texts =
+    table?.type === 'table' ? table.cells.map(({ blocks }) => blocks.filter(isParagraph).map(paragraphText).join()) : [];
+  expect({ texts: texts.map(text => text.replace(/[\t.]+$/, '')), others }).toEqual({
+    texts: questions.flatMap((question, row) => [question, String(row + 1), '']),
+    others: [],
+  });
+});
+
 test('where only the columns of a table are ruled, short entries that stand level make its rows', async () => {
   const grid = '72 600 300 100 re 172 600 m 172 700 l 272 600 m 272 700 l S';
   const rows = [
@@ -2176,6 +2197,16 @@ test("an upright line beside text keeps its place, but not those that are left o
   expect(many!.page).not.toHaveProperty('overlays');
 });
 
+test('small pictures in a row of text stay in it, each once and in its place', async () => {
+  const places = [72, 200, 330];
+  const row = places.map((x, index) => `${line(`Kind ${index}:`, x, 700)} q 14 0 0 14 ${x + 50} 697 cm /I Do Q `).join('');
+  const square = stream('~', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
+  const { page, part } = await convert([withImage(row + line(SENTENCE, 72, 640))], { objects: [square] });
+  expect(blocksOf(page)).toHaveLength(2);
+  const written = [...part('document').matchAll(/<w:drawing>|Kind \d/g)].map(([found]) => found);
+  expect(written).toEqual(places.flatMap((_, index) => [`Kind ${index}`, '<w:drawing>']));
+});
+
 test('signs in a row are a mark that somebody gives, and no bullets', async () => {
   const { texts } = await convert([{ content: line('\\225\\225\\225 Budgets', 72, 700), resources: '' }]);
   expect(texts).toEqual(['••• Budgets']);
@@ -2220,7 +2251,7 @@ describe('formulas', () => {
     const { page } = await convert([{ content: sentences.join('') }]);
     const lines = paragraphsOf(page).flatMap(paragraph => paragraph.lines);
     const shown = lines.flatMap(({ runs, baseline }) =>
-      runs.flatMap(({ formula }) => (formula ? `${formula.picture.bbox[0] > 200} ${Math.round(baseline)}` : [])),
+      runs.flatMap(({ shows }) => (shows ? `${shows.picture.bbox[0] > 200} ${Math.round(baseline)}` : [])),
     );
     expect(shown).toEqual(Array.from({ length: 56 }, (_, index) => `${index % 2 > 0} ${42 + 26 * Math.floor(index / 2)}`));
   });

@@ -135,8 +135,12 @@ test.each([
   ['but not the row of a table, below which there is room', at(50, 100, 'What fills a whole line') + at(50, 112, 'Things') + at(140, 112, 'standing') + at(50, 124, 'Other') + at(140, 124, 'things'), ['What fills a whole line Things Other', 'standing things']],
   ['text that lies on other text is no one line with it', at(50, 100, 'A sentence that has grown into') + at(80, 100, 'Best regards,'), ['A sentence that has grown into', 'Best regards,']],
   ['also two lines apart in a font with tall lines, however few there are', at(50, 100, 'This goes on and on and on,') + at(50, 128, 'and then some more, but is') + at(50, 156, 'over soon.'), ['This goes on and on and on, and then some more, but is over soon.']],
+  ['also where only one of them begins with a small letter, as in German', ['Alle Leute haben hier im Land', 'Rechte auf den gleichen Schutz', 'durch das Gesetz zu erheben.'].map((line, row) => at(50, 100 + 21 * row, line)).join(''), ['Alle Leute haben hier im Land Rechte auf den gleichen Schutz durch das Gesetz zu erheben.']],
   ['from right to left, a first line is set in from the right', at(50, 100, 'abc abc abc abc abc abc', '/F4 10') + at(50, 112, 'abc abc abc abc abc abc abc', '/F4 10'), [Array(13).fill('\u05d2\u05d1\u05d0').join(' ')]],
   ['and a short last line, with room below it, ends the paragraph', at(50, 100, 'abc abc abc abc abc abc', '/F4 10') + at(164, 112, 'abc', '/F4 10') + at(50, 129, 'abc abc abc abc abc abc', '/F4 10') + at(50, 141, 'abc abc abc abc abc abc', '/F4 10'), [Array(7).fill('\u05d2\u05d1\u05d0').join(' '), Array(12).fill('\u05d2\u05d1\u05d0').join(' ')]],
+  ['where lines have one middle, the room above tells that a sentence goes on', [[3, 100], [15, 130], [7, 142]].map(([words, down]) => at(303 - 12 * words!, down!, 'abc '.repeat(words!).trim(), '/F4 10')).join(''), [3, 22].map(words => Array(words).fill('\u05d2\u05d1\u05d0').join(' '))],
+  ['the items of a list begin at the right, whatever their length', at(50, 100, 'abc abc abc abc abc abc .2', '/F4 10') + at(50, 112, 'abc abc abc abc abc abc .3', '/F4 10') + at(146, 124, 'abc abc .4', '/F4 10'), [5, 5, 1].map((words, item) => `${item + 2}. ${Array(words + 1).fill('\u05d2\u05d1\u05d0').join(' ')}`)],
+  ['what stands beside a line, half a line lower, is another cell', at(100, 100, 'This says that all is well') + at(70, 106, 'AA') + at(100, 112, 'and stays so'), ['This says that all is well and stays so', 'AA']],
   ['also in Thai, which has no blanks between words', at(50, 100, 'ij'.repeat(15), '/F4 10') + at(50, 112, 'ij'.repeat(5), '/F4 10') + at(50, 129, 'ij'.repeat(15), '/F4 10') + at(50, 141, 'ij'.repeat(15), '/F4 10'), [[15, 5], [15, 15]].map(lines => lines.map(words => '\u0e21\u0e32'.repeat(words)).join(' '))],
   ['also in Hebrew, which has no small letters', [100, 122, 144].map(down => at(50, down, 'abc abc abc abc abc abc', '/F4 10')).join(''), [Array(18).fill('גבא').join(' ')]],
   ['a rule below a cell ends it, though the text below the table is wider', at(50, 100, 'a cell') + '50 697 60 0.5 re f ' + at(50, 114, 'What goes on below the table here'), ['a cell', 'What goes on below the table here']],
@@ -385,6 +389,7 @@ test.each([
   ['not where a receipt has room, as its rows of one sign show', ['Portable SSD 2TB', 'black', 'member discount'], [false, false], at(160, 100, 'Price') + at(160, 112, 'euros') + at(50, 160, '='.repeat(24))],
   ['not where a typed break ends a line of a block, which was stretched all the same', ['Anna )-15500(Maria )-15500(Berg', 'Judge )-14000(emeritus )-14000(there', 'Long Street'], [false, false]],
   ['not in the head of a court paper, where each line has its label', ['Case No.: 17-10310', 'Hon.: Vera A. Roberts', 'Mag.: Steph D. Davies'], [false, false], at(200, 100, 'v.') + at(200, 112, 'v.') + at(200, 124, 'v.')],
+  ['nor where an address follows the name', ['Appellant: Olive J. Thornbury, 4 Mill Lane, Orrin', 'Respondent: Lakeside Lettings'], [false], ''],
   ['nor where each is a name, or a date', ['March 16, 2022', 'Lindsay E. Smith', 'Horwitz Law'], [false, false], at(170, 100, 'v.') + at(170, 112, 'v.') + at(170, 124, 'v.')],
   ['but below a date that a sentence leads to', ['He was heard in this court on', 'March 16, 2022'], [true], at(240, 100, 'v.') + at(240, 112, 'v.') + at(50, 136, 'He was heard by all of us too')],
   ['not below a short line, though others end where it does', ['it', 'is more of what is said'], [false], at(202, 100, 'Price') + at(202, 112, 'euros') + at(50, 136, 'is') + at(50, 148, 'all there is of it now')],
@@ -405,10 +410,11 @@ test.each([
   expect(softEnds(model, all[0]!, all)).toEqual(soft);
 });
 
-test('text in a spot colour takes the colour that is painted', () => {
+test('text in a spot colour takes the colour that is painted, and not that of the light outline under it', () => {
   const red = '[/Separation/Red/DeviceRGB<</FunctionType 2/Domain[0 1]/N 1/C0[1 1 1]/C1[1 0 0]>>]';
-  const pdf = documentOf(`/Spot cs 1 scn ${at(50, 100, 'red', '/F1 10')}`, { resources: `/ColorSpace<</Spot${red}>>` });
+  const word = at(50, 100, 'red', '/F1 10');
+  const pdf = documentOf(`/Spot cs 1 scn 1 G 1 Tr ${word} 0 Tr ${word}`, { resources: `/ColorSpace<</Spot${red}>>` });
   const model = interpretPage(pdf, 0);
   trueTextColours(pdf, 0, model);
-  expect(textRuns(model)[0]!.fill).toEqual([1, 0, 0]);
+  expect(textRuns(model).at(-1)!.fill).toEqual([1, 0, 0]);
 });

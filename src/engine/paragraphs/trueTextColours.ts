@@ -10,8 +10,12 @@ import { colourGap, colourKey, isLetter, textRuns } from './runs';
 
 const CELL = 8;
 
+/** In points: letters that lie closer are at one place. */
+const SAME_PLACE = 0.2;
+
 interface Letter extends ColouredChar {
   centre: Point;
+  z: number;
 }
 
 /** Changes the fill of the model's runs. */
@@ -21,10 +25,10 @@ export function trueTextColours(pdf: PDFDocument, index: number, model: PageMode
   if (runs.length === 0) return;
 
   const grid = new Grid<Letter>(CELL);
-  for (const char of attempt(() => charsOfPage(pdf, index)) ?? []) {
+  for (const [z, char] of (attempt(() => charsOfPage(pdf, index)) ?? []).entries()) {
     const { c, quad } = char;
     const centre: Point = [(quad[0] + quad[2] + quad[4] + quad[6]) / 4, (quad[1] + quad[3] + quad[5] + quad[7]) / 4];
-    if (c.trim()) grid.add([...centre, ...centre], { ...char, centre });
+    if (c.trim()) grid.add([...centre, ...centre], { ...char, centre, z });
   }
   for (const run of runs) {
     const letters = run.glyphs.filter(isLetter).map(glyph => letterAt(grid, glyph, transformRect(glyph.bbox, model.userToPage)));
@@ -37,13 +41,15 @@ function charsOfPage(pdf: PDFDocument, index: number): ColouredChar[] {
   return destroyAfter(pdf.loadPage(index), page => destroyAfter(page.toStructuredText('preserve-whitespace'), colouredChars));
 }
 
+/** Of several on one another the last is seen: light outlines lie under the letters that they set off. */
 function letterAt(grid: Grid<Letter>, { unicode }: Glyph, [left, top, right, bottom]: Rect): Letter | undefined {
   const centre: Point = [(left + right) / 2, (top + bottom) / 2];
   const reach = Math.max(1.5, Math.min(right - left, bottom - top) / 2);
+  const stepsTo = (letter: Letter) => Math.round(distance(letter.centre, centre) / SAME_PLACE);
   const near = grid
     .near(expand([...centre, ...centre], reach))
     .filter(letter => distance(letter.centre, centre) <= reach)
-    .sort((a, b) => distance(a.centre, centre) - distance(b.centre, centre));
+    .sort((a, b) => stepsTo(a) - stepsTo(b) || b.z - a.z);
   return near.find(letter => unicode.startsWith(letter.c)) ?? near[0];
 }
 

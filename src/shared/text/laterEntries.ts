@@ -1,195 +1,206 @@
-// Entries that are drawn after the other cells of their rows: spreadsheets write those of several lines last, browsers set some words
-// of a line by themselves.
-import { firstIndexWhere } from '../firstIndexWhere';
+// Tables that are drawn in two goes, as spreadsheets do: all cells of one line first, and then, again from the top, those of several.
 import { asOneLine, type Lines } from './levelEntries';
-import { areOneRow, isBelow, overlap, runAlike, spanAround, type Span } from './tableCells';
+import { overlap, runAlike, spanAround, type RowPlace, type Span } from './tableCells';
 
-/** By their lines' numbers: an entry, and the cells beside it. */
-interface Entry {
-  row: number[];
-  own: number[];
+/** One line, or several that surely are of one cell. */
+interface Part extends Span {
+  lines: number[];
+  heights: Span;
+  isLater: boolean;
 }
 
-/** Cells side by side that follow one another. */
+/** What stands side by side. */
 interface Row {
-  lines: number[];
-  baseline: number;
+  parts: Part[];
+  heights: Span;
 }
 
-/** Lines that surely are of one entry, and the rows that they stand beside. */
-interface Part {
-  lines: number[];
+interface DrawnTwice {
+  /** Its first line, and the one behind its last. */
+  from: number;
+  to: number;
   rows: Row[];
 }
 
+/** The farthest ways back up the page are tried, for one of them leads to the second go. */
+const MOST_STARTS = 4;
 // In the letters' size.
 const BACK = 0.5;
-const LEVEL = 0.25;
 const FARTHEST_LINE = 1.8;
-const FARTHEST_ROW = 8;
+const [HEIGHT, DEPTH] = [0.65, 0.1];
 
-/** Some of a page's lines, where each such entry is one line beside the cells of its row. */
+/** More are running text. */
+const MOST_WORDS = 5;
+/** Of the rows: enough to be a column. */
+const MANY = 0.7;
+/** Of the later cells: the others hold links, or line breaks of their own. */
+const LONG = 0.2;
+/** Of all cells: a merged one may come before its row. */
+const ASTRAY = 0.15;
+
+/** Some of a page's lines, with the cells of such a table row by row. Each cell is one line. */
 export function withLaterEntries(some: Lines, lines: Lines): Lines {
-  const entries = laterEntries(lines).filter(({ row, own }) => [...row, ...own].every(at => some[at]));
-  if (!entries.length) return some;
-  const taken = new Set(entries.flatMap(({ own }) => own));
-  return some.flatMap((line, at) => [
-    ...(taken.has(at) ? [] : [line && asOneLine([at], lines, line.baseline)]),
-    ...entries.filter(({ row }) => row.at(-1) === at).map(({ own }) => asOneLine(own, lines, lines[at]!.baseline)),
-  ]);
+  const table = drawnTwice(lines);
+  if (!table) return some;
+  const cells = table.rows.flatMap(({ parts }) => {
+    const baseline = Math.max(...parts.map(part => lines[part.lines.at(-1)!]!.baseline));
+    return cellsOf(parts).map(own => ({ own, baseline }));
+  });
+  const asDrawn = (from: number, to?: number) =>
+    some.slice(from, to).map((line, at) => line && asOneLine([from + at], lines, line.baseline));
+  return [
+    ...asDrawn(0, table.from),
+    ...cells.flatMap(({ own, baseline }) => {
+      const left = own.filter(at => some[at]);
+      return left.length ? asOneLine(left, lines, baseline) : [];
+    }),
+    ...asDrawn(table.to),
+  ];
 }
 
-function laterEntries(lines: Lines): Entry[] {
-  const rows = new DrawnRows(lines);
-  const entries: Entry[] = [];
-  let end = 0;
-  for (const first of rows.waysBack()) {
-    if (first < end) continue;
-    const found = entriesFrom(first, rows, lines);
-    entries.push(...found);
-    end = Math.max(end, ...found.map(({ own }) => own.at(-1)! + 1));
+function drawnTwice(lines: Lines): DrawnTwice | undefined {
+  let last: RowPlace | undefined;
+  const backs = lines.flatMap((line, at) => {
+    if (!line?.words.length) return [];
+    const height = last && runAlike(last, line) ? last.baseline - line.baseline : 0;
+    last = line;
+    return height > BACK * line.size ? [{ at, height }] : [];
+  });
+  const farthest = backs.toSorted((a, b) => b.height - a.height).slice(0, MOST_STARTS);
+  for (const { at, height } of farthest) {
+    const from = backs.findLast(back => back.at < at && 2 * back.height > height)?.at ?? 0;
+    const found = tableAround(at, from, lines);
+    if (found) return found;
   }
-  return entries;
+  return undefined;
 }
 
-class DrawnRows {
-  private readonly rows: Row[] = [];
-  private readonly fromTop: Row[];
-
-  constructor(private readonly lines: Lines) {
-    lines.forEach((line, at) => {
-      if (!line?.words.length) return;
-      const row = this.rows.at(-1);
-      if (row?.lines.every(cell => areOneRow(lines[cell], line))) row.lines.push(at);
-      else this.rows.push({ lines: [at], baseline: line.baseline });
-    });
-    this.fromTop = this.rows.toSorted((a, b) => a.baseline - b.baseline);
-  }
-
-  /** The lines with which the drawing goes on higher up. */
-  waysBack(): number[] {
-    return this.rows.flatMap(({ lines: [first], baseline }, at) => {
-      const isBack = at > 0 && this.rows[at - 1]!.baseline - baseline > BACK * this.lines[first!]!.size;
-      return isBack ? [first!] : [];
-    });
-  }
-
-  /** Those at these heights that were drawn before a line. */
-  before(line: number, { start, end }: Span): Row[] {
-    const found: Row[] = [];
-    for (
-      let at = firstIndexWhere(this.fromTop, row => row.baseline >= start);
-      at < this.fromTop.length && this.fromTop[at]!.baseline < end;
-      at++
-    ) {
-      const row = this.fromTop[at]!;
-      if (row.lines.at(-1)! < line && runAlike(this.lines[row.lines[0]!]!, this.lines[line]!)) found.push(row);
-    }
-    return found;
-  }
+/** `second` is the first line of the second go. */
+function tableAround(second: number, start: number, lines: Lines): DrawnTwice | undefined {
+  const partsFrom = (from: number, to: number) => [...partsOf(from, second, lines, false), ...partsOf(second, to, lines, true)];
+  // Text may stand above and below the table, but for the row with its heads.
+  const all = rowsOf(partsFrom(start, lines.length));
+  const inBoth = all.slice(Math.max(0, all.findIndex(isOfBoth) - 1), all.findLastIndex(isOfBoth) + 1);
+  const own = inBoth.flatMap(({ parts }) => parts.flatMap(part => part.lines));
+  const from = Math.min(second, ...own);
+  let to = Math.max(second, ...own) + 1;
+  while (lines[to]?.words.length && isNextLine(lines[to - 1]!, lines[to]!)) to++;
+  const parts = partsFrom(from, to);
+  if (from === second || !parts.every(part => runAlike(lines[part.lines[0]!]!, lines[second]!))) return undefined;
+  const rows = withWholeCells(rowsOf(parts));
+  return isTable(rows, parts, lines) ? { from, to, rows } : undefined;
 }
 
-/** As far as each stands in a row, and if together they are cells. */
-function entriesFrom(first: number, rows: DrawnRows, lines: Lines): Entry[] {
-  const entries: Entry[] = [];
-  let high = 0;
-  for (let at = first; at < lines.length;) {
-    const run = runFrom(at, lines);
-    at = run.at(-1)! + 1;
-    if (!lines[run[0]!]?.words.length) continue;
-    const parts = partsOf(run, first, rows, lines);
-    const own = entriesOf(parts);
-    if (!own.length || own.some(entry => collides(entry, lines))) {
-      if (goesOnBelow(entries.at(-1), run[0]!, first, rows, lines)) return [];
-      break;
-    }
-    entries.push(...own);
-    high += parts.filter(part => part.rows.length > 1).length;
-  }
-  const between = new Set(entries.filter(entry => isBetween(entry, lines)));
-  if (between.size === entries.length) return entries;
-  const areMost = (isMeant: (entry: Entry) => boolean) => 2 * entries.filter(isMeant).length > entries.length;
-  const areCells =
-    3 * high <= entries.length &&
-    areMost(({ row }) => row.length > 1) &&
-    areMost(entry => entry.own.length > 1 || between.has(entry)) &&
-    areMost(entry => between.has(entry) || keepsColumn(entry, first, rows, lines));
-  return areCells ? entries : [];
-}
+const isOfBoth = ({ parts }: Row) => parts.some(part => part.isLater) && parts.some(part => !part.isLater);
 
-/** A column of text beside a table does. */
-function goesOnBelow(entry: Entry | undefined, next: number, first: number, rows: DrawnRows, lines: Lines): boolean {
-  const [last, line] = [lines[entry?.own.at(-1) ?? -1], lines[next]!];
-  if (!last || !isBelow(last, line) || !overlap(last, line)) return false;
-  const room = { start: last.baseline + BACK * last.size, end: line.baseline - BACK * line.size };
-  return !rows.before(first, room).length;
-}
-
-/** Lines below each other that follow one another. */
-function runFrom(first: number, lines: Lines): number[] {
-  const run = [first];
-  for (let at = first + 1; at < lines.length; at++) {
-    const [above, line] = [lines[at - 1], lines[at]];
-    const step = above && line ? (line.baseline - above.baseline) / line.size : 0;
-    if (!above || !line || step < LEVEL || step > FARTHEST_LINE || !runAlike(above, line) || !overlap(above, line)) break;
-    run.push(at);
-  }
-  return run;
-}
-
-/** A line that ends in a blank goes on in the next. */
-function partsOf(run: number[], first: number, rows: DrawnRows, lines: Lines): Part[] {
+/** In the second go, a line that ends in a blank goes on in the next. */
+function partsOf(from: number, to: number, lines: Lines, isLater: boolean): Part[] {
   const parts: number[][] = [];
-  for (const [index, at] of run.entries()) {
-    if (index && /\s$/.test(lines[run[index - 1]!]!.text)) parts.at(-1)!.push(at);
+  for (let at = from; at < to; at++) {
+    const [line, above] = [lines[at], lines[at - 1]];
+    if (!line?.words.length) continue;
+    const goesOn = isLater && parts.at(-1)?.at(-1) === at - 1 && /\s$/.test(above!.text) && isNextLine(above!, line);
+    if (goesOn) parts.at(-1)!.push(at);
     else parts.push([at]);
   }
   return parts.map(own => {
-    const [top, foot] = [lines[own[0]!]!, lines[own.at(-1)!]!];
-    const heights = { start: top.baseline - LEVEL * top.size, end: foot.baseline + LEVEL * foot.size };
-    return { lines: own, rows: rows.before(first, heights) };
+    const [first, last] = [lines[own[0]!]!, lines[own.at(-1)!]!];
+    const heights = { start: first.baseline - HEIGHT * first.size, end: last.baseline + DEPTH * last.size };
+    return { ...spanAround(own.map(at => lines[at]!)), lines: own, heights, isLater };
   });
 }
 
-/** Rows stand level with the last lines of their entries, or else with the first ones. */
-function entriesOf(parts: Part[]): Entry[] {
-  const areLevelAtEnd = parts.at(-1)!.rows.length > 0;
-  const entries: Entry[] = [];
-  let above: number[] = [];
-  for (const { lines, rows } of parts) {
-    if (rows[0]) {
-      entries.push({ row: rows[0].lines, own: [...above, ...lines] });
-      above = [];
-    } else if (entries.length && !areLevelAtEnd) entries.at(-1)!.own.push(...lines);
-    else above.push(...lines);
+function isNextLine(above: RowPlace, line: RowPlace): boolean {
+  const step = line.baseline - above.baseline;
+  return step > BACK * line.size && step < FARTHEST_LINE * line.size && overlap(above, line);
+}
+
+/** From the top. */
+function rowsOf(parts: Part[]): Row[] {
+  let rows: Row[] = [];
+  const heightOf = ({ heights }: Part) => heights.end - heights.start;
+  for (const part of parts.toSorted((a, b) => heightOf(a) - heightOf(b))) {
+    const beside = rows.filter(row => overlap(row.heights, part.heights)).sort((a, b) => a.heights.start - b.heights.start);
+    const [first, ...others] = beside;
+    if (!first) {
+      rows.push({ parts: [part], heights: part.heights });
+      continue;
+    }
+    first.parts.push(part);
+    // A cell may be as high as several rows, which have cells above each other.
+    if (others.some(row => row.parts.some(a => first.parts.some(b => a !== part && b !== part && areApart(a, b))))) continue;
+    first.parts.push(...others.flatMap(row => row.parts));
+    first.heights = spanAround([part.heights, ...beside.map(row => row.heights)]);
+    rows = rows.filter(row => !others.includes(row));
   }
-  return entries;
+  return rows.sort((a, b) => a.heights.start - b.heights.start);
 }
 
-const extentOf = ({ own }: Entry, lines: Lines) => spanAround(own.map(at => lines[at]!));
+const follows = (a: Part, b: Part) => a.isLater && b.isLater && b.lines[0] === a.lines.at(-1)! + 1 && overlap(a, b);
+const areApart = (a: Part, b: Part) => overlap(a, b) && !follows(a, b) && !follows(b, a);
 
-function collides(entry: Entry, lines: Lines): boolean {
-  const extent = extentOf(entry, lines);
-  return entry.row.some(cell => overlap(lines[cell]!, extent));
+/** Where somebody has broken the lines of a cell, only its last or its first may have others beside it. */
+function withWholeCells(rows: Row[]): Row[] {
+  const goesOn = (above: Row | undefined, row: Row | undefined) =>
+    !!above && !!row && above.parts.some(a => row.parts.some(b => follows(a, b)));
+  const whole: Row[] = [];
+  let alone: Row[] = [];
+  for (const [at, row] of [...rows, undefined].entries()) {
+    const isAlone = row?.parts.length === 1 && (goesOn(row, rows[at + 1]) || goesOn(rows[at - 1], row));
+    if (isAlone) alone.push(row);
+    else {
+      const holder = [row, whole.at(-1)].find(other => goesOn(alone.at(-1), other) || goesOn(other, alone[0]));
+      if (holder) holder.parts.push(...alone.flatMap(({ parts }) => parts));
+      else whole.push(...alone);
+      if (row) whole.push(row);
+      alone = [];
+    }
+  }
+  return whole;
 }
 
-/** Two cells of its row. */
-function isBetween(entry: Entry, lines: Lines): boolean {
-  const { start, end } = extentOf(entry, lines);
-  return entry.row.some(cell => lines[cell]!.end <= start) && entry.row.some(cell => lines[cell]!.start >= end);
+/** And neither the columns of a text nor the blocks of a form, which are drawn one after the other too. */
+function isTable(rows: Row[], parts: Part[], lines: Lines): boolean {
+  const [earlier, later] = [parts.filter(part => !part.isLater), parts.filter(part => part.isLater)];
+  const wordsOf = (part: Part) => part.lines.flatMap(at => lines[at]!.words);
+  const isSeveral = (own: Part[]) => cellsOf(own).length > 1;
+  const plain = rows.map(row => row.parts.filter(part => !part.isLater)).filter(isSeveral);
+  const cells = rows.flatMap(row => cellsOf(row.parts.filter(part => part.isLater)));
+  const long = cells.filter(own => own.length > 1);
+  const areEntries = long.length > 1 && later.flatMap(wordsOf).length < MOST_WORDS * later.flatMap(part => part.lines).length;
+  // Their heads, or short entries, stand above or below them.
+  const inColumns = cells.filter(
+    own => (areEntries && own.length > 1) || plain.flat().some(other => overlap(spanAround(own.map(at => lines[at]!)), other)),
+  );
+  const isColumn = Math.min(plain.length, rows.filter(isOfBoth).length) >= MANY * rows.length;
+
+  const rowOf = new Map(rows.flatMap((row, at) => row.parts.map(part => [part, at] as const)));
+  const isAstray = (part: Part, before: Part | undefined) =>
+    before && (rowOf.get(part)! < rowOf.get(before)! || (rowOf.get(part) === rowOf.get(before) && part.end < before.start));
+  const astray = [earlier, later].flatMap(own => own.filter((part, at) => isAstray(part, own[at - 1])));
+  // The second go begins near the top.
+  const leap = rowOf.get(earlier.at(-1)!)! - rowOf.get(later[0]!)!;
+  return (
+    leap > 0 &&
+    2 * leap >= rows.length - 2 &&
+    plain.length > 0 &&
+    ((long.length > 0 && long.length >= LONG * cells.length) || isColumn) &&
+    5 * inColumns.length > 3 * cells.length &&
+    4 * rows.filter(row => isSeveral(row.parts)).length >= 3 * rows.length &&
+    earlier.flatMap(wordsOf).length < MOST_WORDS * earlier.length &&
+    astray.length <= ASTRAY * parts.length
+  );
 }
 
-/** A row above or below has a cell there, and another one above or below those of its row. */
-function keepsColumn(entry: Entry, first: number, rows: DrawnRows, lines: Lines): boolean {
-  const extent = extentOf(entry, lines);
-  const { baseline, size } = lines[entry.row[0]!]!;
-  const near = { start: baseline - FARTHEST_ROW * size, end: baseline + FARTHEST_ROW * size };
-  const cells = entry.row.map(at => lines[at]!);
-  return rows.before(first, near).some(row => {
-    const others = row.lines.map(at => lines[at]!);
-    return (
-      others.some(other => overlap(other, extent)) &&
-      others.some(other => cells.some(cell => cell !== other && overlap(cell, other)))
-    );
-  });
+/** Their lines: what stands above each other is of one. */
+function cellsOf(parts: Part[]): number[][] {
+  const cells: (Span & { parts: Part[] })[] = [];
+  for (const part of parts.toSorted((a, b) => a.start - b.start)) {
+    const cell = cells.at(-1);
+    if (cell && overlap(cell, part)) {
+      cell.parts.push(part);
+      cell.end = Math.max(cell.end, part.end);
+    } else cells.push({ start: part.start, end: part.end, parts: [part] });
+  }
+  return cells.map(cell => cell.parts.sort((a, b) => a.heights.start - b.heights.start).flatMap(({ lines }) => lines));
 }

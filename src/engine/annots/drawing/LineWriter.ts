@@ -1,12 +1,20 @@
 // Writes the lines of a box or a stamp as content, and their fonts into the resources of its drawing.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { WITH_SIGNS_AROUND } from '../../../shared/text/indic';
+import { entries } from '../../base/pdfObjects';
 import { nameGlyphs } from '../../resources/nameGlyphs';
 import { drawLine } from '../../text/shaping/drawLine';
 import type { FontUse, LineLayout, PlacedGlyph } from '../../text/shaping/layoutLine';
 
 interface FontObjects {
   ref(pdf: PDFDocument, use: FontUse): PDFObject;
+}
+
+const FONT_NAME = 'PellixFont';
+
+/** Whether a line of the drawing was written here. */
+export function hasOurLines(drawing: PDFObject): boolean {
+  return entries(drawing.get('Resources', 'Font')).some(([name]) => name.startsWith(FONT_NAME));
 }
 
 export class LineWriter {
@@ -30,7 +38,7 @@ export class LineWriter {
 
   private nameOf(font: FontUse): string {
     if (!this.fonts.includes(font)) this.fonts.push(font);
-    return `PellixFont${this.fonts.indexOf(font)}`;
+    return `${FONT_NAME}${this.fonts.indexOf(font)}`;
   }
 
   private lettersOf(font: FontUse): Map<number, string> {

@@ -2,6 +2,7 @@
 // "Łódź" below the field's edge, shows a choice's export value, and a password in the clear.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
+import { hasOurLines } from '../../annots/drawing/LineWriter';
 import { get, isPresent } from '../../base/pdfObjects';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
 import { describeWidget, nameTickAsDrawn, OFF, onStateOf } from '../describeWidget';
@@ -13,6 +14,12 @@ const BEYOND_ASCII = /[^\s\x20-\x7e]/;
 
 export function leavesDrawingToReaders(pdf: PDFDocument): boolean {
   return get(formOf(pdf), 'NeedAppearances').asBoolean();
+}
+
+/** Then it may show letters that no font here has. */
+export function isDrawnByAnother(widget: PDFObject): boolean {
+  const appearance = widget.get('AP', 'N');
+  return appearance.isStream() && !leavesDrawingToReaders(widget._doc) && !hasOurLines(appearance);
 }
 
 /**

@@ -1,9 +1,11 @@
 // Walks the pages band by band, and places every block at the distance that it had from the one above.
+import { clamp } from '../../../shared/clamp';
 import type { LayoutBand, PageLayout, Span, WordBlock, WordPicture, WordTable } from '../../../shared/word/pageLayout';
-import { extent, gutterKey, isParagraph } from '../measures/blocks';
-import { smallest } from '../measures/numbers';
+import { blocksOf, extent, gutterKey, isParagraph } from '../measures/blocks';
+import { meet, type Boxed } from '../measures/boxes';
+import { largest, smallest } from '../measures/numbers';
 import { bottomAfter, HAIRLINE, squeezed } from './heights';
-import type { SectionGeometry } from './pageGeometry';
+import { SLACK, type SectionGeometry } from './pageGeometry';
 import { filler, sideNote, spacer, writeBlock } from './paragraphs';
 import type { Section } from './sections';
 import { writeTable } from './tables';
@@ -29,6 +31,13 @@ function gapAboveColumns({ columns, blocks }: LayoutBand, cursor: number): numbe
   return columns.length > 1 && gap > 2 && gap < Infinity ? gap : 0;
 }
 
+/** Of a gap: what it gives to the foot of a page that is full, unless it is as low as between paragraphs. */
+const MOST_GIVEN = 1 / 3;
+/** In points. */
+const LOWEST_GIVING = 18;
+/** Of a table's row: lower ones are alike, and to be filled in. */
+const LOWEST_BLANK_FOOT = 60;
+
 /** With the paragraph that it continues. */
 const isWritten = (block: WordBlock) => isParagraph(block) && block.isContinuation === true;
 
@@ -37,6 +46,9 @@ export class Body {
   /** Both wait for the next element that is written. */
   private needsPageBreak = false;
   private unanchored: WordPicture[] = [];
+  /** In points: how much nearer the page's blocks should still move, and from where on they may. */
+  private lacking = 0;
+  private movesFrom = 0;
 
   constructor(private readonly writer: Writer) {}
 
@@ -45,6 +57,12 @@ export class Body {
     const between: Span = [left, geometry.width - right];
     const blank: LayoutBand = { columns: [between], blocks: [], column: [], breaks: false, top, bottom: top };
     this.unanchored = [...(page.ground ?? []), ...(page.overlays ?? [])];
+    const blocks = blocksOf(page);
+    this.lacking = SLACK.wanted - (geometry.height - geometry.margins.bottom - largest(blocks.map(block => extent(block)[1])));
+    // What keeps its place on the page must still lie behind its text.
+    const kept = [...this.unanchored, ...blocks.filter(block => block.type !== 'paragraph' && block.float)];
+    const meetsText = ({ bbox }: Boxed) => blocks.some(block => !kept.includes(block) && meet(block.bbox, bbox));
+    this.movesFrom = largest([0, ...kept.filter(meetsText).map(({ bbox }) => bbox[3])]);
 
     let cursor = top;
     (page.bands.length ? page.bands : [blank]).forEach((band, index, bands) => {
@@ -131,8 +149,9 @@ export class Body {
       return cursor;
     }
 
-    const place = { area, before: extent(block)[0] - cursor, ...this.takeExtras() };
-    if (block.type === 'table') this.addTable(block, place);
+    const gap = extent(block)[0] - cursor;
+    const place = { area, before: area.used ? gap : this.narrowed(gap, cursor), ...this.takeExtras() };
+    if (block.type === 'table') this.addTable(block, place, cursor);
     else if (block.type === 'picture' && block.page)
       children.push(spacer(writer, { ...place, anchored: [...place.anchored, block] }));
     else {
@@ -144,13 +163,20 @@ export class Body {
   }
 
   /** A table can carry nothing, and two that touch would become one. At the head of a section, some begin a page with it. */
-  private addTable(table: WordTable, place: Place): void {
+  private addTable(table: WordTable, place: Place, top: number): void {
     const { writer, children } = this;
     const carriesExtras = place.pageBreak || place.anchored?.length;
     const followsColumns = !children.length && this.sections.at(-1)!.type === 'continuous';
     if (carriesExtras || followsColumns || place.before > 2 || children.at(-1) instanceof writer.docx.Table)
       children.push(spacer(writer, place, place.before));
-    children.push(writeTable(writer, table, place.area));
+    const takeFrom = (blank: number) => (blank < LOWEST_BLANK_FOOT ? 0 : blank - this.narrowed(blank, top));
+    children.push(writeTable(writer, table, place.area, takeFrom));
+  }
+
+  private narrowed(gap: number, top: number): number {
+    const given = gap < LOWEST_GIVING || top < this.movesFrom ? 0 : clamp(this.lacking, 0, gap * MOST_GIVEN);
+    this.lacking -= given;
+    return gap - given;
   }
 
   private takeExtras(): Required<Omit<BlockExtras, 'columnBreak'>> {

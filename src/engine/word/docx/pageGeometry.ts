@@ -23,7 +23,7 @@ export interface SectionGeometry {
 }
 
 /** Left free below the lowest content, for text that Word sets a little longer. */
-const SLACK = { least: 12, wanted: 36 };
+export const SLACK = { least: 12, wanted: 36 };
 /** What printers leave blank. */
 const PRINTABLE_MARGIN = 18;
 const LEAST_ROOM = 144;

@@ -4,7 +4,7 @@ import { clamp } from '../../../shared/clamp';
 import type { WordCell, WordTable } from '../../../shared/word/pageLayout';
 import { extent, isParagraph, WRAP_DISTANCE } from '../measures/blocks';
 import { neighbours } from '../measures/groups';
-import { isNear, median, sum } from '../measures/numbers';
+import { isNear, largest, median, sum } from '../measures/numbers';
 import { CJK, paragraphText } from '../measures/texts';
 import { borderAbove, stacked, stackHeight, type Stacked } from './heights';
 import { spacer, writeBlock } from './paragraphs';
@@ -17,7 +17,8 @@ interface Insets {
   top: number;
 }
 
-export function writeTable(writer: Writer, table: WordTable, area: Area): Table {
+/** `takeFrom` answers how much of a row's blank foot is wanted elsewhere on the page. */
+export function writeTable(writer: Writer, table: WordTable, area: Area, takeFrom = (_blank: number) => 0): Table {
   const { docx, counts } = writer;
   const { xs, ys, rtl } = table;
   const inset = sideInset(table);
@@ -30,7 +31,7 @@ export function writeTable(writer: Writer, table: WordTable, area: Area): Table 
     const border = borderAbove(table, row);
     return new docx.TableRow({
       children: cells.map(cell => writeCell(writer, cell, table, { side: inset, top: border }, cell.row < row)),
-      height: { value: twips(Math.max(1, bottom - top - border)), rule: 'atLeast' },
+      height: { value: twips(Math.max(1, bottom - top - border - takeFrom(blankFoot(table, row)))), rule: 'atLeast' },
     });
   });
 
@@ -48,6 +49,12 @@ export function writeTable(writer: Writer, table: WordTable, area: Area): Table 
     ...(table.float && { float: besideText(table) }),
     ...(rtl && { visuallyRightToLeft: true }),
   });
+}
+
+/** In points: the room below what stands in a row. */
+function blankFoot({ cells, ys }: WordTable, row: number): number {
+  const inRow = cells.filter(cell => cell.row <= row && row < cell.row + cell.rowSpan);
+  return ys[row + 1]! - largest([ys[row]!, ...inRow.flatMap(({ blocks }) => blocks.map(block => extent(block)[1]))]);
 }
 
 /** At its place on the page. */

@@ -5,8 +5,6 @@ import { sum } from '../measures/numbers';
 import { isRunningText } from './arrange';
 import type { FloatingBlock } from './bands';
 
-/** Of the text's width. */
-const WIDEST = 0.55;
 const FEWEST_LINES = 4;
 /** In text sizes: how far from the text's edge a box still stands at its side. */
 const EDGE = 2;
@@ -24,7 +22,7 @@ export function boxesBesideText(
   const floats = tables.flatMap((table): FloatingBlock[] => {
     const { bbox, cells } = table;
     const isAtSide = bbox[2] > right - EDGE * body || bbox[0] < left + EDGE * body;
-    if (cells.length > 1 || !isAtSide || width(bbox) > WIDEST * (right - left)) return [];
+    if (cells.length > 1 || !isAtSide) return [];
     const beside = text.filter(other => overlapY(other.bbox, bbox) > 0 && !overlapX(other.lines[0]!.bbox, bbox)).sort(byTop);
     const lines = beside.flatMap(paragraph => paragraph.lines).filter(line => overlapY(line.bbox, bbox) > 0);
     const isRunning = beside.some(isRunningText) && lines.length >= FEWEST_LINES && width(boxAround(beside)) > (right - left) / 3;

@@ -177,8 +177,8 @@ function isHollow(region: Box, { colourBehind }: Pick<PageWork, 'colourBehind'>)
   return isWhite(colourBehind([x - 0.5, y - 0.5, x + 0.5, y + 0.5]));
 }
 
-/** Nothing for the background of a page, or for the trimmings of a table. */
-function withLabels(region: Box, texts: WordParagraph[], { body, page, tables, charts }: PageWork): Box[] {
+/** Nothing for the trimmings of a table. */
+function withLabels(region: Box, texts: WordParagraph[], { body, tables, charts }: PageWork): Box[] {
   if (sum(tables.map(({ bbox }) => sharedArea(bbox, region))) > area(region) / 2) return [];
   const isLabel = (text: WordParagraph) =>
     meet(region, text.bbox, Math.max(6, TO_LABEL * body)) && text.lines.length <= 2 && wordsIn(text) <= MOST_LABEL_WORDS;
@@ -189,7 +189,6 @@ function withLabels(region: Box, texts: WordParagraph[], { body, page, tables, c
     (overlapY(text.bbox, region) > 0.9 * height(text.bbox) || overlapX(text.bbox, region) > 0.9 * width(text.bbox)) &&
     cellLines(text);
   const own = texts.filter(text => holdsCentre(region, text.bbox) || isLabel(text) || isAlongAxis(text));
-  if (area(region) > 0.7 * area(page) && texts.length - own.length > 2) return [];
   return [boxAround([{ bbox: region }, ...own])];
 }
 

@@ -71,13 +71,10 @@ export function partGround(primitives: PagePrimitives, { renderGround }: LayoutT
 
 /** A bar as wide as its neighbour, with several texts in one line: as ground it would stay where its text may move. */
 function isTableRow(fill: Fill, fills: Fill[], paragraphs: WordParagraph[]): boolean {
-  const [left, top, right, bottom] = fill.rect;
+  const [left, , right] = fill.rect;
   const high = height(fill.rect);
   const isNextRow = ({ rect }: Fill) =>
-    isNear(rect[0], left, 1) &&
-    isNear(rect[2], right, 1) &&
-    isNear(height(rect), high, 0.4 * high) &&
-    Math.min(Math.abs(rect[1] - bottom), Math.abs(top - rect[3])) <= 1.5 * high;
+    isNear(rect[0], left, 1) && isNear(rect[2], right, 1) && isNear(height(rect), high, 0.4 * high);
   if (!fills.some(other => other !== fill && isNextRow(other))) return false;
   const held = paragraphs.flatMap(({ lines }) => lines).filter(({ bbox }) => holdsCentre(fill.rect, bbox));
   return held.some(line => held.some(other => other !== line && standLevel(other.baseline, line.baseline, lineSize(line))));

@@ -10,6 +10,7 @@ import { splitAtMeantEnds, type CellRoom } from './paragraphs/splitAtMeantEnds';
 import { liesOnPicture, placePictures, shadingOnLostGrounds } from './placePictures';
 import { placeSeparators, separators, uprightLines } from './separators';
 import { inArea } from './sideBySide';
+import { linesBesideTables } from './tables/linesBesideTables';
 
 /** Some pictures keep their places on the page instead. */
 export function setInBands(
@@ -31,7 +32,7 @@ export function setInBands(
     separators(work),
   );
   const boxes = boxesBesideText(ruled, flow, body);
-  const blocks = [...flow, ...formulas, ...between, ...boxes.rest, ...placed.inline];
+  const blocks = linesBesideTables([...flow, ...formulas, ...between, ...boxes.rest, ...placed.inline, ...placed.inRows], nextId);
   const bands = bandsOf(blocks, [...placed.floats, ...boxes.floats], { body, pageWidth: page[2], panels, nextId });
   return { bands: bands.map(band => withMeantEnds(band, body, nextId)), pinned: [...placed.pinned, ...uprightLines(work)] };
 }

@@ -16,8 +16,6 @@ interface Parted {
 const WIDEST_GUTTER = 4;
 /** The right column begins as high as the left one, apart from the space above a heading. */
 const SAME_TOP = 2;
-/** Of the page's width: by so much the two margins may differ. */
-const MARGINS = 0.08;
 /** Of the left column's height, which running text fills. */
 const MOSTLY = 0.5;
 
@@ -50,8 +48,7 @@ export function shortColumn(blocks: WordBlock[], body: number, pageWidth: number
     height(own) >= LOWEST_COLUMNS * body &&
     sum(texts.map(({ bbox }) => height(bbox))) >= MOSTLY * height(own) &&
     isNear(beside[1], own[1], SAME_TOP * body) &&
-    beside[2] <= end + body &&
-    isNear(pageWidth - end, left, MARGINS * pageWidth);
+    beside[2] <= end + body;
   if (!isPage) return undefined;
   const columns: Columns = {
     way: 'columns',

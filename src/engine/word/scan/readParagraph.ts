@@ -14,6 +14,7 @@ import { BLACK } from '../measures/colours';
 import { stretches } from '../measures/groups';
 import { largest, smallest } from '../measures/numbers';
 import { hasInk, hasLetters, LETTER_OR_DIGIT, lineText, runsOf, withSpaceBehind } from '../measures/texts';
+import { OUTLINE_MODES } from './shownText';
 import { wordFont } from './wordFonts';
 
 export interface TextSetting {
@@ -27,7 +28,6 @@ export interface TextSetting {
 type Placed = Draft<Pick<WordRun, 'text' | 'x0' | 'x1' | 'xs'>>;
 
 const UNUSABLE = /[\0-\x08\x0b-\x1f\x7f\ufffd]/;
-const OUTLINE_MODES = [1, 5];
 const FILL_AND_STROKE_MODE = 2;
 /** What TeX raises for a degree sign. */
 const RING = /^[◦∘]$/;

@@ -24,6 +24,8 @@ export interface DrawingSetting {
 }
 
 const MARKS_ON_TEXT = new Set(['Redact', 'Highlight', 'Squiggly', 'Caret', 'Text', 'FileAttachment', 'Sound']);
+/** An annotation's flag. */
+const PRINTS = 4;
 const FAINTEST = 0.02;
 /** In points: two lines of text. The grounds of a table's rows are lower, and meet its lines at their edges. */
 const LOWEST_COVER = 24;
@@ -158,6 +160,8 @@ function runWithoutMarks(page: PDFPage, device: Device, matrix: Matrix): void {
   page.runPageContents(device, matrix);
   const others = page.getAnnotations().filter(comment => !MARKS_ON_TEXT.has(comment.getType()) && !isDrawnComment(comment));
   const isDrawnApart = (widget: PDFWidget) => widget.isCheckbox() || widget.isRadioButton() || isSeenSignature(widget);
-  const fields = page.getWidgets().filter(widget => !isDrawnApart(widget));
+  // As "Print" and "Clear form" are, while a photo's place is printed too.
+  const isForScreen = (widget: PDFWidget) => widget.isPushButton() && !(widget.getFlags() & PRINTS);
+  const fields = page.getWidgets().filter(widget => !isDrawnApart(widget) && !isForScreen(widget));
   for (const overlay of [...others, ...fields].filter(isShown)) overlay.run(device, matrix);
 }

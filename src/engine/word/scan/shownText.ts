@@ -14,6 +14,10 @@ import { letterPlaces, type LetterPlace } from './letterPlaces';
 
 const SAME_PLACE = 0.75;
 const UNKNOWN = 0xfffd;
+/** Ways to draw letters without filling them. */
+export const OUTLINE_MODES = [1, 5];
+
+const placeOf = ({ text, bbox }: TextRun) => `${text} ${bbox.map(Math.round).join()}`;
 
 /** Changes the model, whose forms are dissolved into what they hold. */
 export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel): void {
@@ -55,9 +59,13 @@ export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
     });
   }
 
+  const filled = new Set(
+    objects.flatMap(object => (object.kind === 'text' && !OUTLINE_MODES.includes(object.renderMode) ? placeOf(object) : [])),
+  );
   model.objects = objects.flatMap<ContentObject>(object => {
     if (object.kind !== 'text') return object.kind === 'form' ? [] : object;
-    if (!isShown(object)) return [];
+    // An outline only sets the letters off that are painted over it.
+    if (!isShown(object) || (OUTLINE_MODES.includes(object.renderMode) && filled.has(placeOf(object)))) return [];
     return object.opacity.fill || object.renderMode ? uncovered(object) : { ...object, renderMode: INVISIBLE_MODE };
   });
 }

@@ -127,6 +127,16 @@ test.each([
     text: 'No.\tItem\tPrice\n1\tOak bench for the garden and the house\t80.00\n2\tLamp\t9.00\n3\tChair S/N 47-BX\t75.00\nThank you for your order.',
   })),
   {
+    why: 'the same without any amount, level with their middle',
+    lines: [
+      ...[at('Name', 0, 0), at('Address', 80, 0), at('Day', 200, 0)],
+      ...[at('Anna', 0, 26), at('Monday', 200, 26)],
+      ...[at('Ben', 0, 50), at('York', 80, 50), at('Friday', 200, 50)],
+      ...[at('12 Long Lane, ', 80, 14), at('Upper Hamlet, ', 80, 26), at('Oxford', 80, 38)],
+    ],
+    text: 'Name\tAddress\tDay\nAnna\t12 Long Lane, Upper Hamlet, Oxford\tMonday\nBen\tYork\tFriday',
+  },
+  {
     why: 'a detail of figures and two letters, and a short head with a hyphen of its own',
     lines: [
       ...[at('Имя', 0, 0), at('Кол-', 120, 0), at('во', 120, 12), at('Цена', 200, 0)],

@@ -17,27 +17,37 @@ interface SeenLines {
 }
 
 export function seenLines(lines: Lines): SeenLines {
-  const tables = lines.length > MOST_LINES ? [] : tablesOfCells(withLaterEntries(lines, lines), lines);
-  const order = seenOrder(lines, tables);
+  const placed = lines.length > MOST_LINES ? lines : withLaterEntries(lines, lines);
+  const tables = lines.length > MOST_LINES ? [] : tablesOfCells(placed, lines);
+  const order = seenOrder(lines, placed, tables);
   return { order, tables: heardTables(tables, lines, order) };
 }
 
 /** What is in no table stays as it is drawn. */
-function seenOrder(lines: Lines, tables: CellTable[]): number[] {
-  const order = lines.map((_, line) => ({ line, place: line, within: 0 }));
+function seenOrder(lines: Lines, placed: Lines, tables: CellTable[]): number[] {
+  const places = placesOf(lines, placed);
+  const order = lines.map((_, line) => ({ line, place: places[line]!, within: 0 }));
   for (const table of tables) {
     if (!table.hasColumns) continue;
     // Either the lines beside each other follow one another, or those of an entry: as most of them are drawn.
     const [byLines, byEntries] = [linesOf(table), linesOf(withWholeEntries(table, lines))];
+    const leapsIn = (own: number[]) => own.filter((line, at) => at && places[line] !== places[own[at - 1]!]! + 1).length;
     const own = leapsIn(byEntries) < leapsIn(byLines) ? byEntries : byLines;
-    if (own.every((line, at) => !at || follows(line, own[at - 1]!, lines))) continue;
-    const place = own.toSorted((a, b) => a - b)[own.length >> 1]!;
+    if (leapsIn(own) === 0) continue;
+    const place = own.map(line => places[line]!).sort((a, b) => a - b)[own.length >> 1]!;
     own.forEach((line, within) => (order[line] = { line, place, within: within + 1 }));
   }
   return order.sort((a, b) => a.place - b.place || a.within - b.within).map(({ line }) => line);
 }
 
-const follows = (line: number, before: number, lines: Lines) =>
-  line > before && !lines.slice(before + 1, line).some(between => between?.words.length);
+/** The lines' places among those that hold words. */
+function placesOf(lines: Lines, placed: Lines): number[] {
+  const places: number[] = [];
+  const own = [...new Set(placed.flatMap((line, at) => line?.words.map(word => word.line ?? at) ?? []))];
+  own.forEach((line, place) => (places[line] = place));
+  // Blank lines stay behind those that they follow.
+  lines.forEach((_, line) => (places[line] ??= (places[line - 1] ?? -1) + 1 / lines.length));
+  return places;
+}
+
 const linesOf = ({ rows }: CellTable) => [...new Set(rows.flat().flatMap(({ words }) => words.map(({ line }) => line)))];
-const leapsIn = (own: number[]) => own.filter((line, at) => at && line !== own[at - 1]! + 1).length;

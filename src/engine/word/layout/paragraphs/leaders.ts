@@ -1,7 +1,7 @@
 // Rewrites the lines of a table of contents as title, tab and page, with a tab stop that draws the dots.
 import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { union } from '../../../base/geometry';
-import { boxAround } from '../../measures/boxes';
+import { boxAround, width } from '../../measures/boxes';
 import { stretches } from '../../measures/groups';
 import { best, isNear } from '../../measures/numbers';
 import { lineText, tabBefore } from '../../measures/texts';
@@ -58,8 +58,15 @@ export function splitLeaders(paragraph: WordParagraph, nextId: NextId): WordPara
     if (!leader) return paragraph.align === 'justified' ? { ...part, align: 'left' } : part;
 
     const [whole, title = '', page = ''] = leader;
-    const number = runsBetween(last, whole.length - page.length, whole.length);
-    const runs = [...runsBetween(last, 0, title.length), tabBefore(number[0]!), ...number];
+    // Letters whose places aren't known are about as wide as each other.
+    const placeOf = (offset: number) => last.bbox[0] + (width(last.bbox) * offset) / whole.length;
+    const number = runsBetween(last, whole.length - page.length, whole.length).map(run =>
+      run.xs ? run : { ...run, x0: Math.max(run.x0, placeOf(whole.length - page.length)) },
+    );
+    const entry = runsBetween(last, 0, title.length).map(run =>
+      run.xs ? run : { ...run, x1: Math.min(run.x1, placeOf(title.length)) },
+    );
+    const runs = [...entry, tabBefore(number[0]!), ...number];
     return {
       ...part,
       lines: lines.with(-1, { ...last, runs }),

@@ -48,12 +48,11 @@ function isSideOfBox({ x0, x1, y0: y }: Rule, upright: Rule[]): boolean {
   return [x0, x1].every(end => reaching.some(rule => isNear(rule.x0, end, 2.5)));
 }
 
-function markOf({ x0, x1, y0, width }: Rule, line: WordLine): 'underline' | 'strike' | undefined {
+function markOf({ x0, x1, y0 }: Rule, line: WordLine): 'underline' | 'strike' | undefined {
   if (overlap(x0, x1, line.bbox[0], line.bbox[2]) < 0.6 * (x1 - x0)) return undefined;
   const size = lineSize(line);
   // The first line of a table, under its title.
   if (line.bbox[0] - x0 > size && x1 - line.bbox[2] > size) return undefined;
-  if (width > Math.max(2.5, 0.2 * size)) return undefined;
   const emsBelow = (y0 - line.baseline) / size;
   if (emsBelow >= -0.05 && emsBelow <= 0.35) return 'underline';
   return emsBelow >= -0.5 && emsBelow <= -0.15 ? 'strike' : undefined;

@@ -26,8 +26,7 @@ interface Gap {
 const NEARBY = 6;
 /** A rule that parts cells is higher than one line; the stroke of a letter or a bracket isn't. */
 const SHORTEST_WALL = 1.9;
-/** Between two amounts, which never follow each other in a sentence. */
-const AMOUNT_GAP = 0.45;
+/** Two of them never follow each other in a sentence, however close they stand. */
 const AMOUNT = /^[-(+]?\d[\d.,\u2019]*[.,]\d{2,3}[)%]?$/;
 
 export function partColumns(paragraphs: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
@@ -106,7 +105,7 @@ function gapsOf({ runs, rtl }: WordLine): Gap[] {
 }
 
 function widestGap(before: string, after: string): number {
-  if (AMOUNT.test(before.trim()) && AMOUNT.test(after.trim())) return AMOUNT_GAP;
+  if (AMOUNT.test(before.trim()) && AMOUNT.test(after.trim())) return 0;
   return isFigure(before) && isFigure(after) ? NARROWEST_GUTTER : COLUMN_GAP;
 }
 

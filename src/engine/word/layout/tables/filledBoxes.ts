@@ -12,8 +12,6 @@ import { byBaseline, lineSize } from '../paragraphs/lineMeasures';
 import { fillCells } from './fillCells';
 import { segments, type Segment } from './grid';
 
-/** In a panel: its title, and values beside their labels. */
-const FEWEST_LEVELS = 4;
 /** In points. */
 const BORDER_REACH = 4;
 
@@ -90,32 +88,23 @@ function isStripe(fill: Fill, fills: Fill[]): boolean {
   );
 }
 
-function holdsOwnText(rect: Box, { paragraphs, taken, tables, fills }: PageWork): boolean {
+function holdsOwnText(rect: Box, { paragraphs, taken, tables }: PageWork): boolean {
   const near = paragraphs.filter(({ bbox, lines }) => meet(rect, bbox, 1) && lines.some(line => !taken.has(line)));
   const own = near.filter(({ bbox }) => holdsCentre(rect, bbox, 1));
   const holdsTable = tables.some(({ bbox }) => holds(rect, bbox, 2));
   if (!(own.length || holdsTable) || !own.every(({ lines }) => lines.every(line => holds(rect, line.bbox, 1)))) return false;
   const free = paragraphs.flatMap(({ lines }) => lines).filter(line => !taken.has(line));
-  if (own.some(a => own.some(b => a !== b && overlapY(a.bbox, b.bbox) > 1)) && !isPanel(rect, free, fills)) return false;
+  if (own.some(a => own.some(b => a !== b && overlapY(a.bbox, b.bbox) > 1)) && !isPanel(rect, free)) return false;
   const strangers = near.filter(paragraph => !own.includes(paragraph)).flatMap(({ lines }) => lines);
   return !strangers.some(line => !taken.has(line) && sharedArea(line.bbox, rect) > 1);
 }
 
-/**
- * Whether it holds labels and values of its own. The shaded rows of a table have entries in several columns from the first on,
- * and others above or below.
- */
-function isPanel(rect: Box, lines: WordLine[], fills: Fill[]): boolean {
+/** Whether it holds labels and values of its own. A table's shaded rows have entries in several columns from the first on. */
+function isPanel(rect: Box, lines: WordLine[]): boolean {
   const levels = levelsOf(lines.filter(({ bbox }) => holdsCentre(rect, bbox)));
   // As one high row below columns, it would be sent to the next page.
   const standsBeside = lines.some(({ bbox }) => overlapY(bbox, rect) > 1 && !overlapX(bbox, rect));
-  if (levels.length >= FEWEST_LEVELS) return levels[0]!.length === 1 && standsBeside;
-  const [left, top, right, bottom] = rect;
-  const around: Box = [left, top - 2 * height(rect), right, bottom + 2 * height(rect)];
-  const isNextRow = (other: Box) =>
-    other !== rect && meet(other, around) && isNear(other[0], left, 1) && isNear(other[2], right, 1);
-  const rowsAround = levelsOf(lines.filter(({ bbox }) => holdsCentre(around, bbox) && !holdsCentre(rect, bbox)));
-  return levels.length === 1 && rowsAround.every(level => level.length === 1) && !fills.some(fill => isNextRow(fill.rect));
+  return levels[0]?.length === 1 && standsBeside;
 }
 
 const levelsOf = (lines: WordLine[]) =>

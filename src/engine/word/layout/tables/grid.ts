@@ -1,7 +1,7 @@
 // From rules to the grid of a table: whole lines, the groups that touch, and the cells between them.
 import type { Border, Draft, WordCell } from '../../../../shared/word/pageLayout';
 import { overlap } from '../../measures/boxes';
-import { ConnectedSets, stretches } from '../../measures/groups';
+import { ConnectedSets, neighbours, stretches } from '../../measures/groups';
 import { best, isNear, largest, mean, smallest, sum } from '../../measures/numbers';
 import type { Rule } from '../../scan/primitives';
 
@@ -98,9 +98,34 @@ export function gridCells(xs: number[], ys: number[], levelEdge: EdgeTest, uprig
     if (col + 1 < columns && !uprightEdge(xs[col + 1]!, ys[row]!, ys[row + 1]!)) sets.join(index, index + 1);
     if (row + 1 < rows && !levelEdge(ys[row + 1]!, xs[col]!, xs[col + 1]!)) sets.join(index, index + columns);
   });
+
+  const edgesIn = (row: number, { col, colSpan }: GridCell) =>
+    neighbours([...xs.keys()].slice(col, col + colSpan)).flatMap(([, inner]) =>
+      uprightEdge(xs[inner]!, ys[row]!, ys[row + 1]!) ? inner : [],
+    );
+  /** A box that is open at its top, as for a sum within a text, still has its sides. */
+  function alongLines(cell: GridCell): GridCell[] {
+    const rows = Array.from({ length: cell.rowSpan }, (_, index) => cell.row + index);
+    const columns = Array.from({ length: cell.colSpan }, (_, index) => cell.col + index);
+    const isParted = (row: number) => columns.some(col => levelEdge(ys[row]!, xs[col]!, xs[col + 1]!));
+    const strips = stretches(
+      rows,
+      (row, [first]) => edgesIn(row, cell).join() === edgesIn(first!, cell).join() && !isParted(row),
+    );
+    if (strips.length === 1) return [cell];
+    return strips.flatMap(([row, ...more]) =>
+      neighbours([cell.col, ...edgesIn(row!, cell), cell.col + cell.colSpan]).map(([from, to]) => ({
+        row: row!,
+        col: from,
+        rowSpan: 1 + more.length,
+        colSpan: to - from,
+      })),
+    );
+  }
   return sets
     .groups()
     .flatMap(merged)
+    .flatMap(alongLines)
     .sort((a, b) => a.row - b.row || a.col - b.col);
 }
 

@@ -1,26 +1,20 @@
 // Finds the tables whose rows are parted by level lines only, as those of invoices and price lists. Their text tells the columns.
-import type { Box, Span, WordCell, WordLine, WordParagraph, WordRun, WordTable } from '../../../../shared/word/pageLayout';
+import type { Box, Span, WordCell, WordTable } from '../../../../shared/word/pageLayout';
 import { isParagraph } from '../../measures/blocks';
-import { boxAround, byLeft, gutters, height, holds, holdsCentre, overlapX, width, type Boxed } from '../../measures/boxes';
+import { boxAround, byLeft, gutters, height, holds, holdsCentre, overlapX, width } from '../../measures/boxes';
 import { isWhite } from '../../measures/colours';
 import { neighbours, stretches } from '../../measures/groups';
 import { isNear, largest, mean, median, smallest, spread } from '../../measures/numbers';
 import { NARROWEST_GUTTER, standLevel } from '../../measures/rows';
-import { hasInk, lineText } from '../../measures/texts';
 import type { Fill } from '../../scan/primitives';
 import { ruleBox } from '../../scan/sortPath';
 import { freeFills, freeRules, ownWork, take, type OwnWork, type PageWork } from '../pageWork';
 import { isPlainText } from '../paragraphs/lineMeasures';
-import { cutAt, runsBetween } from '../paragraphs/runCuts';
+import { cutLines, wordsOf, type Word } from './cutLines';
 import { asEntry, fillCells, freeLinesIn } from './fillCells';
 import { segments, type Segment } from './grid';
 import type { TextTable } from './textTables';
 import { takeTextTables } from './unruledTables';
-
-interface Word extends Boxed {
-  baseline: number;
-  size: number;
-}
 
 const FEWEST_RULES = 3;
 /** In text sizes, a dozen lines: two level lines that lie further apart belong to no one table. */
@@ -33,8 +27,6 @@ const WIDEST_SPACE = 0.55;
 const NARROWEST_CHANNEL = 0.15;
 /** In words, three lines of a wide column: more is running text between two lines. */
 const MOST_CELL_WORDS = 40;
-/** Lines of a letter's head beside each other, for each of the fullest row of the table. */
-const MOST_MORE_ENTRIES = 3;
 /** In points: how far the ends of a table's lines, and the edges of its head's ground, may lie apart. */
 const SAME_EDGE = 3;
 
@@ -62,7 +54,7 @@ function takeTable(found: Segment[], work: OwnWork, known: TextTable[]): void {
   const wordsIn = (box: Box) => freeLinesIn(box, work).flatMap(({ line }) => line.runs.flatMap(run => wordsOf(run, line)));
   // The lines under a letter's head and above a page's foot may be as long as those of the table.
   const strips = neighbours(found).map(([above, below]) => wordsIn([left, above.position, right, below.position]));
-  const held = strips.map(strip => isRowOfTable(strip, strips, work.body));
+  const held = strips.map(strip => hasColumnGap(strip, work.body));
   const rules = found.slice(Math.max(0, held.indexOf(true)), held.lastIndexOf(true) + 2);
   // The lines under headings, or those of a form to write on, have entries side by side only here and there.
   if (rules.length < FEWEST_RULES || 2 * held.filter(Boolean).length < rules.length) return;
@@ -87,11 +79,7 @@ function takeTable(found: Segment[], work: OwnWork, known: TextTable[]): void {
   const inner = isBodyOfRows ? rows.flatMap(row => rowStarts(row, xs)) : [];
   const ys = [...edges, ...inner].sort((a, b) => a - b);
 
-  cutLines(
-    inside.map(({ line }) => line),
-    places,
-    work,
-  );
+  cutLines(new Map(inside.map(({ line }) => [line, places])), work);
   const ruleAt = (y: number) => {
     const rule = rules.find(({ position }) => isNear(position, y, 0.1));
     return rule && { width: rule.width, color: rule.color };
@@ -111,53 +99,27 @@ function takeTable(found: Segment[], work: OwnWork, known: TextTable[]): void {
   work.tables = [...work.tables, withAlignedColumns(table)];
 }
 
-/** What stands side by side between two lines. Far more of it than elsewhere is the letter above or below the table. */
-function isRowOfTable(strip: Word[], strips: Word[][], body: number): boolean {
-  const others = strips.filter(other => other !== strip).map(other => levelEntries(other, body));
-  const own = levelEntries(strip, body);
-  return own > 0 && (strips.length < FEWEST_RULES || own <= MOST_MORE_ENTRIES * largest(others));
-}
-
 /** The edges of the rows. The first may have no line above it, or a ground, and the last none below it. */
 function withOuterRows(rules: Segment[], [left, right]: Span, wordsIn: (box: Box) => Word[], work: PageWork): number[] {
   const edges = rules.map(({ position }) => position);
   const [first, last] = [edges[0]!, edges.at(-1)!];
   const steps = neighbours(edges).map(([from, to]) => to - from);
   const hasCells = (from: number, to: number) => hasColumnGap(wordsIn([left, from, right, to]), work.body);
-  // Between the head's ground and the first line there may be a row.
   const isHead = ({ rect }: Fill) =>
     height(rect) <= 2 * largest(steps) &&
     rect[0] >= left - SAME_EDGE &&
     rect[2] <= right + SAME_EDGE &&
-    (isNear(rect[3], first, SAME_EDGE) ||
-      (rect[3] < first &&
-        first - rect[3] <= largest(steps) + SAME_EDGE &&
-        width(rect) > 0.9 * (right - left) &&
-        hasCells(rect[3], first)));
+    isNear(rect[3], first, SAME_EDGE);
   const head = freeFills(work).find(isHead)?.rect;
   const step = smallest(steps);
   const isRow = (from: number) => hasCells(from, from + step);
   const top = head?.[1] ?? (isRow(first - step) ? first - step : undefined);
-  return [
-    ...(top === undefined ? [] : [top]),
-    ...(head && head[3] < first - SAME_EDGE ? [head[3]] : []),
-    ...edges,
-    ...(isRow(last) ? [last + step] : []),
-  ];
+  return [...(top === undefined ? [] : [top]), ...edges, ...(isRow(last) ? [last + step] : [])];
 }
 
-const hasColumnGap = (words: Word[], body: number) => levelEntries(words, body) > 0;
-
-/** The lines of text that hold several entries. */
-const levelEntries = (words: Word[], body: number) =>
-  rowsOf(words).filter(row => neighbours(row.sort(byLeft)).some(([a, b]) => b.bbox[0] - a.bbox[2] >= NARROWEST_GUTTER * body))
-    .length;
-
-function wordsOf({ text, size, xs, x0, x1 }: WordRun, { baseline, bbox }: WordLine): Word[] {
-  const word = (from: number, to: number): Word => ({ bbox: [from, bbox[1], to, bbox[3]], baseline, size });
-  if (xs?.length !== text.length) return text.trim() ? [word(x0, x1)] : [];
-  return [...text.matchAll(/\S+/g)].map(({ 0: letters, index }) => word(xs[index]!, xs[index + letters.length] ?? x1));
-}
+/** Some entries stand side by side. */
+const hasColumnGap = (words: Word[], body: number) =>
+  rowsOf(words).some(row => neighbours(row.sort(byLeft)).some(([a, b]) => b.bbox[0] - a.bbox[2] >= NARROWEST_GUTTER * body));
 
 const rowsOf = (words: Word[]) =>
   stretches(
@@ -189,33 +151,6 @@ function rowStarts(strip: Word[], xs: number[]): number[] {
   return neighbours(rowsOf(strip)).flatMap(([above, row]) => {
     const filled = cellsOf(row, xs).map(cell => cell.length > 0);
     return filled[0] && filled.filter(Boolean).length > 1 ? (boxAround(above)[3] + boxAround(row)[1]) / 2 : [];
-  });
-}
-
-/** A line that was read across columns becomes one for each. */
-function cutLines(lines: WordLine[], places: number[], work: OwnWork): void {
-  const pieces = new Map(lines.map(line => [line, piecesOf(line, places)]));
-  work.paragraphs = work.paragraphs.map((paragraph): WordParagraph =>
-    paragraph.lines.some(line => (pieces.get(line)?.length ?? 1) > 1)
-      ? { ...paragraph, lines: paragraph.lines.flatMap(line => pieces.get(line) ?? line), tabs: undefined, hang: undefined }
-      : paragraph,
-  );
-}
-
-function piecesOf(line: WordLine, places: number[]): WordLine[] {
-  const { runs } = places.reduce(cutAt, line);
-  const columnOf = (run: WordRun) => places.filter(x => x <= run.x0 + 0.5).length;
-  const columns = stretches(runs.filter(hasInk), (run, [first]) => columnOf(run) === columnOf(first!));
-  if (columns.length < 2) return [line];
-  return columns.map(runs => {
-    const words = runs.flatMap(run => wordsOf(run, line));
-    const [x0, , x1] = boxAround(words);
-    const piece: WordLine = {
-      ...line,
-      runs: runs.map(run => ({ ...run, x1: Math.min(run.x1, x1) })),
-      bbox: [x0, line.bbox[1], x1, line.bbox[3]],
-    };
-    return { ...piece, runs: runsBetween(piece, 0, lineText(piece).trimEnd().length) };
   });
 }
 

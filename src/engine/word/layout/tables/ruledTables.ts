@@ -12,6 +12,7 @@ import { drawings, isBar, LARGEST_BULLET, regionsAround, renderRegion } from '..
 import { drawingsOf } from '../lostDrawings';
 import { freeFills, freeRules, ownWork, take, type OwnedLine, type OwnWork, type PageWork } from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
+import { cutAtBorders } from './cutLines';
 import { fillCells, freeLinesIn } from './fillCells';
 import { cluster, edgeTest, gridCells, MOST_WORD_COLUMNS, ROW_TOLERANCE, thickest, touchingSegments, type Segment } from './grid';
 
@@ -21,8 +22,6 @@ const MOST_CELLS = 2500;
 const FEWEST_ENTRIES = 3;
 const FEWEST_BARS = 4;
 const FEWEST_MARKS = 3;
-/** Lines: a drawing has fewer labels above or below it. */
-const FEWEST_FACTS = 8;
 /** Of a figure's frame: what its curves fill, and how far they reach. */
 const [LEAST_DRAWN, LEAST_REACH] = [0.05, 0.3];
 /** Of a table's width. */
@@ -33,7 +32,6 @@ const MOST_LABEL_WORDS = 3;
 const LOWEST_BLANK = 1;
 const WIDEST_TICK_BOX = 1.5;
 const LOWEST_FIGURE = 5;
-const SMALLEST_TICK = 0.4;
 /** In text sizes: more than a row of any table. */
 const RUNS_ON = 8;
 
@@ -228,9 +226,7 @@ function framesArt({ bbox: box, cells }: Grid, work: PageWork): boolean {
 function standsApart(art: Box, cells: WordCell[], lines: OwnedLine[]): boolean {
   const own = cells.find(({ bbox }) => holds(bbox, art, 2));
   const isAlone = own !== undefined && !lines.some(({ line }) => holdsCentre(own.bbox, line.bbox));
-  return (
-    lines.length > 0 && (isAlone || (lines.length >= FEWEST_FACTS && !lines.some(({ line }) => overlapY(line.bbox, art) > 1)))
-  );
+  return lines.length > 0 && (isAlone || !lines.some(({ line }) => overlapY(line.bbox, art) > 1));
 }
 
 /** Where only the columns are ruled, short entries that stand level in two of them make the rows. */
@@ -277,7 +273,7 @@ function artIn(cell: Box, work: OwnWork): WordPicture[] {
   if (!own.length) return [];
   if (area(cell) > area(work.page) / 2) return drawnWithin(workWithin(cell, work), work);
   // A tick that stands alone is what its cell says.
-  const least = freeLinesIn(cell, work).length ? LARGEST_BULLET : SMALLEST_TICK;
+  const least = freeLinesIn(cell, work).length ? LARGEST_BULLET : 0;
   if (!own.some(({ bbox }) => Math.min(width(bbox), height(bbox)) > least * work.body)) return [];
   const grounds = freeFills(work).filter(({ rect }) => holds(cell, rect, 1) && own.some(({ bbox }) => meet(bbox, rect)));
   const region = boxAround([...own, ...grounds.map(({ rect }) => ({ bbox: rect }))]);
@@ -329,6 +325,7 @@ function tableOf(whole: Grid, work: OwnWork): WordTable {
   }));
   take(fills, work);
 
+  cutAtBorders(cells, work);
   const table = fillCells({ type: 'table', id: work.nextId(), ...grid, cells, ruled: true, rtl: false }, work);
   const lettered = paragraphsInCells(table).filter(paragraph => /\p{L}/u.test(paragraphText(paragraph)));
   return { ...table, rtl: 2 * lettered.filter(({ rtl }) => rtl).length > lettered.length };
