@@ -36,7 +36,7 @@ export interface WordRun {
   readonly x0: number;
   readonly x1: number;
   /** The left edge of each letter, where letters and glyphs pair up. */
-  readonly xs?: number[];
+  readonly xs?: readonly number[];
   readonly underline?: boolean;
   readonly strike?: boolean;
   readonly link?: string;
@@ -44,8 +44,8 @@ export interface WordRun {
   readonly field?: 'page' | 'pages';
   /** Stands at the head of a column, while its paragraph began in the one before. */
   readonly startsColumn?: true;
-  /** Shows a formula in place of its one letter. `below` tells how far it reaches under the line. */
-  readonly formula?: { picture: WordPicture; below: number };
+  /** A picture in place of its one letter, as of a formula. `below` tells how far it reaches under the line. */
+  readonly shows?: { picture: WordPicture; below: number };
   /** Holds the sign by which the text refers to this note, or with which the note begins. */
   readonly footnote?: Footnote;
 }
@@ -60,7 +60,7 @@ export interface Footnote {
 export interface WordLine {
   readonly bbox: Box;
   readonly baseline: number;
-  readonly runs: WordRun[];
+  readonly runs: readonly WordRun[];
   readonly rtl: boolean;
   /** It ended only because it was full, and its words go on in the next line. */
   readonly softEnd?: true;
@@ -96,7 +96,7 @@ export interface WordParagraph {
   readonly type: 'paragraph';
   readonly id: number;
   readonly bbox: Box;
-  readonly lines: WordLine[];
+  readonly lines: readonly WordLine[];
   readonly rtl: boolean;
   readonly align: Alignment;
   /** From baseline to baseline. */

@@ -4,7 +4,7 @@ import { Hyphens } from './Hyphens';
 import { flow } from './runs';
 
 function paragraphOf(texts: string[]): WordParagraph {
-  return { lines: texts.map(text => ({ runs: [{ text, color: [0, 0, 0] }] })) } as WordParagraph;
+  return { lines: texts.map(text => ({ runs: [{ text, color: [0, 0, 0] }] })) } as unknown as WordParagraph;
 }
 
 test.each([

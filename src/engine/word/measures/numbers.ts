@@ -25,6 +25,10 @@ export function best<Item>(items: Iterable<Item>, score: (item: Item) => number)
 }
 
 /** The first item of the group that weighs most. */
-export function commonest<Item>(items: Item[], keyOf: (item: Item) => unknown, weigh: (item: Item) => number): Item | undefined {
+export function commonest<Item>(
+  items: readonly Item[],
+  keyOf: (item: Item) => unknown,
+  weigh: (item: Item) => number,
+): Item | undefined {
   return best(groupBy(items, keyOf), group => sum(group.map(weigh)))?.[0];
 }

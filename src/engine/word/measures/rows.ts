@@ -11,4 +11,5 @@ const SHORT_ENTRY = 2.5;
 /** Entries of one row may differ by so much: letters of another script or size stand a little higher or lower in their cells. */
 export const standLevel = (baseline: number, other: number, size: number) => isNear(baseline, other, Math.max(2, 0.2 * size));
 
-export const areShortEntries = (lines: WordLine[]) => wordCount(lines.map(lineText).join(' ')) <= SHORT_ENTRY * lines.length;
+export const areShortEntries = (lines: readonly WordLine[]) =>
+  wordCount(lines.map(lineText).join(' ')) <= SHORT_ENTRY * lines.length;

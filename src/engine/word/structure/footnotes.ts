@@ -2,6 +2,7 @@
 // whatever is added above them, and stand in no sentence that goes on on the next page. Those that Word would number otherwise
 // stay in the text: LibreOffice shows a sign of their own twice.
 import type {
+  Draft,
   Footnote,
   LayoutBand,
   PageLayout,
@@ -107,12 +108,14 @@ function referredTo(page: PageLayout, note: WordParagraph[], column: Span): Foot
   return footnote;
 }
 
-function markSign({ lines }: WordParagraph, footnote: Footnote): boolean {
-  return lines.some((line, index) => {
+function markSign(paragraph: Draft<WordParagraph>, footnote: Footnote): boolean {
+  for (const [index, line] of paragraph.lines.entries()) {
     const runs = withSign(line, footnote);
-    if (runs) lines[index] = { ...line, runs };
-    return runs !== undefined;
-  });
+    if (!runs) continue;
+    paragraph.lines = paragraph.lines.with(index, { ...line, runs });
+    return true;
+  }
+  return false;
 }
 
 function withSign(line: WordLine, footnote: Footnote): WordRun[] | undefined {

@@ -18,7 +18,7 @@ export const farAligned = (rtl: boolean): Alignment => (rtl ? 'left' : 'right');
 
 export const lineSize = ({ runs }: WordLine) => runs.reduce((size, run) => Math.max(size, run.size), 0);
 export const byBaseline = (a: WordLine, b: WordLine) => a.baseline - b.baseline;
-export const meanStep = (lines: WordLine[]) => (lines.at(-1)!.baseline - lines[0]!.baseline) / (lines.length - 1);
+export const meanStep = (lines: readonly WordLine[]) => (lines.at(-1)!.baseline - lines[0]!.baseline) / (lines.length - 1);
 
 /** Level text of the page itself. */
 export const isPlainText = ({ lines, rule, field, turned }: WordParagraph) => lines.length > 0 && !rule && !field && !turned;
