@@ -30,7 +30,7 @@ const FARTHEST_LINE = 1.8;
 const [HEIGHT, DEPTH] = [0.65, 0.1];
 
 /** More are running text. */
-const MOST_WORDS = 4;
+const MOST_WORDS = 5;
 /** Of the rows: enough to be a column. */
 const MANY = 0.7;
 /** Of the later cells: the others hold links, or line breaks of their own. */
@@ -50,7 +50,10 @@ export function withLaterEntries(some: Lines, lines: Lines): Lines {
     some.slice(from, to).map((line, at) => line && asOneLine([from + at], lines, line.baseline));
   return [
     ...asDrawn(0, table.from),
-    ...cells.flatMap(({ own, baseline }) => (own.every(at => some[at]) ? asOneLine(own, lines, baseline) : [])),
+    ...cells.flatMap(({ own, baseline }) => {
+      const left = own.filter(at => some[at]);
+      return left.length ? asOneLine(left, lines, baseline) : [];
+    }),
     ...asDrawn(table.to),
   ];
 }
@@ -159,27 +162,32 @@ function withWholeCells(rows: Row[]): Row[] {
 /** And neither the columns of a text nor the blocks of a form, which are drawn one after the other too. */
 function isTable(rows: Row[], parts: Part[], lines: Lines): boolean {
   const [earlier, later] = [parts.filter(part => !part.isLater), parts.filter(part => part.isLater)];
-  const words = earlier.flatMap(part => part.lines.flatMap(at => lines[at]!.words));
+  const wordsOf = (part: Part) => part.lines.flatMap(at => lines[at]!.words);
   const isSeveral = (own: Part[]) => cellsOf(own).length > 1;
   const plain = rows.map(row => row.parts.filter(part => !part.isLater)).filter(isSeveral);
   const cells = rows.flatMap(row => cellsOf(row.parts.filter(part => part.isLater)));
   const long = cells.filter(own => own.length > 1);
-  const inColumns = cells.filter(own => plain.flat().some(other => overlap(spanAround(own.map(at => lines[at]!)), other)));
+  const areEntries = long.length > 1 && later.flatMap(wordsOf).length < MOST_WORDS * later.flatMap(part => part.lines).length;
+  // Their heads, or short entries, stand above or below them.
+  const inColumns = cells.filter(
+    own => (areEntries && own.length > 1) || plain.flat().some(other => overlap(spanAround(own.map(at => lines[at]!)), other)),
+  );
   const isColumn = Math.min(plain.length, rows.filter(isOfBoth).length) >= MANY * rows.length;
 
   const rowOf = new Map(rows.flatMap((row, at) => row.parts.map(part => [part, at] as const)));
   const isAstray = (part: Part, before: Part | undefined) =>
     before && (rowOf.get(part)! < rowOf.get(before)! || (rowOf.get(part) === rowOf.get(before) && part.end < before.start));
   const astray = [earlier, later].flatMap(own => own.filter((part, at) => isAstray(part, own[at - 1])));
+  // The second go begins near the top.
   const leap = rowOf.get(earlier.at(-1)!)! - rowOf.get(later[0]!)!;
   return (
     leap > 0 &&
     2 * leap >= rows.length - 2 &&
     plain.length > 0 &&
     ((long.length > 0 && long.length >= LONG * cells.length) || isColumn) &&
-    5 * inColumns.length >= 3 * cells.length &&
+    5 * inColumns.length > 3 * cells.length &&
     4 * rows.filter(row => isSeveral(row.parts)).length >= 3 * rows.length &&
-    words.length < MOST_WORDS * earlier.length &&
+    earlier.flatMap(wordsOf).length < MOST_WORDS * earlier.length &&
     astray.length <= ASTRAY * parts.length
   );
 }
