@@ -2197,6 +2197,16 @@ test("an upright line beside text keeps its place, but not those that are left o
   expect(many!.page).not.toHaveProperty('overlays');
 });
 
+test('small pictures in a row of text stay in it, each once and in its place', async () => {
+  const places = [72, 200, 330];
+  const row = places.map((x, index) => `${line(`Kind ${index}:`, x, 700)} q 14 0 0 14 ${x + 50} 697 cm /I Do Q `).join('');
+  const square = stream('~', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
+  const { page, part } = await convert([withImage(row + line(SENTENCE, 72, 640))], { objects: [square] });
+  expect(blocksOf(page)).toHaveLength(2);
+  const written = [...part('document').matchAll(/<w:drawing>|Kind \d/g)].map(([found]) => found);
+  expect(written).toEqual(places.flatMap((_, index) => [`Kind ${index}`, '<w:drawing>']));
+});
+
 test('signs in a row are a mark that somebody gives, and no bullets', async () => {
   const { texts } = await convert([{ content: line('\\225\\225\\225 Budgets', 72, 700), resources: '' }]);
   expect(texts).toEqual(['••• Budgets']);
@@ -2241,7 +2251,7 @@ describe('formulas', () => {
     const { page } = await convert([{ content: sentences.join('') }]);
     const lines = paragraphsOf(page).flatMap(paragraph => paragraph.lines);
     const shown = lines.flatMap(({ runs, baseline }) =>
-      runs.flatMap(({ formula }) => (formula ? `${formula.picture.bbox[0] > 200} ${Math.round(baseline)}` : [])),
+      runs.flatMap(({ shows }) => (shows ? `${shows.picture.bbox[0] > 200} ${Math.round(baseline)}` : [])),
     );
     expect(shown).toEqual(Array.from({ length: 56 }, (_, index) => `${index % 2 > 0} ${42 + 26 * Math.floor(index / 2)}`));
   });

@@ -51,7 +51,7 @@ function withFormulas(line: WordLine, inText: PagePrimitives['formulasInText']):
   const runs = neighbours(ends).flatMap(([from, to]) => runsBetween(line, from, to));
   const shown = runs.map((run): WordRun => {
     const picture = best(inText.get(run.text) ?? [], ({ bbox }) => -Math.hypot(bbox[0] - run.x0, middleY(bbox) - line.baseline));
-    return picture ? { ...run, formula: { picture, below: picture.bbox[3] - line.baseline } } : run;
+    return picture ? { ...run, shows: { picture, below: picture.bbox[3] - line.baseline } } : run;
   });
   return { ...line, runs: shown };
 }
