@@ -605,6 +605,14 @@ describe('what is seen stays in', () => {
     expect(inBox).toMatchObject({ pictures: 1, texts: [...texts, SENTENCE] });
   });
 
+  test('a drawn column that lines join to the text beside it stays in its place', async () => {
+    const column = '.8 g 100 300 m 160 310 l 150 600 l 110 590 l f 0 g 100 450 m 500 450 l 100 380 m 420 380 l S ';
+    const text = [470, 457, 444, 431, 418, 405, 392].map(y => line(SENTENCE, 200, y)).join('');
+    const { page } = await convert([{ content: column + text + line(SENTENCE, 72, 700) }]);
+    expect(page.overlays).toMatchObject([{ type: 'picture', behind: true, bbox: [100, 242, 160, 542] }]);
+    expect(page).not.toHaveProperty('lostDrawings');
+  });
+
   test('a form whose frame joins its shaded headings is no diagram, and keeps its text', async () => {
     const headings = [700, 560].map((y, index) => `.8 g 72 ${y} 400 16 re f 0 g ${line(`Section ${index + 1}`, 250, y + 4)}`);
     const frame = `72 500 400 216 re ${[670, 640, 610, 580].map(y => `72 ${y} m 472 ${y} l`).join(' ')} S 72 698 m 472 698 l 472 700 l 72 699 l f`;
@@ -2197,6 +2205,16 @@ test("an upright line beside text keeps its place, but not those that are left o
   expect(many!.page).not.toHaveProperty('overlays');
 });
 
+test('small pictures in a row of text stay in it, each once and in its place', async () => {
+  const places = [72, 200, 330];
+  const row = places.map((x, index) => `${line(`Kind ${index}:`, x, 700)} q 14 0 0 14 ${x + 50} 697 cm /I Do Q `).join('');
+  const square = stream('~', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
+  const { page, part } = await convert([withImage(row + line(SENTENCE, 72, 640))], { objects: [square] });
+  expect(blocksOf(page)).toHaveLength(2);
+  const written = [...part('document').matchAll(/<w:drawing>|Kind \d/g)].map(([found]) => found);
+  expect(written).toEqual(places.flatMap((_, index) => [`Kind ${index}`, '<w:drawing>']));
+});
+
 test('signs in a row are a mark that somebody gives, and no bullets', async () => {
   const { texts } = await convert([{ content: line('\\225\\225\\225 Budgets', 72, 700), resources: '' }]);
   expect(texts).toEqual(['••• Budgets']);
@@ -2241,7 +2259,7 @@ describe('formulas', () => {
     const { page } = await convert([{ content: sentences.join('') }]);
     const lines = paragraphsOf(page).flatMap(paragraph => paragraph.lines);
     const shown = lines.flatMap(({ runs, baseline }) =>
-      runs.flatMap(({ formula }) => (formula ? `${formula.picture.bbox[0] > 200} ${Math.round(baseline)}` : [])),
+      runs.flatMap(({ shows }) => (shows ? `${shows.picture.bbox[0] > 200} ${Math.round(baseline)}` : [])),
     );
     expect(shown).toEqual(Array.from({ length: 56 }, (_, index) => `${index % 2 > 0} ${42 + 26 * Math.floor(index / 2)}`));
   });

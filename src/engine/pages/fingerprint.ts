@@ -17,7 +17,7 @@ export function viewSeed(pdf: PDFDocument): number | undefined {
 function normalAppearance(annotation: PDFObject): PDFObject {
   const normal = get(get(annotation, 'AP'), 'N');
   const state = get(annotation, 'AS');
-  return !normal.isStream() && normal.isDictionary() && state.isName() ? normal.get(state.asName()) : normal;
+  return !normal.isStream() && normal.isDictionary() && state.isName() ? normal.get(state) : normal;
 }
 
 const printed = (object: PDFObject) => resolved(object).toString();

@@ -17,7 +17,7 @@ import {
   isRunningText,
 } from './sentences';
 import { firstOf, indexBy } from './sortedLists';
-import { CJK, WITHOUT_BLANKS } from '../base/scripts';
+import { CJK } from '../base/scripts';
 
 /** From top to bottom; never empty. */
 export type Block = Line[];
@@ -58,6 +58,8 @@ export const NARROWEST_TEXT = 12;
 const TELLING_STEPS = 3;
 /** In points: beginnings that differ by less are one place. */
 const SAME_EDGE = 0.75;
+/** In points: browsers set lines on whole pixels, and even steps differ by one of them. */
+const ROUNDED = 0.8;
 /** The share of lines around that may begin at one place in text that is held elsewhere. */
 const MOST_ALIKE = 0.4;
 
@@ -202,7 +204,7 @@ function continues(block: Block, line: Line, usualStep: number, isHeldElsewhere:
 
 /** As in a title, however short its last line is. */
 function centresGoOn(block: Block, line: Line): boolean {
-  const isEven = block.length > 1 && Math.abs(line.baseline - block.at(-1)!.baseline - meanStep(block)) <= 0.5;
+  const isEven = block.length > 1 && Math.abs(line.baseline - block.at(-1)!.baseline - meanStep(block)) <= ROUNDED;
   return isEven && areCentred(block) && areCentred([...block, line]);
 }
 
@@ -217,10 +219,14 @@ function textHeldElsewhere(lines: readonly Line[]): (above: Line, below: Line) =
       if (Math.abs(edgeOf(above) - edgeOf(below)) > SAME_EDGE) return false;
       const reach = COLUMN_REACH * above.mainRun.userSize;
       const around = [...at(edgeOf(above), SAME_EDGE)].filter(line => Math.abs(line.baseline - above.baseline) <= reach);
-      // What begins a sentence in the middle may be another line of a title page.
-      if (edgeOf === middles && !/^\s*\p{Ll}/u.test(below.text)) return false;
+      // What begins a sentence in the middle may be another line of a title page. Without small letters, only the room above tells.
+      const isFull = () => widthOf(above) + likelyWordWidth(below) > Math.max(...around.map(widthOf));
+      const goesOn = /^\s*\p{Ll}/u.test(below.text) || (/^\s*\p{Lo}/u.test(below.text) && around.length > 2 && isFull());
+      if (edgeOf === middles && !goesOn) return false;
       // In a block most lines also begin at one place.
-      const most = Math.max(...around.map(line => around.filter(other => Math.abs(startOf(other) - startOf(line)) <= 2).length));
+      const most = Math.max(
+        ...around.map(line => around.filter(other => Math.abs(startOf(other) - startOf(line)) <= SAME_EDGE).length),
+      );
       return around.length > 1 && most <= Math.max(1, MOST_ALIKE * around.length);
     });
   };
@@ -239,7 +245,8 @@ function footnotes(lines: readonly Line[]): (line: Line) => boolean {
 }
 
 /** Along the line, from where its reading begins. */
-const startOf = ({ box, direction }: Line) => (direction === 'rtl' ? -box[2] : box[0]);
+export const startOf = ({ box, direction }: Line) => (direction === 'rtl' ? -box[2] : box[0]);
+const widthOf = ({ box: [left, , right] }: Line) => right - left;
 const endOf = ({ box, direction }: Line) => (direction === 'rtl' ? -box[0] : box[2]);
 
 /** A last line of one word may end before the first line of its paragraph begins. */
@@ -275,8 +282,7 @@ function proseSteps(lines: readonly Line[], { isFull }: LinesAround): (line: Lin
     });
     const goesOn = nearest && (isSmall || !ENDS_SENTENCE.test(nearest.text)) && isFull(nearest, line);
     const isWide = nearest && nearest.box[2] - nearest.box[0] >= NARROWEST_TEXT * mainRun.userSize;
-    const isText = goesOn && isWide && (isRunningText(nearest) || (isProse(nearest.text) && WITHOUT_BLANKS.test(nearest.text)));
-    return isText ? [{ line, step: baseline - nearest.baseline }] : [];
+    return goesOn && isWide && isRunningText(nearest) ? [{ line, step: baseline - nearest.baseline }] : [];
   });
   const stepsNear = indexBy(steps, ({ line }) => line.baseline);
   const middleOf = (some: typeof steps) => some.map(({ step }) => step).sort((a, b) => a - b)[some.length >> 1]!;
@@ -294,7 +300,8 @@ function proseSteps(lines: readonly Line[], { isFull }: LinesAround): (line: Lin
       const alike = column.filter(({ step }) => Math.abs(step - own) <= 0.03 * own);
       if (alike.length >= 0.75 * column.length) return own;
     }
-    return near.length > 1 ? middleOf(near) : 0;
+    // A short letter shows it once.
+    return near.length > 1 || (column.length > 0 && isText) ? middleOf(near) : 0;
   };
 }
 
@@ -340,7 +347,7 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   const mayBeDeeper = isItem || (goesOn && (indent > 0 || /\S\s+\S+\s+\S/.test(next.text)));
   if (Math.abs(indent) <= 1.2 * size || Math.abs(indent) > (mayBeDeeper ? DEEPEST_NUMBER : DEEPEST_INDENT) * size) return false;
   const longest = Math.max(LONGEST_FIRST_STEP * size, (goesOn ? RUN_ON_STEP : SAME_STEP) * usualStep);
-  if (step <= 0.3 * size || step > longest || Math.abs(next.mainRun.userSize - size) > 0.06 * size) return false;
+  if (step < LEAST_STEP * size || step > longest || Math.abs(next.mainRun.userSize - size) > 0.06 * size) return false;
   if (isListStart(next.text)) return false;
   if (goesOn) return true;
   if (isItem) return itemGoesOn(first, next);

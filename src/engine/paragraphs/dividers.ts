@@ -3,7 +3,7 @@
 import { transformRect } from '../base/geometry';
 import { flattenObjects, type PageModel } from '../content/model';
 import { seenBox } from '../content/seenBox';
-import { likelyWordWidth, NARROWEST_TEXT, type AreDivided, type FindDividers } from './blocks';
+import { likelyWordWidth, NARROWEST_TEXT, startOf, type AreDivided, type FindDividers } from './blocks';
 import { COLUMN_REACH, isRule } from './columns';
 import { layoutBasis } from './layoutBasis';
 import type { Line } from './lines';
@@ -154,7 +154,7 @@ function numberedItems(lines: readonly Line[]): AreDivided {
     else if (letter) places.set(line, { kind: 'letter', place: letter.codePointAt(0)! });
     else if (bare) places.set(line, { kind: `bare ${sign}`, place: Number(bare) });
   }
-  const itemsNear = indexBy([...places.keys()], line => line.box[0]);
+  const itemsNear = indexBy([...places.keys()], startOf);
   return (above, line) => {
     const own = places.get(line);
     // A sentence may run on with such a number.
@@ -163,7 +163,7 @@ function numberedItems(lines: readonly Line[]): AreDivided {
       const { kind, place } = places.get(other)!;
       return other !== line && kind === own.kind && place - own.place === Math.sign(other.baseline - line.baseline);
     };
-    return firstOf(itemsNear(line.box[0], NUMBER_SHIFT * line.mainRun.userSize), isNeighbour) !== undefined;
+    return firstOf(itemsNear(startOf(line), NUMBER_SHIFT * line.mainRun.userSize), isNeighbour) !== undefined;
   };
 }
 

@@ -224,7 +224,7 @@ const areSentences = (texts: readonly string[]) =>
 function areEntriesOfHead(line: PageLine, next: PageLine): boolean {
   const [text, below] = [line.text.trim(), next.text.trim()];
   const isEntry = (one: string) => NAME.test(one) || DATE.test(one);
-  if (LABELLED.test(text) && LABELLED.test(below) && areEntries([text, below])) return true;
+  if (LABELLED.test(text) && LABELLED.test(below) && !text.endsWith(',')) return true;
   return (isEntry(text) && BEGINS_SENTENCE.test(below)) || (isEntry(below) && !isUnfinished(line, WORDS_OF_PROSE));
 }
 

@@ -44,8 +44,8 @@ export interface WordRun {
   readonly field?: 'page' | 'pages';
   /** Stands at the head of a column, while its paragraph began in the one before. */
   readonly startsColumn?: true;
-  /** Shows a formula in place of its one letter. `below` tells how far it reaches under the line. */
-  readonly formula?: { picture: WordPicture; below: number };
+  /** A picture in place of its one letter, as of a formula. `below` tells how far it reaches under the line. */
+  readonly shows?: { picture: WordPicture; below: number };
   /** Holds the sign by which the text refers to this note, or with which the note begins. */
   readonly footnote?: Footnote;
 }

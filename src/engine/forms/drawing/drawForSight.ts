@@ -80,8 +80,7 @@ function isForUs(pdf: PDFDocument, field: Field, { appearance, state }: StoredLo
   const [widget] = field.widgets;
   if (isToggle(field.type)) {
     // LaTeX writes radio buttons that don't say which state they are in, and MuPDF shows none of them as chosen.
-    const { value, onState } = describeWidget(widget.dictionary);
-    return !state.isName() && value === onState;
+    return !state.isName() && describeWidget(widget.dictionary).checked === true;
   }
   // MuPDF doesn't tell which rows are chosen.
   if (field.type === 'listbox') return describeWidget(widget.dictionary).values.length > 0;

@@ -28,7 +28,7 @@ export function lineFactor(paragraph: WordParagraph): number | undefined {
   const { lines, leading, font, size, lineHeight } = paragraph;
   const isForeseen =
     isMeasured(font) &&
-    !holdsFormula(paragraph) &&
+    !holdsPicture(paragraph) &&
     runsOf(paragraph).every(run => isMeasured(run.font) && COMMON_LETTERS.test(run.text));
   const ownHeights = lines.map(({ runs }) => largest(runs.map(run => run.size * run.lineHeight)));
   const factor = leading / (size * lineHeight);
@@ -68,11 +68,11 @@ function setHeight(block: WordBlock): number {
   if (block.rule) return HAIRLINE + block.rule.width;
   const step = lineStep(block);
   return sum(
-    block.lines.map(({ runs }) => largest([step, ...runs.map(({ formula }) => (formula ? height(formula.picture.bbox) : 0))])),
+    block.lines.map(({ runs }) => largest([step, ...runs.map(({ shows }) => (shows ? height(shows.picture.bbox) : 0))])),
   );
 }
 
-export const holdsFormula = (paragraph: WordParagraph) => runsOf(paragraph).some(({ formula }) => formula);
+export const holdsPicture = (paragraph: WordParagraph) => runsOf(paragraph).some(({ shows }) => shows);
 
 function tableHeight(table: WordTable): number {
   const rows = neighbours(table.ys).map(([from, to], row) => {

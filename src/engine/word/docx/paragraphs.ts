@@ -6,7 +6,7 @@ import { extent, withMarkerAsText } from '../measures/blocks';
 import { endOf, startAligned, startOf } from '../layout/paragraphs/lineMeasures';
 import { boxAround, middleX, overlapY, width, type Boxed } from '../measures/boxes';
 import { isNear, largest } from '../measures/numbers';
-import { flatPictureLine, HAIRLINE, holdsFormula, lineFactor, lineStep } from './heights';
+import { flatPictureLine, HAIRLINE, holdsPicture, lineFactor, lineStep } from './heights';
 import { indentsOf, isSetIn, roomOfSign, type Indents } from './indents';
 import { listReference } from './numbering';
 import { floatingImage, inlineImage } from './pictures';
@@ -157,7 +157,7 @@ function spacingOf(paragraph: WordParagraph, before: number, after = 0): IParagr
   const factor = lineFactor(paragraph);
   const line = factor
     ? ({ line: Math.round(SINGLE_LINE * factor), lineRule: 'auto' } as const)
-    : ({ line: twips(lineStep(paragraph)), lineRule: holdsFormula(paragraph) ? 'atLeast' : 'exact' } as const);
+    : ({ line: twips(lineStep(paragraph)), lineRule: holdsPicture(paragraph) ? 'atLeast' : 'exact' } as const);
   return { before: twips(Math.max(0, before)), after: twips(after), ...line };
 }
 

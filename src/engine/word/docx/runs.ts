@@ -74,8 +74,8 @@ function areAlike(a: WordRun, b: WordRun): boolean {
     !b.startsColumn &&
     !a.field &&
     !b.field &&
-    !a.formula &&
-    !b.formula &&
+    !a.shows &&
+    !b.shows &&
     a.footnote === b.footnote &&
     LOOK.every(key => a[key] === b[key]) &&
     hex(a.color) === hex(b.color) &&
@@ -89,8 +89,11 @@ export function inlines(writer: Writer, paragraph: WordParagraph, room: Room): P
   const narrowing = narrowingOf(paragraph, paragraph.hang === undefined ? flowing : afterLabel(flowing), room, widths);
 
   function textRun(run: WordRun) {
-    if (run.formula) return imageInLine(writer, run.formula.picture, run.formula.below);
     const options = runOptions(run, paragraph.heading !== undefined, narrowing);
+    if (run.shows) {
+      const behind = run.text.slice(1) ? [new docx.TextRun({ ...options, text: run.text.slice(1) })] : [];
+      return [imageInLine(writer, run.shows.picture, run.shows.below), ...behind];
+    }
     if (run.field)
       return new docx.TextRun({ ...options, children: [docx.PageNumber[run.field === 'page' ? 'CURRENT' : 'TOTAL_PAGES']] });
     if (run.footnote) return new docx.TextRun({ ...options, children: footnoteSign(writer, run.footnote, xmlSafe(run.text)) });

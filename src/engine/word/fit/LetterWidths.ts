@@ -39,7 +39,7 @@ export class LetterWidths {
 
   /** In points, before any narrowing. What is not measured is guessed. */
   width(text: string, run: WordRun): number {
-    if (run.formula) return width(run.formula.picture.bbox);
+    if (run.shows) return width(run.shows.picture.bbox);
     const known = this.emsByFace.get(faceKey(run));
     const ems = sum([...text].map(letter => known?.get(letter) ?? guessedEms(letter)));
     return ems * toHalfPoints(run.size) * (run.script ? SCRIPT_SIZE : 1);

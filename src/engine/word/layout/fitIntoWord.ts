@@ -13,6 +13,7 @@ function scaled(page: PageLayout, scale: number): PageLayout {
   const boxOf = (box: Box) => box.map(edge => edge * scale) as Box;
   const spanOf = (span: Span) => span.map(edge => edge * scale) as Span;
   const all = (values: readonly number[]) => values.map(value => value * scale);
+  const pictureOf = (picture: WordPicture): WordPicture => ({ ...picture, bbox: boxOf(picture.bbox) });
   const borderOf = ({ width, color }: Border): Border => ({ width: width * scale, color });
 
   function paragraphOf(paragraph: WordParagraph): WordParagraph {
@@ -32,6 +33,7 @@ function scaled(page: PageLayout, scale: number): PageLayout {
           x0: run.x0 * scale,
           x1: run.x1 * scale,
           ...(run.xs && { xs: all(run.xs) }),
+          ...(run.shows && { shows: { picture: pictureOf(run.shows.picture), below: run.shows.below * scale } }),
         })),
       })),
       ...(numberStop !== undefined && { numberStop: numberStop * scale }),
@@ -43,13 +45,12 @@ function scaled(page: PageLayout, scale: number): PageLayout {
   }
   function blockOf(block: WordBlock): WordBlock {
     if (block.type === 'paragraph') return paragraphOf(block);
-    if (block.type === 'picture') return { ...block, bbox: boxOf(block.bbox) };
+    if (block.type === 'picture') return pictureOf(block);
     const cells = block.cells.map(cell => ({ ...cell, bbox: boxOf(cell.bbox), blocks: cell.blocks.map(blockOf) }));
     return { ...block, bbox: boxOf(block.bbox), xs: all(block.xs), ys: all(block.ys), cells };
   }
 
   const { ground, overlays, frame } = page;
-  const placed = (pictures: WordPicture[]) => pictures.map(picture => ({ ...picture, bbox: boxOf(picture.bbox) }));
   return {
     ...page,
     width: page.width * scale,
@@ -61,8 +62,8 @@ function scaled(page: PageLayout, scale: number): PageLayout {
       top: band.top * scale,
       bottom: band.bottom * scale,
     })),
-    ...(ground && { ground: placed(ground) }),
-    ...(overlays && { overlays: placed(overlays) }),
+    ...(ground && { ground: ground.map(pictureOf) }),
+    ...(overlays && { overlays: overlays.map(pictureOf) }),
     ...(frame && { frame: { rect: boxOf(frame.rect), border: borderOf(frame.border) } }),
   };
 }

@@ -1,6 +1,19 @@
 // Decides where each picture goes, and keeps text readable whose dark ground will not be behind it.
 import type { Box, WordParagraph, WordPicture, WordRun, WordTable } from '../../../shared/word/pageLayout';
-import { boxAround, byTop, height, holds, holdsCentre, meet, overlapX, overlapY, type Boxed } from '../measures/boxes';
+import {
+  boxAround,
+  byTop,
+  height,
+  holds,
+  holdsCentre,
+  inside,
+  meet,
+  middleX,
+  overlapX,
+  overlapY,
+  width,
+  type Boxed,
+} from '../measures/boxes';
 import { BLACK, unreadableOnWhite } from '../measures/colours';
 import { neighbours } from '../measures/groups';
 import { best } from '../measures/numbers';
@@ -15,6 +28,8 @@ export interface PlacedPictures {
   pinned: WordPicture[];
   floats: FloatingBlock[];
   inline: WordPicture[];
+  /** Those that stand in a row of text, as tick boxes and icons do. */
+  inRows: WordParagraph[];
 }
 
 // In points.
@@ -24,16 +39,23 @@ const PAGE_FOOT = 12;
 const NEARBY = 3;
 /** In text sizes: so far a picture may reach out of its column. */
 const EDGE = 0.5;
+const LARGEST_IN_ROW = 2.2;
+const NEAREST_IN_ROW = 2;
 
 export const liesOnPicture = ({ bbox }: WordParagraph, picture: WordPicture) =>
   !picture.formula && !picture.drawing && holds(picture.bbox, bbox, 1);
 
 export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { page, body, tables }: PageWork): PlacedPictures {
   const lines = flow.flatMap(paragraph => paragraph.lines);
-  const placed: PlacedPictures = { pinned: [], floats: [], inline: [] };
+  const placed: PlacedPictures = { pinned: [], floats: [], inline: [], inRows: [] };
   for (const picture of pictures) {
     if (picture.formula) {
       placed.inline.push(picture);
+      continue;
+    }
+    const row = !lines.some(line => overlaps(line.bbox, picture.bbox)) && rowAround(picture.bbox, flow);
+    if (row) {
+      placed.inRows.push(asPiece(picture, row));
       continue;
     }
     const level = flow.filter(({ bbox }) => standsBeside(bbox, picture.bbox));
@@ -56,6 +78,31 @@ export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { 
     else placed.inline.push(picture);
   }
   return placed;
+}
+
+/** A single line right beside which a picture as small as a tick box or an icon stands. */
+function rowAround(picture: Box, flow: WordParagraph[]): WordParagraph | undefined {
+  return flow.find(({ bbox, lines, size, turned, rtl }) => {
+    const [line, more] = lines;
+    if (!line || more || turned || rtl || Math.max(width(picture), height(picture)) > LARGEST_IN_ROW * size) return false;
+    const gap = Math.max(picture[0] - bbox[2], bbox[0] - picture[2]);
+    return gap <= NEAREST_IN_ROW * size && inside(picture, middleX(picture), line.baseline - size / 3);
+  });
+}
+
+/** Of its row, whose other pieces stand level with it. */
+function asPiece(picture: WordPicture, { lines: [line], ...row }: WordParagraph): WordParagraph {
+  const [x0, , x1] = picture.bbox;
+  const { baseline, runs } = line!;
+  const { font, lineHeight, size, color } = runs[0]!;
+  const look = { font, lineHeight, size, color, bold: false, italic: false, rtl: false };
+  const bbox: Box = [x0, line!.bbox[1], x1, line!.bbox[3]];
+  const run: WordRun = { ...look, text: '\ufffc', x0, x1, shows: { picture, below: picture.bbox[3] - baseline } };
+  const { type, leading, kind } = row;
+  return {
+    ...{ type, leading, kind, font, lineHeight, size, id: picture.id, bbox, rtl: false, align: 'left', bold: false },
+    lines: [{ bbox, baseline, runs: [run], rtl: false }],
+  };
 }
 
 const overlaps = (a: Box, b: Box) => overlapX(a, b) > LEAST_OVERLAP && overlapY(a, b) > LEAST_OVERLAP;

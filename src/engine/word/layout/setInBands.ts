@@ -32,7 +32,7 @@ export function setInBands(
     separators(work),
   );
   const boxes = boxesBesideText(ruled, flow, body);
-  const blocks = linesBesideTables([...flow, ...formulas, ...between, ...boxes.rest, ...placed.inline], nextId);
+  const blocks = linesBesideTables([...flow, ...formulas, ...between, ...boxes.rest, ...placed.inline, ...placed.inRows], nextId);
   const bands = bandsOf(blocks, [...placed.floats, ...boxes.floats], { body, pageWidth: page[2], panels, nextId });
   return { bands: bands.map(band => withMeantEnds(band, body, nextId)), pinned: [...placed.pinned, ...uprightLines(work)] };
 }

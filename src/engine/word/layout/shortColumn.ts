@@ -2,7 +2,7 @@
 // lines would be mixed into the left column.
 import type { Box, WordBlock } from '../../../shared/word/pageLayout';
 import { boxAround, byTopThenLeft, height, width } from '../measures/boxes';
-import { isNear, largest, smallest } from '../measures/numbers';
+import { isNear, largest, smallest, sum } from '../measures/numbers';
 import { isRunningText, LOWEST_COLUMNS, type Columns } from './arrange';
 
 interface Parted {
@@ -16,6 +16,8 @@ interface Parted {
 const WIDEST_GUTTER = 4;
 /** The right column begins as high as the left one, apart from the space above a heading. */
 const SAME_TOP = 2;
+/** Of the left column's height, which running text fills. */
+const MOSTLY = 0.5;
 
 export function shortColumn(blocks: WordBlock[], body: number, pageWidth: number): Parted | undefined {
   const isInLeftHalf = ({ bbox }: WordBlock) => bbox[2] < pageWidth / 2 + body && width(bbox) > pageWidth / 4;
@@ -42,7 +44,11 @@ export function shortColumn(blocks: WordBlock[], body: number, pageWidth: number
   const [own, beside] = [boxAround(first), boxAround(second)] as [Box, Box];
   const start = Math.min(beside[0], edge + WIDEST_GUTTER * body);
   const end = start + edge - left;
-  const isPage = height(own) >= LOWEST_COLUMNS * body && isNear(beside[1], own[1], SAME_TOP * body) && beside[2] <= end + body;
+  const isPage =
+    height(own) >= LOWEST_COLUMNS * body &&
+    sum(texts.map(({ bbox }) => height(bbox))) >= MOSTLY * height(own) &&
+    isNear(beside[1], own[1], SAME_TOP * body) &&
+    beside[2] <= end + body;
   if (!isPage) return undefined;
   const columns: Columns = {
     way: 'columns',

@@ -35,8 +35,8 @@ export const noteParagraphsOf = (page: PageLayout) => footnotesOf(page).flatMap(
 export function formulasOf(page: PageLayout): WordPicture[] {
   const inText = paragraphsOf(page)
     .flatMap(runsOf)
-    .flatMap(({ formula }) => formula?.picture ?? []);
-  return [...picturesIn(blocksOf(page)).filter(({ formula }) => formula), ...inText];
+    .flatMap(({ shows }) => shows?.picture ?? []);
+  return [...picturesIn(blocksOf(page)), ...inText].filter(({ formula }) => formula);
 }
 
 function picturesIn(blocks: WordBlock[]): WordPicture[] {

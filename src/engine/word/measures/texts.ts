@@ -33,5 +33,14 @@ export function withSpaceBehind(run: WordRun): WordRun {
 
 /** A tab in the look of the run that follows it. */
 export function tabBefore(run: WordRun): WordRun {
-  return { ...run, text: '\t', x1: run.x0, xs: undefined, underline: undefined, link: undefined, field: undefined };
+  return {
+    ...run,
+    text: '\t',
+    x1: run.x0,
+    xs: undefined,
+    underline: undefined,
+    link: undefined,
+    field: undefined,
+    shows: undefined,
+  };
 }

@@ -10,7 +10,7 @@ import type { Fill } from '../../scan/primitives';
 import { ruleBox } from '../../scan/sortPath';
 import { freeFills, freeRules, ownWork, take, type OwnWork, type PageWork } from '../pageWork';
 import { isPlainText } from '../paragraphs/lineMeasures';
-import { cutLines, wordsOf, type Word } from './cutLines';
+import { cutLines, placedWords, type Word } from './cutLines';
 import { asEntry, fillCells, freeLinesIn } from './fillCells';
 import { segments, type Segment } from './grid';
 import type { TextTable } from './textTables';
@@ -51,7 +51,7 @@ export function levelRuledTables(before: PageWork, known: TextTable[]): PageWork
 
 function takeTable(found: Segment[], work: OwnWork, known: TextTable[]): void {
   const [left, right] = [smallest(found.map(({ start }) => start)), largest(found.map(({ end }) => end))];
-  const wordsIn = (box: Box) => freeLinesIn(box, work).flatMap(({ line }) => line.runs.flatMap(run => wordsOf(run, line)));
+  const wordsIn = (box: Box) => freeLinesIn(box, work).flatMap(({ line }) => placedWords(line));
   // The lines under a letter's head and above a page's foot may be as long as those of the table.
   const strips = neighbours(found).map(([above, below]) => wordsIn([left, above.position, right, below.position]));
   const held = strips.map(strip => hasColumnGap(strip, work.body));
