@@ -36,6 +36,29 @@ test.each([
     seen: 'Item Colour Price Oak bench for the garden green 80 Lamp white 9',
   },
   {
+    why: 'entries of several lines beside each other, none of them torn by one that stands level with their middle',
+    lines: [
+      ...[at('Name', 0, 0), at('Address', 80, 0), at('Task', 200, 0), at('Hours', 320, 0)],
+      ...[
+        at('Ann', 0, 26),
+        at('Long Lane', 80, 20),
+        at('in Oxford', 80, 32),
+        at('Paint the', 200, 20),
+        at('old wall', 200, 32),
+        at('7', 320, 20),
+      ],
+      ...[
+        at('Ben', 0, 58),
+        at('High Street', 80, 52),
+        at('in York', 80, 64),
+        at('Repair the', 200, 52),
+        at('roof', 200, 64),
+        at('9', 320, 52),
+      ],
+    ],
+    seen: 'Name Address Task Hours Ann Long Lane in Oxford Paint the old wall 7 Ben High Street in York Repair the roof 9',
+  },
+  {
     why: 'a column of text that goes on beside and below a table, after it',
     lines: [
       ...[at('Item', 0, 0), at('Price', 60, 0), at('Lamp', 0, 12), at('9.00', 60, 12), at('Bench', 0, 24), at('8.00', 60, 24)],
