@@ -605,6 +605,14 @@ describe('what is seen stays in', () => {
     expect(inBox).toMatchObject({ pictures: 1, texts: [...texts, SENTENCE] });
   });
 
+  test('a drawn column that lines join to the text beside it stays in its place', async () => {
+    const column = '.8 g 100 300 m 160 310 l 150 600 l 110 590 l f 0 g 100 450 m 500 450 l 100 380 m 420 380 l S ';
+    const text = [470, 457, 444, 431, 418, 405, 392].map(y => line(SENTENCE, 200, y)).join('');
+    const { page } = await convert([{ content: column + text + line(SENTENCE, 72, 700) }]);
+    expect(page.overlays).toMatchObject([{ type: 'picture', behind: true, bbox: [100, 242, 160, 542] }]);
+    expect(page).not.toHaveProperty('lostDrawings');
+  });
+
   test('a form whose frame joins its shaded headings is no diagram, and keeps its text', async () => {
     const headings = [700, 560].map((y, index) => `.8 g 72 ${y} 400 16 re f 0 g ${line(`Section ${index + 1}`, 250, y + 4)}`);
     const frame = `72 500 400 216 re ${[670, 640, 610, 580].map(y => `72 ${y} m 472 ${y} l`).join(' ')} S 72 698 m 472 698 l 472 700 l 72 699 l f`;
