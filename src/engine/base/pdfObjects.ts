@@ -19,11 +19,15 @@ export function get(object: PDFObject, key: string): PDFObject {
 function getByBytes(dictionary: PDFObject, key: string): PDFObject {
   const count: number = lib._wasm_pdf_dict_len(dictionary.pointer);
   for (let index = 0; index < count; index++) {
-    const start: number = lib._wasm_pdf_to_name(lib._wasm_pdf_dict_get_key(dictionary.pointer, index));
-    if (latinText(lib.HEAPU8, start, lib.HEAPU8.indexOf(0, start)) === key)
+    if (nameAt(lib._wasm_pdf_dict_get_key(dictionary.pointer, index)) === key)
       return dictionary._doc._fromPDFObjectKeep(lib._wasm_pdf_dict_get_val(dictionary.pointer, index) as PDFObject['pointer']);
   }
   return mupdf.PDFObject.Null;
+}
+
+function nameAt(pointer: number): string {
+  const start: number = lib._wasm_pdf_to_name(pointer);
+  return latinText(lib.HEAPU8, start, lib.HEAPU8.indexOf(0, start));
 }
 
 export function catalogOf(pdf: PDFDocument): PDFObject {
@@ -74,6 +78,11 @@ export function s(object: PDFObject): string {
 /** The text of a name; "" for anything else. */
 export function nameOf(object: PDFObject): string {
   return object.isName() ? object.asName() : '';
+}
+
+/** A name with one character per byte; "" for anything else. As text, two that aren't UTF-8 may look the same. */
+export function exactName(object: PDFObject): string {
+  return object.isName() ? nameAt(object.pointer) : '';
 }
 
 /** The text of a string; "" for anything else. */

@@ -118,6 +118,8 @@ test("once the computer's fonts have come, a field that is left to readers shows
   const { docId } = await engine.open(file);
   const state = async () => [shownTexts(docId), (await engine.call('forms.list', { docId })).widgets[0]!.lacking];
   expect(await state()).toEqual(['A', 'გ']);
+  const fingerprints = () => engine.call('pages.fingerprints', { docId, pageIds: [1] });
+  const withoutLetters = await fingerprints();
 
   const bytes = withCharacterMap(await bundledProgram('Liberation Sans'), new Map([[0x10d2, 40]]), {
     bold: false,
@@ -126,6 +128,7 @@ test("once the computer's fonts have come, a field that is left to readers shows
   await engine.call('text.registerFonts', { docId, fonts: [{ family: 'Georgian', style: 'Regular', bytes }] });
   expect(await engine.call('forms.redraw', { docId })).toMatchObject({ changedPages: 'all', dirty: false });
   expect(await state()).toEqual(['გA', undefined]);
+  expect(await fingerprints()).not.toEqual(withoutLetters);
   expect(haveAppearance(await snapshot(docId))).toEqual([false]);
 });
 

@@ -5,7 +5,7 @@ import { flattenObjects } from '../content/model';
 import { hasType, name } from '../content/syntax/operands';
 import { DESCRIPTION_KEYS } from '../content/syntax/vocabulary';
 import { dropProperties, dropUnusedNames } from './dropProperties';
-import { dropTagDescriptions, emptySections, type Section } from './dropDescriptions';
+import { dropStatedText, dropTagDescriptions, emptySections, type Section } from './dropDescriptions';
 import { spansAround, type TextSpan } from './markedContent';
 import { retireUndrawn } from './retireUndrawn';
 import { deletion } from './rewriteForms';
@@ -41,6 +41,7 @@ export function deleteObjects(
   if (spans.length + figures.length > 0) dropUnusedNames(session, [...spans, ...figures]);
   const emptyOnPage = empty.filter(({ source }) => !source.parent);
   dropTagDescriptions(doc, doc.findPage(pageIndex), emptyOnPage);
+  dropStatedText(doc, doc.findPage(pageIndex), details);
 
   const xobjects = new Map(deleted.flatMap(object => ('objNum' in object ? [[object.objNum, undefined]] : [])));
   if (xobjects.size > 0) session.dropUndrawn();

@@ -68,6 +68,40 @@ export function dropTagDescriptions(pdf: PDFDocument, page: PDFObject, empty: re
   }
 }
 
+/**
+ * A tag may also state what its text reads as, of a whole paragraph or table at once. Where some of that text changes or goes, other
+ * readers would still hear and copy the old words.
+ */
+export function dropStatedText(pdf: PDFDocument, page: PDFObject, changed: readonly ObjectDetail[]): void {
+  const own = changed.filter(({ source, object }) => !source.parent && object.kind === 'text');
+  const tags = own.length ? tagsOf(pdf, page) : [];
+  if (!tags.length) return;
+  const ids = sectionsAround(own[0]!.source, new Set(own.map(({ object }) => object.ops.first)));
+  const isFirstVisit = firstVisits();
+  // By what each tag says that it holds: some programs list the page's tags in another order.
+  for (const changedTag of tags.filter(tag => contentIds(tag).some(id => ids.has(id)))) {
+    for (let tag = changedTag; tag.isDictionary() && isFirstVisit(tag); tag = get(tag, 'P'))
+      if (isPresent(get(tag, 'ActualText'))) tag.delete('ActualText');
+  }
+}
+
+function contentIds(tag: PDFObject): number[] {
+  const kids = get(tag, 'K');
+  return (kids.isArray() ? elements(kids) : [kids]).map(kid => n(kid.isNumber() ? kid : get(kid, 'MCID'), -1));
+}
+
+/** The marked-content ids of all sections in which one of the operations stands. */
+function sectionsAround(source: ContentSource, operations: ReadonlySet<number>): Set<number> {
+  const ids = new Set<number>();
+  const around: (number | undefined)[] = [];
+  source.parsed.operations.forEach(({ operator }, index) => {
+    if (operator === 'BMC' || operator === 'BDC') around.push(operator === 'BDC' ? idAt(source, index) : undefined);
+    if (operator === 'EMC') around.pop();
+    if (operations.has(index)) for (const id of around) if (id !== undefined) ids.add(id);
+  });
+  return ids;
+}
+
 /** Whether all content below the tag lies in the page's own content, and passes the test. */
 function holdsOnly(tag: PDFObject, page: PDFObject, passes: (content: PDFObject) => boolean): boolean {
   const isFirstVisit = firstVisits();

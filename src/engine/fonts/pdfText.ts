@@ -1,4 +1,5 @@
 // Text as PDF files hold it: text strings, the hex digits of character maps, Arabic presentation forms.
+import { attempt } from '../../mupdf/attempt';
 import { withoutRadicals } from '../../shared/text/radicals';
 
 /** Where PDFDocEncoding differs from Latin-1. */
@@ -20,6 +21,11 @@ export function decodePDFText(bytes: Uint8Array): string {
   if (beginsWith(0xff, 0xfe)) return new TextDecoder('utf-16le').decode(bytes);
   if (beginsWith(0xef, 0xbb, 0xbf)) return new TextDecoder().decode(bytes);
   return Array.from(bytes, pdfDocCharacter).join('');
+}
+
+/** For what should be UTF-8 and doesn't say so: XMP, and names. */
+export function decodeUnmarkedText(bytes: Uint8Array): string {
+  return attempt(() => new TextDecoder('utf-8', { fatal: true }).decode(bytes)) ?? decodePDFText(bytes);
 }
 
 function pdfDocCharacter(byte: number): string {

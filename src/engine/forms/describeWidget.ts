@@ -5,7 +5,7 @@ import type { RGB } from '../../shared/operations/annots';
 import type { FormOption, FormWidget } from '../../shared/operations/forms';
 import { toRGB } from '../annots/annotations';
 import { fontIn } from '../annots/textLook';
-import { elements, get, isPresent, n, nameOf, numbers } from '../base/pdfObjects';
+import { elements, exactName, get, isPresent, n, numbers, textOf } from '../base/pdfObjects';
 import { actionOf, FIELD_FLAG, formOf, fullName, inherited, isChoice, isToggle, text, texts, typeOf } from './fieldTree';
 
 /** What doesn't depend on the widget's page. */
@@ -43,7 +43,7 @@ export function describeWidget(widget: PDFObject): WidgetFacts {
     ...parseDA(text(inheritedOrForms(widget, 'DA'))),
     align: align === 1 || align === 2 ? align : 0,
     hasCalculation: actionOf(widget, 'C') !== undefined,
-    ...(isToggle(type) && toggleFacts(widget, text(stored))),
+    ...(isToggle(type) && toggleFacts(widget, stored)),
     ...(isChoice(type) && choiceFacts(widget, texts(stored))),
     ...(type === 'signature' && { signed: isPresent(stored) }),
   };
@@ -85,7 +85,7 @@ export function statesOf(widget: PDFObject): PDFObject[] {
 
 /** Of one without a drawing, only the state that it is in tells the name. */
 export function onStateOf(widget: PDFObject): PDFObject {
-  const isOn = (state: PDFObject) => ![OFF, ''].includes(nameOf(state));
+  const isOn = (state: PDFObject) => ![OFF, ''].includes(exactName(state));
   return [...statesOf(widget), get(widget, 'AS')].find(isOn) ?? widget._doc.newName('Yes');
 }
 
@@ -96,18 +96,24 @@ export function turnOf(widget: PDFObject): number {
   return 90 * (Math.round(degrees / 90) & 3);
 }
 
-function toggleFacts(widget: PDFObject, value: string): Partial<WidgetFacts> {
-  const onState = onStateOf(widget).asName();
+function toggleFacts(widget: PDFObject, stored: PDFObject): Partial<WidgetFacts> {
+  const state = onStateOf(widget);
+  const onState = text(state);
   const option = /^\d+$/.test(onState) ? elements(inherited(widget, 'Opt'))[Number(onState)] : undefined;
-  const checked = (nameOf(get(widget, 'AS')) || value) === onState || isTickedByOtherName(widget);
-  return { onState, exportValue: option ? text(option) : onState, checked, value: value || OFF };
+  const checked = (exactName(get(widget, 'AS')) || stateNamedBy(stored)) === exactName(state) || isTickedByOtherName(widget);
+  return { onState, exportValue: option ? text(option) : onState, checked, value: text(stored) || OFF };
+}
+
+/** With one character per byte. Some programs store a string in place of the state's name. */
+export function stateNamedBy(value: PDFObject): string {
+  return value.isString() ? textOf(value) : exactName(value);
 }
 
 /** LibreOffice writes that a box is in the state "Yes", and draws that under the export value. */
 function isTickedByOtherName(widget: PDFObject): boolean {
-  const state = nameOf(get(widget, 'AS'));
-  if (!state || state === OFF || state !== nameOf(get(widget, 'V')) || typeOf(widget) !== 'checkbox') return false;
-  const states = statesOf(widget).map(name => name.asName());
+  const state = exactName(get(widget, 'AS'));
+  if (!state || state === OFF || state !== exactName(get(widget, 'V')) || typeOf(widget) !== 'checkbox') return false;
+  const states = statesOf(widget).map(exactName);
   return states.length > 0 && !states.includes(state);
 }
 

@@ -6,21 +6,22 @@ import { numberAnnotations } from '../../mupdf/numberAnnotations';
 import { keyPointer, pagePointer } from '../../mupdf/pageEntries';
 import type { FormWidgetType } from '../../shared/operations/forms';
 import { adoptKids, isStray } from '../base/adoptKids';
+import { latinBytes } from '../base/latinText';
 import {
   annotationsOf,
   catalogOf,
   elements,
+  exactName,
   firstVisits,
   get,
   isPresent,
   n,
   nameOf,
-  s,
   streamBytes,
   subtypeOf,
   textOf,
 } from '../base/pdfObjects';
-import { decodePDFText } from '../fonts/pdfText';
+import { decodePDFText, decodeUnmarkedText } from '../fonts/pdfText';
 
 /** Bits of `Ff`. */
 export const FIELD_FLAG = {
@@ -182,7 +183,8 @@ export function isFieldNode(node: PDFObject): boolean {
 /** A string, a name, a stream or a number as text; "" for anything else. */
 export function text(object: PDFObject): string {
   if (object.isStream()) return attempt(() => decodePDFText(streamBytes(object))) ?? '';
-  return object.isNumber() ? String(object.asNumber()) : s(object);
+  if (object.isName()) return decodeUnmarkedText(latinBytes(exactName(object)));
+  return object.isNumber() ? String(object.asNumber()) : textOf(object);
 }
 
 /** The entries of an array, or the single value. */

@@ -4,8 +4,8 @@ import { appearanceOf } from '../annots/appearance';
 import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { deleteEntries } from '../base/dictionaries';
 import { forgetXfa } from '../base/forgetXfa';
-import { elements, get, identityOf, isPresent, nameOf } from '../base/pdfObjects';
-import { OFF, onStateOf, statesOf } from './describeWidget';
+import { elements, exactName, get, identityOf, isPresent } from '../base/pdfObjects';
+import { OFF, onStateOf, stateNamedBy, statesOf } from './describeWidget';
 import { drawWidget, holdStatesInPlace, lacksLetters } from './drawing/drawWidget';
 import { hasDrawnStates, leavesDrawingToReaders, leaveToReaders } from './drawing/takeOverDrawing';
 import { fieldOf, inherited, isToggle, lineageOf, type Field, type Widget } from './fieldTree';
@@ -31,7 +31,7 @@ export function storeValue(
   for (const node of holders) if (!value && isPresent(inherited(node, 'V'))) node.put('V', nothing);
 
   for (const widget of field.widgets) {
-    if (isToggle(field.type)) showState(pdf, fonts, widget, value ? nameOf(value) : OFF);
+    if (isToggle(field.type)) showState(pdf, fonts, widget, value ? stateNamedBy(value) : OFF);
     else drawWidget(pdf, widget, fonts);
   }
   forgetXfa(pdf);
@@ -60,7 +60,7 @@ function placesOfValue({ widgets }: Field): { holders: PDFObject[]; others: PDFO
 
 function showState(pdf: PDFDocument, fonts: BoxFonts, widget: Widget, state: string): void {
   const { dictionary } = widget;
-  const shown = [...statesOf(dictionary), onStateOf(dictionary)].find(candidate => candidate.asName() === state);
+  const shown = [...statesOf(dictionary), onStateOf(dictionary)].find(candidate => exactName(candidate) === state);
   const wasLeftToReaders = leavesDrawingToReaders(pdf) && !hasDrawnStates(dictionary);
   dictionary.put('AS', shown ?? OFF);
   const lacksState = shown && state !== OFF && !(statesOf(dictionary).length && appearanceOf(dictionary));

@@ -295,6 +295,38 @@ test('a box that LibreOffice has ticked under another name than that of its draw
   expect(values.map(({ fieldValue }) => fieldValue)).toEqual(['paid', 'Łódź']);
 });
 
+test.each([
+  { why: 'drawn', states: (on: string, blot: number) => `${on} ${blot} 0 R` },
+  { why: 'left for us to draw', states: (on: string) => `${on}<<>>` },
+])("a box in a state that isn't named in UTF-8 is ticked alone, under that very name: $why", async ({ states }) => {
+  const [yes, maybe, field, blot] = [0, 1, 2, 3].map(number => pageObject(1) + number) as [number, number, number, number];
+  const box = (on: string) =>
+    `<</Type/Annot/Subtype/Widget/Parent ${field} 0 R/Rect[20 20 40 40]/AS/Off/AP<</N<<${states(on, blot)}>>>>>>`;
+  const { docId, pages } = await engine.open(
+    pdfOfPages([{ entries: `/Annots[${yes} 0 R ${maybe} 0 R]` }], {
+      catalog: `/AcroForm<</Fields[${field} 0 R]>>`,
+      objects: [
+        box('/#c1no'),
+        box('/#c9no'),
+        `<</FT/Btn/T(agreed)/Kids[${yes} 0 R ${maybe} 0 R]>>`,
+        stream('0 0 9 9 re f', '/Subtype/Form/BBox[0 0 10 10]'),
+      ],
+    }),
+  );
+  for (const id of [maybe, yes]) await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id, checked: true });
+  const { widgets } = await engine.call('forms.list', { docId });
+  expect(widgets.map(({ value, exportValue, checked }) => [value, exportValue, checked])).toEqual([
+    ['Áno', 'Áno', true],
+    ['Áno', 'Éno', false],
+  ]);
+  const { bytes } = await engine.call('core.save', { docId });
+  const found = await withSecondReader(bytes, async document => (await document.getPage(1)).getAnnotations());
+  expect(found.map(({ fieldValue, exportValue }) => [fieldValue, exportValue])).toEqual([
+    ['Áno', 'Áno'],
+    ['Off', 'Éno'],
+  ]);
+});
+
 test('letters that we lack are left to readers: with all fields, unless that would spoil another', async () => {
   const form = await open();
   const state = () => [form.formEntry('NeedAppearances'), form.entry(FIELD.name, 'AP') !== null];

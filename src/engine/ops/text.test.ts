@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { form, openPdf, rounded } from '../../../test/support/fixtures/contentFixture';
-import { stream } from '../../../test/support/fixtures/pdfFile';
+import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { letter, linesAt, TextPage, textPage } from '../../../test/support/fixtures/textFixture';
 import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
@@ -1615,3 +1615,38 @@ test.each([
   const result = await engine.call('text.transform', { ...page.page, paragraphIds, matrix: [1, 0, 0, 1, across, 0] });
   expect(result.notices).toHaveLength(notices);
 });
+
+test.each(['corrected', 'deleted'])(
+  'a tag that states several paragraphs at once falls silent when one of them is %s',
+  async change => {
+    const content = '/P<</MCID 1>>BDC BT /F1 12 Tf 40 700 Td (Ann Smith) Tj 0 -60 Td (Total 12.50) Tj ET EMC';
+    const root = pageObject(1);
+    // Listed in another order than their ids tell, as some programs do.
+    const objects = [
+      `<</Type/StructTreeRoot/K ${root + 1} 0 R/ParentTree<</Nums[0[${root + 1} 0 R ${root + 2} 0 R]]>>>>`,
+      `<</Type/StructElem/S/P/P ${root} 0 R/K[1]/ActualText(Ann Smith Total 12.50)>>`,
+      `<</Type/StructElem/S/P/P ${root} 0 R/K[0]/ActualText(Neighbour)>>`,
+    ];
+    const bytes = pdfOfPages([{ content, entries: '/StructParents 0' }], { catalog: `/StructTreeRoot ${root} 0 R`, objects });
+    const { docId, pages, revision } = await engine.open(bytes);
+    const onPage = { docId, pageId: pages[0]!.id };
+    const { paragraphs } = await engine.call('text.paragraphs', onPage);
+    const { id } = paragraphs.find(({ text }) => text.startsWith('Total'))!;
+    if (change === 'deleted') await engine.call('text.delete', { ...onPage, paragraphIds: [id] });
+    else
+      await engine.call('text.commit', {
+        ...onPage,
+        expectedRevision: revision,
+        paragraphId: id,
+        spans: [{ text: 'Total 21.50' }],
+      });
+    const stated = [1, 2].map(place =>
+      engine.context
+        .get(docId)
+        .pdf.newIndirect(root + place)
+        .get('ActualText')
+        .isNull(),
+    );
+    expect(stated).toEqual([true, false]);
+  },
+);

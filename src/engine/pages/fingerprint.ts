@@ -6,18 +6,19 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { elements, get, isPresent, resolved } from '../base/pdfObjects';
 import { contentRefs } from '../content/contentStreams';
 import { layerVisibility } from '../document/layerVisibility';
+import { redrawsForSight } from '../forms/drawing/drawForSight';
 import { hashBytes, hashString } from './hash';
 
-/** What all fingerprints of a document start from: which of its layers are shown, when it has any. */
+/** What all fingerprints of a document start from: which layers it shows, and whether its fields were drawn anew for sight. */
 export function viewSeed(pdf: PDFDocument): number | undefined {
-  const layers = layerVisibility(pdf);
-  return layers.length ? hashString(`layers:${layers.map(Number).join('')}`) : undefined;
+  const [layers, redraws] = [layerVisibility(pdf), redrawsForSight(pdf)];
+  return layers.length || redraws ? hashString(`layers:${layers.map(Number).join('')} ${redraws}`) : undefined;
 }
 
 function normalAppearance(annotation: PDFObject): PDFObject {
   const normal = get(get(annotation, 'AP'), 'N');
   const state = get(annotation, 'AS');
-  return !normal.isStream() && normal.isDictionary() && state.isName() ? normal.get(state.asName()) : normal;
+  return !normal.isStream() && normal.isDictionary() && state.isName() ? normal.get(state) : normal;
 }
 
 const printed = (object: PDFObject) => resolved(object).toString();

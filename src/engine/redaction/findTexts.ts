@@ -5,7 +5,7 @@ import { lib, textAt } from '../../mupdf/library';
 import { keyPointer } from '../../mupdf/pageEntries';
 import { walkValues } from '../../mupdf/references';
 import { streamBytes } from '../base/pdfObjects';
-import { decodePDFText } from '../fonts/pdfText';
+import { decodeUnmarkedText } from '../fonts/pdfText';
 
 /** The dictionary around a text, also when the text stands in an array there. */
 export interface TextPlace {
@@ -37,7 +37,7 @@ export function findTexts(pdf: PDFDocument, isWanted: (text: string) => boolean)
 
 function textOf(pdf: PDFDocument, value: number): string {
   if (lib._wasm_pdf_is_string(value)) return textAt(lib._wasm_pdf_to_text_string(value));
-  const bytes = attempt(() => streamBytes(pdf._fromPDFObjectKeep(value as PDFObject['pointer']))) ?? new Uint8Array();
-  // XMP is UTF-8, and doesn't say so.
-  return attempt(() => new TextDecoder('utf-8', { fatal: true }).decode(bytes)) ?? decodePDFText(bytes);
+  return decodeUnmarkedText(
+    attempt(() => streamBytes(pdf._fromPDFObjectKeep(value as PDFObject['pointer']))) ?? new Uint8Array(),
+  );
 }

@@ -110,7 +110,7 @@ function partsOf(from: number, to: number, lines: Lines, isLater: boolean): Part
   });
 }
 
-function isNextLine(above: RowPlace, line: RowPlace): boolean {
+export function isNextLine(above: RowPlace, line: RowPlace): boolean {
   const step = line.baseline - above.baseline;
   return step > BACK * line.size && step < FARTHEST_LINE * line.size && overlap(above, line);
 }

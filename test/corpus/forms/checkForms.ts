@@ -190,7 +190,9 @@ function assertSameValues(all: TheirWidget[], widgets: FormWidget[]): void {
       .map(({ fieldValue }) => [fieldValue ?? ''].flat().join());
     assert(theirs.length > 0, `pdf.js does not find ${ours.name}`);
     const complaint = `pdf.js reads "${theirs}" in ${ours.name}, we "${ours.value}"`;
-    if (ours.checked) assert(theirs.includes(ours.exportValue!) || theirs.includes(ours.onState!), complaint);
+    // MuPDF takes all names for UTF-8, pdf.js for single bytes.
+    const states = theirs.flatMap(state => [state, Buffer.from(state, 'latin1').toString()]);
+    if (ours.checked) assert(states.includes(ours.exportValue!) || states.includes(ours.onState!), complaint);
     else if (ours.onState) assert(ours.value !== 'Off' || theirs.every(value => ['', 'Off'].includes(value)), complaint);
     else
       assert(

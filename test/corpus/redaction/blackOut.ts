@@ -24,6 +24,8 @@ const PIXELS = 2400;
 const CONTENT_ONLY = ['-hide-annotations'];
 /** Readers round the edges of letters to their pixels, and smooth them. */
 const EDGE_PIXELS = 2;
+/** In points: how much higher the letters of another reader's font may be. */
+const OTHER_HEIGHT = 2.5;
 const STRAY_PIXELS = 3;
 /** Of the letters gone: a sign's ink may lie far from where the text has it, and its box be touched where it leaves no ink. */
 const MOST_DOUBTFUL = 0.05;
@@ -62,8 +64,9 @@ export async function blackOut(trial: FileTrial, pages: PageInfo[]): Promise<voi
   for (const { page, boxes, before, chars, overDrawings } of blacked) {
     const warns = residuals.some(({ pageIndex }) => pageIndex === page.index);
     const bare = await after.picture(page.index, PIXELS, CONTENT_ONLY);
+    const edge = (await unchanged.lacksFonts(page.index)) ? OTHER_HEIGHT : EDGE_PIXELS / before.scale;
     for (const box of boxes) {
-      const inside = expand(box, -EDGE_PIXELS / before.scale);
+      const inside = expand(box, -edge);
       const [had, left] = [inkIn(before, inside), inkIn(bare, inside)];
       if (!had) continue;
       report.measure(`ink left under black boxes over ${overDrawings.has(box) ? 'drawings' : 'text'}`, left / had);

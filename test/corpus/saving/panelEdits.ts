@@ -20,7 +20,8 @@ export async function panelContents(engine: EngineCaller, docId: string) {
     attachments: attachments.toSorted((a, b) => a.id.localeCompare(b.id)),
     layers: await engine.call('layers.list', { docId }),
     fields: { title, author, subject, keywords },
-    facts: { creator, created, fonts },
+    // What an edit has brought is cut to its letters by the save.
+    facts: { creator, created, fonts: fonts.map(font => ({ ...font, subset: undefined })) },
   };
 }
 

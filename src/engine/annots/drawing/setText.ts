@@ -37,9 +37,14 @@ export function alignOf(line: string, align: number): number {
   return align === 0 && rtlText(line) ? 2 : align;
 }
 
-/** From left to right, each with the accents that stand on it. */
+/** From left to right, each with the signs that stand on it or, as Burmese vowels, can't stand alone. */
 export function lettersOf(line: string, { fonts, font }: TextSetting): string[] {
-  const letters = new Map([...GRAPHEMES.segment(line)].map(({ index, segment }) => [index, segment]));
+  const letters = new Map<number, string>();
+  let last = 0;
+  for (const { index, segment } of GRAPHEMES.segment(line)) {
+    if (!/^\p{M}/u.test(segment)) last = index;
+    letters.set(last, (letters.get(last) ?? '') + segment);
+  }
   const { visualOrder } = fonts.forText(line, font).bidi.analyse(line, rtlText(line) ? 'rtl' : 'ltr');
   return visualOrder(0, line.length).flatMap(index => letters.get(index) ?? []);
 }

@@ -17,6 +17,7 @@ import type { GraphicsState } from '../../content/graphicsState';
 import type { ContentSource, ObjectDetail } from '../../content/pageDetails';
 import { serializeName, serializeValue } from '../../content/syntax/operands';
 import { number, nums } from '../contentText';
+import { dropStatedText } from '../dropDescriptions';
 import { dropProperties, dropUnusedNames } from '../dropProperties';
 import { ContentEditError, GlyphPositionError } from '../errors';
 import { spansAround } from '../markedContent';
@@ -95,6 +96,7 @@ export function placeLetters(
   );
   for (const span of spans) dropProperties(session, span, ['ActualText']);
   if (spans.length > 0) dropUnusedNames(session, spans);
+  dropStatedText(doc, doc.findPage(model.pageIndex), session.targets);
   const result = session.finish();
   if (!othersStand(model, result, letters)) throw new GlyphPositionError();
   return result;

@@ -4,10 +4,10 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { beyondSaving } from '../../../mupdf/beyondSaving';
 import { BoxFonts } from '../../annots/drawing/BoxFonts';
-import { annotationsOf, elements, get, isPresent, subtypeOf } from '../../base/pdfObjects';
+import { annotationsOf, elements, exactName, get, isPresent, subtypeOf } from '../../base/pdfObjects';
 import { withoutReuse } from '../../resources/undoSafe';
-import { describeWidget, onStateOf } from '../describeWidget';
-import { isToggle, textsIn, typeOf, widgetsOf, type Field, type Widget } from '../fieldTree';
+import { describeWidget, onStateOf, stateNamedBy } from '../describeWidget';
+import { inherited, isToggle, textsIn, typeOf, widgetsOf, type Field, type Widget } from '../fieldTree';
 import { drawWidget } from './drawWidget';
 import { isDrawnOtherwise, leavesDrawingToReaders } from './takeOverDrawing';
 
@@ -17,6 +17,7 @@ const DRAWN = 'PellixDrawn';
 /** For all forms that this thread has met: loading a page can't wait for fonts. */
 const texts = new Set<string>();
 let fonts: BoxFonts | undefined;
+const redraws = new WeakMap<PDFDocument, number>();
 
 /** For a document that is being opened, or whose pages are about to join another. Answers whether it has such fields. */
 export async function prepareForSight(pdf: PDFDocument): Promise<boolean> {
@@ -36,7 +37,13 @@ export async function redrawForSight(pdf: PDFDocument): Promise<boolean> {
   beyondSaving(pdf, () => {
     for (let index = 0, count = pdf.countPages(); index < count; index++) pdf.findPage(index).delete(DRAWN);
   });
+  redraws.set(pdf, redrawsForSight(pdf) + 1);
   return true;
+}
+
+/** How often its pages have changed their look in that way. What they hold doesn't tell. */
+export function redrawsForSight(pdf: PDFDocument): number {
+  return redraws.get(pdf) ?? 0;
 }
 
 /** For a page that has just been loaded, at which MuPDF has drawn all of its fields anew. */
@@ -80,8 +87,8 @@ function isForUs(pdf: PDFDocument, field: Field, { appearance, state }: StoredLo
   const [widget] = field.widgets;
   if (isToggle(field.type)) {
     // LaTeX writes radio buttons that don't say which state they are in, and MuPDF shows none of them as chosen.
-    const { value, onState } = describeWidget(widget.dictionary);
-    return !state.isName() && value === onState;
+    const { dictionary } = widget;
+    return !state.isName() && stateNamedBy(inherited(dictionary, 'V')) === exactName(onStateOf(dictionary));
   }
   // MuPDF doesn't tell which rows are chosen.
   if (field.type === 'listbox') return describeWidget(widget.dictionary).values.length > 0;

@@ -18,7 +18,7 @@ export function drawWidget(pdf: PDFDocument, { dictionary, pageIndex }: Widget, 
   const draw = (shown: Record<string, unknown>) => rebuildAppearance(pdf, dictionary, pdf.findPage(pageIndex), shown);
   const facts = asLaidOut(dictionary);
   if (isToggle(facts.type)) {
-    draw({ AS: onStateOf(dictionary).asName() });
+    draw({ AS: onStateOf(dictionary) });
     for (const state of statesOf(dictionary))
       mendMark(dictionary.get('AP', 'N').get(state), textOf(get(dictionary, 'MK').get('CA')));
     return;

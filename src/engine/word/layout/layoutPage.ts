@@ -12,7 +12,7 @@ import { singleBand } from './bands';
 import { fitIntoWord } from './fitIntoWord';
 import { flowOf } from './flow';
 import { drawingAsSeen, partGround } from './ground';
-import { countLostDrawings } from './lostDrawings';
+import { lostDrawings } from './lostDrawings';
 import type { PageWork } from './pageWork';
 import { panelEdges } from './panels';
 import { cutParagraph, withLines } from './paragraphs/lineMeasures';
@@ -75,13 +75,22 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const values = fields.filter(field => !isOverlong(field));
   const { textTables, ...text } = readText(content.paragraphs, { values, links, rules: drawing.rules, nextId: tools.nextId });
   const { outlines } = primitives;
-  const whole: PageWork = { ...tools, ...drawing, ...text, outlines, page: [0, 0, width, height], charts: [], tables: [] };
+  const whole: PageWork = {
+    ...tools,
+    ...drawing,
+    ...text,
+    outlines,
+    page: [0, 0, width, height],
+    charts: [],
+    tables: [],
+    leftInTables: [],
+  };
   const { frame, formulas, bullets, turned, unreadTexts, ...found } = takePicturesAndTables(whole, textTables, watermarks);
   const { flow, work } = flowOf(found.work, panels, bullets);
   const { bands, pinned } = setInBands(flow, formulas, work, panels);
 
-  const overlays = [...turned, ...pinned, ...comments];
-  const lostDrawings = countLostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground]);
+  const { kept, lost } = lostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground], bullets);
+  const overlays = [...kept, ...turned, ...pinned, ...comments];
   return {
     index,
     width,
@@ -93,7 +102,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     ...(frame && { frame }),
     ...(lettersByShape > 0 && { lettersByShape }),
     ...(unreadTexts > 0 && { unreadTexts }),
-    ...(lostDrawings > 0 && { lostDrawings }),
+    ...(lost > 0 && { lostDrawings: lost }),
   };
 }
 

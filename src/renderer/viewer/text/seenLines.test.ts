@@ -36,6 +36,44 @@ test.each([
     seen: 'Item Colour Price Oak bench for the garden green 80 Lamp white 9',
   },
   {
+    why: 'entries of several lines beside each other, none of them torn by one that stands level with their middle',
+    lines: [
+      ...[at('Name', 0, 0), at('Address', 80, 0), at('Task', 200, 0), at('Hours', 320, 0)],
+      ...[
+        at('Ann', 0, 26),
+        at('Long Lane', 80, 20),
+        at('in Oxford', 80, 32),
+        at('Paint the', 200, 20),
+        at('old wall', 200, 32),
+        at('7', 320, 20),
+      ],
+      ...[
+        at('Ben', 0, 58),
+        at('High Street', 80, 52),
+        at('in York', 80, 64),
+        at('Repair the', 200, 52),
+        at('roof', 200, 64),
+        at('9', 320, 52),
+      ],
+    ],
+    seen: 'Name Address Task Hours Ann Long Lane in Oxford Paint the old wall 7 Ben High Street in York Repair the roof 9',
+  },
+  {
+    why: 'the captions of a form, which are drawn last, within its text, and not that behind what follows it',
+    lines: [
+      ...[
+        at('The name of the child will be', 0, 0),
+        at('.', 300, 0),
+        at('The names of the parents are', 0, 30),
+        at('.', 300, 30),
+      ],
+      ...[at('I request that the court', 0, 90), at('conducts a hearing', 0, 102)],
+      ...[at('First', 160, 12), at('Middle', 220, 12), at('Last', 280, 12)],
+      ...[at('First', 160, 42), at('Middle', 220, 42), at('Last', 280, 42)],
+    ],
+    seen: 'The name of the child will be . First Middle Last The names of the parents are . First Middle Last I request that the court conducts a hearing',
+  },
+  {
     why: 'a column of text that goes on beside and below a table, after it',
     lines: [
       ...[at('Item', 0, 0), at('Price', 60, 0), at('Lamp', 0, 12), at('9.00', 60, 12), at('Bench', 0, 24), at('8.00', 60, 24)],

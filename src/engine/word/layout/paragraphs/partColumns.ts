@@ -1,15 +1,15 @@
 // Parts lines that were read across the cells of a table, or across the gutter between two columns.
-import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
+import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { COLUMN_GAP, COLUMN_REACH, WIDEST_STRETCHED } from '../../../paragraphs/columns';
 import { overlapX } from '../../measures/boxes';
 import { groupBy, neighbours, stretches } from '../../measures/groups';
 import { isNear, smallest } from '../../measures/numbers';
 import { NARROWEST_GUTTER } from '../../measures/rows';
-import { hasInk, isFigure } from '../../measures/texts';
+import { isFigure } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
 import { segments, type Segment } from '../tables/grid';
 import { byBaseline, isPlainText, lineSize, remake, withOwnLeading } from './lineMeasures';
-import { cutAt } from './runCuts';
+import { piecesOf, wordsOf } from './runCuts';
 
 /** The room between two words. */
 interface Gap {
@@ -109,17 +109,6 @@ function widestGap(before: string, after: string): number {
   return isFigure(before) && isFigure(after) ? NARROWEST_GUTTER : COLUMN_GAP;
 }
 
-/** A run whose letters' places are unknown counts as one word. */
-function wordsOf(run: WordRun): Pick<WordRun, 'text' | 'x0' | 'x1'>[] {
-  const { text, xs, x1 } = run;
-  if (xs?.length !== text.length) return hasInk(run) ? [run] : [];
-  return [...text.matchAll(/\S+/g)].map(({ 0: word, index }) => ({
-    text: word,
-    x0: xs[index]!,
-    x1: xs[index + word.length] ?? x1,
-  }));
-}
-
 /** A rule that runs past one line only is the side of a boxed word. */
 function ruleIn({ from, to }: Gap, line: WordLine, upright: Segment[]): number | undefined {
   const { bbox, baseline } = line;
@@ -152,20 +141,4 @@ function channelIn({ from, to }: Gap, line: WordLine, allLines: WordLine[]): num
     !isCrossed(row) && row.some(({ bbox }) => bbox[2] <= from + 1) && row.some(({ bbox }) => bbox[0] >= to - 1);
   const free = rows.filter(isFree).length;
   return free >= 2 && free > rows.filter(isCrossed).length ? to : undefined;
-}
-
-function piecesOf(line: WordLine, walls: number[]): WordLine[] {
-  if (!walls.length) return [line];
-  const cut = walls.reduce(cutAt, line);
-  const columnOf = (run: WordRun) => wallsBefore(run.x0, walls);
-  return stretches(cut.runs, (run, [first]) => columnOf(run) === columnOf(first!)).flatMap((runs): WordLine[] => {
-    // After a cut, the last space reaches to the next column.
-    const words = runs.flatMap(wordsOf);
-    if (!words[0]) return [];
-    const end = words.at(-1)!.x1;
-    const trimmed = runs
-      .slice(runs.findIndex(hasInk), runs.findLastIndex(hasInk) + 1)
-      .map(run => ({ ...run, x1: Math.min(run.x1, end) }));
-    return [{ ...line, runs: trimmed, bbox: [words[0].x0, line.bbox[1], end, line.bbox[3]] }];
-  });
 }

@@ -1,6 +1,8 @@
 // Cuts the runs of a line, by offsets in its text or by places on the page.
 import type { WordLine, WordRun } from '../../../../shared/word/pageLayout';
 import { overlap } from '../../measures/boxes';
+import { stretches } from '../../measures/groups';
+import { hasInk, lineText } from '../../measures/texts';
 
 /** Copies of what lies from one offset up to the other. */
 export function runsBetween({ runs }: WordLine, from: number, to: number): WordRun[] {
@@ -42,4 +44,35 @@ function nearestBoundary(letters: string[], share: number): number {
   const isBoundary = (index: number) =>
     index > 0 && index < letters.length && (letters[index - 1] === ' ' || letters[index] === ' ');
   return [0, -1, 1, -2, 2, -3, 3].map(distance => guess + distance).find(isBoundary) ?? guess;
+}
+
+/** A run whose letters' places are unknown counts as one word. */
+export function wordsOf(run: WordRun): Pick<WordRun, 'text' | 'x0' | 'x1'>[] {
+  const { text, xs, x1 } = run;
+  if (xs?.length !== text.length) return hasInk(run) ? [run] : [];
+  return [...text.matchAll(/\S+/g)].map(({ 0: word, index }) => ({
+    text: word,
+    x0: xs[index]!,
+    x1: xs[index + word.length] ?? x1,
+  }));
+}
+
+/** What stands between the places, each without the spaces around it. */
+export function piecesOf(line: WordLine, places: number[]): WordLine[] {
+  if (!places.length) return [line];
+  const { runs } = places.reduce(cutAt, line);
+  const columnOf = ({ x0 }: WordRun) => places.filter(x => x <= x0 + 0.5).length;
+  return stretches(runs, (run, [first]) => columnOf(run) === columnOf(first!)).flatMap((held): WordLine[] => {
+    // After a cut, the last space reaches to the next column.
+    const words = held.flatMap(wordsOf);
+    if (!words[0]) return [];
+    const end = words.at(-1)!.x1;
+    const piece: WordLine = {
+      ...line,
+      runs: held.map(run => ({ ...run, x1: Math.min(run.x1, end) })),
+      bbox: [words[0].x0, line.bbox[1], end, line.bbox[3]],
+    };
+    const text = lineText(piece);
+    return [{ ...piece, runs: runsBetween(piece, text.search(/\S/), text.trimEnd().length) }];
+  });
 }

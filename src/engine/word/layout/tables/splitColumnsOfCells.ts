@@ -10,15 +10,18 @@ import { ownedLines, type OwnedLine } from '../pageWork';
 import { cutParagraph, emsToSpare, isPlainText, remake, withOwnLeading } from '../paragraphs/lineMeasures';
 
 const MOST_WORDS = 6;
+const MOST_LABEL_WORDS = 8;
 /** On average. Running text may stand beside a figure now and then. */
 const MOST_ENTRY_LINES = 3;
+/** A heading above the entries is shorter. */
+const WORDS_OF_PROSE = 5;
 const MEAN_WORDS = 5;
 /** In text sizes: the least step from row to row. The lines of one entry follow closer. */
 const LEAST_ROW_STEP = 1.5;
 /** In text sizes: by how much the step before a new row exceeds that between the lines of an entry, if it does. */
 const LEAST_WIDER = 0.05;
-/** In points: nearer baselines than cells need, since lines of running text pass each other by chance. */
-const SAME_LINE = 1.5;
+/** In text sizes, and at least 1.5 points: nearer baselines than cells need, since lines of running text pass each other by chance. */
+const SAME_LINE = 0.15;
 const BEGINS_SMALL = /^\s*\p{Ll}/u;
 /** As in "2014 – 2019" or "since May 2021". */
 const YEAR = /\b(19|20)\d\d\b/;
@@ -61,7 +64,10 @@ class Surroundings {
   beside(own: WordLine, owner: WordParagraph): OwnedLine[] {
     return this.all.filter(({ line, paragraph }) => {
       const areCells = this.hasCells(owner) && this.hasCells(paragraph);
-      return paragraph !== owner && (areCells ? isInRowOf(line, own, owner.size) : standsBeside(line, own));
+      return (
+        paragraph !== owner &&
+        (areCells ? isInRowOf(line, own, owner.size) : standsBeside(line, own, Math.max(1.5, SAME_LINE * owner.size)))
+      );
     });
   }
 
@@ -133,7 +139,8 @@ function levelEnd({ lines, size }: WordParagraph, isLevel: boolean[]): 'first' |
   return lean > 0 ? 'last' : 'first';
 }
 
-const holdsFigure = (value?: WordLine) => value !== undefined && isFigure(lineText(value));
+const isFigureLabel = (own: WordLine, value?: WordLine) =>
+  value !== undefined && isFigure(lineText(value)) && wordCount(lineText(own)) <= MOST_LABEL_WORDS;
 
 /** A label and its figure, or what follows its colon, belong into one row, however the lines around them read. */
 function beginsRow(own: WordLine, owner: WordParagraph, around: Surroundings): boolean {
@@ -143,7 +150,7 @@ function beginsRow(own: WordLine, owner: WordParagraph, around: Surroundings): b
   const before = others.filter(({ line }) => line.bbox[0] < own.bbox[0]);
   const followsColon = before.some(({ line }) => ENDS_IN_COLON.test(lineText(line)));
   const followsDate = !BEGINS_SMALL.test(lineText(own)) && before.some(({ paragraph }) => paragraph.lines.every(isDate));
-  return holdsFigure(value) || (value !== undefined && ENDS_IN_COLON.test(lineText(own))) || followsColon || followsDate;
+  return isFigureLabel(own, value) || (value !== undefined && ENDS_IN_COLON.test(lineText(own))) || followsColon || followsDate;
 }
 
 function isDate(line: WordLine): boolean {
@@ -154,7 +161,7 @@ function isDate(line: WordLine): boolean {
 /** Figures may stand level with the middle or the end of their label, whose earlier lines have none. */
 function goesOnFrom(own: WordLine, above: WordLine, owner: WordParagraph, around: Surroundings): boolean {
   const isWrapped = BEGINS_SMALL.test(lineText(own)) && own.baseline - above.baseline < LEAST_ROW_STEP * owner.size;
-  return isWrapped && around.beside(above, owner).length === 0;
+  return isWrapped && around.beside(above, owner).length === 0 && wordCount(lineText(above)) >= WORDS_OF_PROSE;
 }
 
 /**
@@ -170,13 +177,14 @@ function beginsEntry(own: WordLine, above: WordLine, owner: WordParagraph, aroun
 /** What runs on below the figures is no part of the last row's label. */
 function followsTable(own: WordLine, above: WordLine, owner: WordParagraph, around: Surroundings): boolean {
   const [value] = around.onRight(above, owner);
-  return holdsFigure(value) && own.bbox[2] > value!.bbox[0];
+  return isFigureLabel(above, value) && own.bbox[2] > value!.bbox[0];
 }
 
 const isClear = (line: WordLine, own: WordLine) => line.bbox[0] >= own.bbox[2] + 1 || line.bbox[2] <= own.bbox[0] - 1;
 const isInRowOf = (line: WordLine, own: WordLine, size: number) =>
   isClear(line, own) && standLevel(line.baseline, own.baseline, size);
-const standsBeside = (line: WordLine, own: WordLine) => isClear(line, own) && isNear(line.baseline, own.baseline, SAME_LINE);
+const standsBeside = (line: WordLine, own: WordLine, reach: number) =>
+  isClear(line, own) && isNear(line.baseline, own.baseline, reach);
 
 /** Short lines, few of which go on from the one before. */
 export function cellLines(paragraph: WordParagraph): boolean {
