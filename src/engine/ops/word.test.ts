@@ -605,6 +605,38 @@ describe('what is seen stays in', () => {
     expect(inBox).toMatchObject({ pictures: 1, texts: [...texts, SENTENCE] });
   });
 
+  const grid = '72 440 200 40 re 72 460 m 272 460 l 172 440 m 172 480 l S ';
+  const cells = [446, 466].map(y => line('Height', 80, y) + line('120 cm', 180, y)).join('');
+  test.each([
+    { why: 'a cross of two lines', drawn: '300 500 m 320 500 l 310 490 m 310 510 l S', lost: 1 },
+    { why: 'an arrow in a cell', drawn: `${grid}${cells}240 450 m 256 450 l S 256 447 m 262 450 l 256 453 l f`, lost: 1 },
+    { why: 'a coloured square in a cell', drawn: `${grid}${cells}1 0 0 rg 245 444 10 10 re f`, lost: 1 },
+    { why: 'two squares close to each other', drawn: `${grid}${cells}1 0 0 rg 230 444 10 10 re 245 444 10 10 re f`, lost: 1 },
+    { why: 'squares in two cells', drawn: `${grid}${cells}1 0 0 rg 245 444 10 10 re 130 464 10 10 re f`, lost: 2 },
+    { why: 'an arrow between texts, a picture in Word', drawn: '300 500 m 320 500 l S 320 496 m 328 500 l 320 504 l f', lost: 0 },
+    { why: 'a coloured square between texts, a picture too', drawn: '1 0 0 rg 300 500 10 10 re f', lost: 0 },
+    {
+      why: 'a square before its words, a bullet in Word',
+      drawn: `1 0 0 rg 72 500 8 8 re f 0 g ${line('Rent', 86, 500)}`,
+      lost: 0,
+    },
+    { why: 'a square under a white one', drawn: `${grid}${cells}1 0 0 rg 245 444 10 10 re f 1 g 244 443 12 12 re f`, lost: 0 },
+    { why: 'the pale ground of a part of a cell', drawn: `${grid}${cells}.85 g 230 444 30 12 re f`, lost: 0 },
+    { why: 'the ground behind words', drawn: `0 0 .6 rg 72 496 200 14 re f 1 g ${line('Your invoice', 76, 500)}`, lost: 0 },
+    { why: "a table's lines and grounds", drawn: `.5 .8 .5 rg 72 460 200 20 re f 0 g ${grid}${cells}`, lost: 0 },
+    {
+      why: 'a line under words, one between texts and one to write on',
+      drawn: `72 697 m 200 697 l 72 600 m 500 600 l 72 500 m 200 500 l S`,
+      lost: 0,
+    },
+    { why: 'a box with round corners', drawn: '300 500 m 400 500 l 406 500 406 506 406 506 c 406 540 l S', lost: 0 },
+    { why: 'lone short lines', drawn: '300 500 m 320 500 l 300 400 m 300 420 l S', lost: 0 },
+  ])('$why: $lost told of as lost', async ({ drawn, lost }) => {
+    const texts = [700, 687, 674, 300, 287].map(y => line(SENTENCE, 72, y)).join('');
+    const { page } = await convert([{ content: texts + drawn }]);
+    expect(page.lostDrawings ?? 0).toBe(lost);
+  });
+
   test('a drawn column that lines join to the text beside it stays in its place', async () => {
     const column = '.8 g 100 300 m 160 310 l 150 600 l 110 590 l f 0 g 100 450 m 500 450 l 100 380 m 420 380 l S ';
     const text = [470, 457, 444, 431, 418, 405, 392].map(y => line(SENTENCE, 200, y)).join('');

@@ -111,6 +111,9 @@ async function correct(
     const place = `p. ${page.index + 1}, "${paragraph.text.slice(Math.max(0, from - 20), from + 20)}"`;
     if (Number(value) < 1) console.log(`MISSED  ${trial.file.name}, ${place}, ${name}: ${figure} (${after.path})`);
   };
+  // A person would take it back.
+  trial.report.measure('corrections that the program warned of', result.overlap);
+  if (result.overlap) return;
   const [fonts, fontsBefore] = [await after.fontNames(page.index), await before.fontNames(page.index)];
   measure(
     'share of corrections that keep their font',

@@ -24,9 +24,13 @@ const PAGES_A_RUN = 32;
 const QPDF_GRADES = [0, 3, 2];
 const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
 
-/** A failure is told by `code`, since these programs often complain and still answer. */
-export async function runReader(program: string, args: string[]): Promise<{ code: number; output: Buffer; complaints: string }> {
-  const { code, ...said } = await launch(program, args, TIME_LIMIT_MS);
+/** A failure is told by `code`, since these programs often complain and still answer. Not a number: it ran out of time. */
+export async function runReader(
+  program: string,
+  args: string[],
+  timeLimit = TIME_LIMIT_MS,
+): Promise<{ code: number; output: Buffer; complaints: string }> {
+  const { code, ...said } = await launch(program, args, timeLimit);
   if (code === 'ENOENT') throw new Error(`This check needs the program ${program}.`);
   return { code: Number(code ?? NaN), ...said };
 }
@@ -100,12 +104,13 @@ export class JudgedFile {
   }
 
   /** The names of the page's fonts, as poppler lists them. */
-  fontNames(pageIndex: number): Promise<Set<string>> {
-    return this.once(`fonts ${pageIndex}`, async () => {
-      const page = String(pageIndex + 1);
-      const { output } = await runReader('pdffonts', ['-f', page, '-l', page, '-upw', this.password, this.path]);
-      return new Set(output.toString().match(/^\S+/gm));
-    });
+  async fontNames(pageIndex: number): Promise<Set<string>> {
+    return new Set((await this.fontList(pageIndex)).match(/^\S+/gm));
+  }
+
+  /** Each reader draws a font that the file doesn't hold with one of its own, whose letters have other heights. */
+  async lacksFonts(pageIndex: number): Promise<boolean> {
+    return / no +(yes|no) +(yes|no) +\d+ +\d+$/m.test(await this.fontList(pageIndex));
   }
 
   /** Any question to pdf.js. On a damaged file it now and then never answers, and is asked once more. */
@@ -172,6 +177,13 @@ export class JudgedFile {
         pictures.push(picture);
       }
       return pictures;
+    });
+  }
+
+  private fontList(pageIndex: number): Promise<string> {
+    return this.once(`fonts ${pageIndex}`, async () => {
+      const page = String(pageIndex + 1);
+      return (await runReader('pdffonts', ['-f', page, '-l', page, '-upw', this.password, this.path])).output.toString();
     });
   }
 

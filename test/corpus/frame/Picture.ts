@@ -19,6 +19,8 @@ export interface Comparison {
   inside?: Rect<'shown'>;
   /** The largest difference of a colour's byte that still counts as the same. */
   tolerance?: number;
+  /** An edge may lie a pixel beside where it was. */
+  maySlip?: boolean;
 }
 
 /** Smoothed edges reach so many pixels beyond a shape. */
@@ -39,7 +41,7 @@ export function pictureOfPpm(ppm: Buffer, longestSideInPoints: number): Picture 
 
 /** How many pixels differ, and the box around them in points. Pictures of two sizes differ everywhere. */
 export function changedPixels(a: Picture, b: Picture, comparison: Comparison = {}): { count: number; box?: Rect<'shown'> } {
-  const { outside = [], inside, tolerance = ROUNDING } = comparison;
+  const { outside = [], inside, tolerance = ROUNDING, maySlip } = comparison;
   const { width, height, scale } = a;
   if (width !== b.width || height !== b.height) return { count: width * height, box: [0, 0, width / scale, height / scale] };
   let count = 0;
@@ -48,6 +50,7 @@ export function changedPixels(a: Picture, b: Picture, comparison: Comparison = {
     if (largestDifference(a.rgb, b.rgb, 3 * pixel) <= tolerance) continue;
     const [x, y] = [((pixel % width) + 0.5) / scale, (Math.floor(pixel / width) + 0.5) / scale];
     if ((inside && !holds(inside, x, y, 0)) || outside.some(rect => holds(rect, x, y, EDGE_PIXELS / scale))) continue;
+    if (maySlip && liesAtEdge(a, b, pixel, tolerance) && liesAtEdge(b, a, pixel, tolerance)) continue;
     count++;
     box = box ? [Math.min(box[0], x), box[1], Math.max(box[2], x), y] : [x, y, x, y];
   }
@@ -112,6 +115,15 @@ function coarseDifference({ width, rgb }: Picture, other: Picture): number {
 
 function largestDifference(a: Uint8Array, b: Uint8Array, at: number): number {
   return Math.max(Math.abs(a[at]! - b[at]!), Math.abs(a[at + 1]! - b[at + 1]!), Math.abs(a[at + 2]! - b[at + 2]!));
+}
+
+/** Whether the one picture's pixel lies at an edge in the other: none of its colours is beyond those around its place there. */
+function liesAtEdge({ rgb, width }: Picture, other: Picture, pixel: number, tolerance: number): boolean {
+  const around = [-width - 1, -width, -width + 1, -1, 0, 1, width - 1, width, width + 1].map(step => 3 * (pixel + step));
+  return [0, 1, 2].every(colour => {
+    const [value, values] = [rgb[3 * pixel + colour]!, around.map(at => other.rgb[at + colour] ?? 255)];
+    return value >= Math.min(...values) - tolerance && value <= Math.max(...values) + tolerance;
+  });
 }
 
 function holds([x0, y0, x1, y1]: Rect<'shown'>, x: number, y: number, margin: number): boolean {

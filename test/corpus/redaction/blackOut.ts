@@ -1,7 +1,7 @@
 // Draws black boxes over random ink, and takes the black off again as a curious reader would: nothing may show there, and beside
 // the boxes nothing may have gone.
 import { createHash } from 'node:crypto';
-import { area, bounds, expand, union } from '../../../src/engine/base/geometry';
+import { area, bounds, expand, intersect, union } from '../../../src/engine/base/geometry';
 import { quadBounds } from '../../../src/engine/base/quads';
 import { intersects } from '../../../src/engine/redaction/areas';
 import { mulberry32 } from '../../../src/engine/runtime/withChance';
@@ -24,6 +24,8 @@ const PIXELS = 2400;
 const CONTENT_ONLY = ['-hide-annotations'];
 /** Readers round the edges of letters to their pixels, and smooth them. */
 const EDGE_PIXELS = 2;
+/** In points: how much higher the letters of another reader's font may be. */
+const OTHER_HEIGHT = 2.5;
 const STRAY_PIXELS = 3;
 /** Of the letters gone: a sign's ink may lie far from where the text has it, and its box be touched where it leaves no ink. */
 const MOST_DOUBTFUL = 0.05;
@@ -62,13 +64,18 @@ export async function blackOut(trial: FileTrial, pages: PageInfo[]): Promise<voi
   for (const { page, boxes, before, chars, overDrawings } of blacked) {
     const warns = residuals.some(({ pageIndex }) => pageIndex === page.index);
     const bare = await after.picture(page.index, PIXELS, CONTENT_ONLY);
+    const edge = (await unchanged.lacksFonts(page.index)) ? OTHER_HEIGHT : EDGE_PIXELS / before.scale;
     for (const box of boxes) {
-      const inside = expand(box, -EDGE_PIXELS / before.scale);
+      const inside = expand(box, -edge);
       const [had, left] = [inkIn(before, inside), inkIn(bare, inside)];
       if (!had) continue;
       report.measure(`ink left under black boxes over ${overDrawings.has(box) ? 'drawings' : 'text'}`, left / had);
       if (!overDrawings.has(box) && left > STRAY_PIXELS && !warns) faults.push(`ink stays under ${placeOf(page, box)}`);
     }
+    // Drawings run through beneath a box, letters never do.
+    for (const word of await after.words(page.index))
+      if (!warns && /[\p{L}\p{N}]/u.test(word.text) && boxes.some(box => area(intersect(box, word.box)) > area(word.box) / 2))
+        faults.push(`poppler still reads "${word.text}" under a box: ${placeOf(page, word.box)}`);
     const kept = new Set((await charsOn(trial, page)).map(keyOf));
     const shapes = goneShapes(before, bare);
     const gone = chars.filter(char => char.c.trim() && !kept.has(keyOf(char)));

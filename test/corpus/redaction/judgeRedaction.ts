@@ -26,29 +26,31 @@ type Changed = Pick<Target, 'page' | 'boxes' | 'touchedGlyphs'>;
 export async function assertSameOutside(before: JudgedFile, after: JudgedFile, target: Changed): Promise<void> {
   const { index } = target.page;
   const watermarks = await annotationBoxes(before, index, 'Watermark');
+  const isMarked = (place: Rect) => target.boxes.some(box => intersects(box, place));
   // Fields and comments go whole; headers that lie over the page as a watermark don't.
   const removed = (await annotationBoxes(before, index)).filter(
-    annotation =>
-      !watermarks.some(box => String(box) === String(annotation)) && target.boxes.some(box => intersects(box, annotation)),
+    annotation => !watermarks.some(box => String(box) === String(annotation)) && isMarked(annotation),
   );
-  const outside = [...target.boxes, ...target.touchedGlyphs, ...(watermarks.length ? removed : [])].map(box =>
+  // The engine doesn't read a watermark's letters. Those that a mark touches go whole too.
+  const inWatermarks = watermarks.length ? (await before.words(index)).map(word => word.box).filter(isMarked) : [];
+  const outside = [...target.boxes, ...target.touchedGlyphs, ...inWatermarks, ...(watermarks.length ? removed : [])].map(box =>
     expand(box, OVERHANG),
   );
   const shown = watermarks.length ? [] : CONTENT_ONLY;
-  async function compareAt(size: number): Promise<void> {
+  async function compareAt(size: number, maySlip = false): Promise<void> {
     const pictures = [await before.picture(index, size, shown), await after.picture(index, size, shown)] as const;
     assertSamePixels(
       ...pictures,
       `Page ${index + 1} has changed outside the marks`,
-      { outside, tolerance: REPACKING },
+      { outside, tolerance: REPACKING, maySlip },
       STRAY_PIXELS,
     );
   }
   // poppler snaps glyphs, pictures and patterns to its pixels, so at one size an edge may tip over though nothing has moved.
-  // What has moved shows at every size, and the more the larger that is.
+  // What has moved shows at every size, and the more the larger that is. A rule that has been cut it snaps otherwise at each.
   await compareAt(907)
     .catch(() => compareAt(1013))
-    .catch(() => compareAt(2003));
+    .catch(() => compareAt(2003, true));
   // poppler also reads their words.
   await assertLettersStay(before, after, index, [...outside, ...removed]);
 }

@@ -94,3 +94,21 @@ test.each<{ why: string; blocks: WordBlock[]; ways: string[] }>([
 ])('$why', ({ blocks, ways }) => {
   expect(arrange(blocks, SIZE).map(({ way }) => way)).toEqual(ways);
 });
+
+test('what stands below a panel is in the same column as what is on it', () => {
+  const left = [text(50, 260, 100, 4), text(50, 260, 300, 4)];
+  const right = [text(290, 400, 100, 4), text(290, 500, 300, 4)];
+  const edges: Box[] = [
+    [275, 50, 275, 400],
+    [410, 50, 410, 200],
+  ];
+  const [first, ...others] = arrange([...left, ...right], SIZE, edges);
+  expect(first).toMatchObject({
+    columns: [
+      [50, 260],
+      [290, 500],
+    ],
+    lists: [left, right],
+  });
+  expect(others).toEqual([]);
+});

@@ -59,9 +59,11 @@ export const isRunningText = (block: WordBlock) =>
 /** From the top of the page, or of a cell. `body` is the size of most text. */
 export function arrange(blocks: WordBlock[], body: number, panels: PanelEdge[] = []): Arrangement[] {
   const parts = byPanel(blocks, panels);
-  const beside = parts.filter(({ isBeside }) => isBeside).map(({ things }) => things.toSorted(byTopThenLeft));
-  if (beside.length < 2) return runsOfSlabs(blocks, body).flatMap(run => arrangeRun(run, body));
-  const lists = beside.sort(([a], [b]) => byLeft(a!, b!));
+  const beside = parts.filter(({ isBeside }) => isBeside).map(({ things }) => ({ things, bbox: boxAround(things) }));
+  // What stands below another panel may stand between the same edges as what is on it.
+  const sides = stretches(beside.toSorted(byLeft), ({ bbox }, column) => bbox[0] < boxAround(column)[2] - 1);
+  if (sides.length < 2) return runsOfSlabs(blocks, body).flatMap(run => arrangeRun(run, body));
+  const lists = sides.map(column => column.flatMap(({ things }) => things).sort(byTopThenLeft));
   const columns = lists.map((list): Span => [boxAround(list)[0], boxAround(list)[2]]);
   const others = parts.flatMap(({ things, isBeside }) => (isBeside ? [] : things));
   return [{ way: holdFlowingText(columns, lists, body) ? 'columns' : 'row', columns, lists }, ...arrange(others, body)];

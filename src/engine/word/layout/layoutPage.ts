@@ -75,12 +75,21 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const values = fields.filter(field => !isOverlong(field));
   const { textTables, ...text } = readText(content.paragraphs, { values, links, rules: drawing.rules, nextId: tools.nextId });
   const { outlines } = primitives;
-  const whole: PageWork = { ...tools, ...drawing, ...text, outlines, page: [0, 0, width, height], charts: [], tables: [] };
+  const whole: PageWork = {
+    ...tools,
+    ...drawing,
+    ...text,
+    outlines,
+    page: [0, 0, width, height],
+    charts: [],
+    tables: [],
+    leftInTables: [],
+  };
   const { frame, formulas, bullets, turned, unreadTexts, ...found } = takePicturesAndTables(whole, textTables, watermarks);
   const { flow, work } = flowOf(found.work, panels, bullets);
   const { bands, pinned } = setInBands(flow, formulas, work, panels);
 
-  const { kept, lost } = lostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground]);
+  const { kept, lost } = lostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground], bullets);
   const overlays = [...kept, ...turned, ...pinned, ...comments];
   return {
     index,

@@ -19,6 +19,8 @@ export interface PageWork extends LayoutTools {
   readonly tables: readonly WordTable[];
   /** What marks text, or has become part of a picture or a table. */
   readonly taken: ReadonlySet<Taken>;
+  /** The fills that lie in a table, but are no cell's ground. */
+  readonly leftInTables: readonly Fill[];
 }
 
 type Taken = WordLine | WordPicture | Rule | Fill;
@@ -32,6 +34,12 @@ export const ownWork = (work: PageWork): OwnWork => ({ ...work, taken: new Set(w
 
 export function take(things: Iterable<Taken>, { taken }: OwnWork): void {
   for (const thing of things) taken.add(thing);
+}
+
+/** For a table, in which nothing looks for fills again. */
+export function takeFills(fills: Fill[], isGround: (fill: Fill) => boolean, work: OwnWork): void {
+  take(fills, work);
+  work.leftInTables = [...work.leftInTables, ...fills.filter(fill => !isGround(fill))];
 }
 
 export const freeRules = ({ rules, taken }: Pick<PageWork, 'rules' | 'taken'>) => rules.filter(rule => !taken.has(rule));

@@ -4,9 +4,10 @@ import { area, expand } from '../../base/geometry';
 import { byTop, holds, holdsCentre, inside, meet } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { best } from '../measures/numbers';
+import type { Rule } from '../scan/primitives';
 import { wordFont } from '../scan/wordFonts';
 import { freeLines, freeRules, type PageWork } from './pageWork';
-import { segments } from './tables/grid';
+import { segments, type Segment } from './tables/grid';
 
 const MOST_UPRIGHT = 3;
 // In points.
@@ -17,11 +18,16 @@ const EDGE = 2;
 /** A white one would only take up room. */
 const visibleRules = (work: PageWork) => freeRules(work).filter(({ color }) => !isWhite(color));
 
-export function separators(work: PageWork): WordParagraph[] {
+function levelLines(work: PageWork): Segment[] {
   const drawn = work.pictures.filter(({ drawing }) => drawing);
-  return segments(visibleRules(work), false)
+  return segments(visibleRules(work), false).filter(
+    ({ start, end, position }) => end - start >= SHORTEST && !drawn.some(({ bbox }) => inside(bbox, (start + end) / 2, position)),
+  );
+}
+
+export function separators(work: PageWork): WordParagraph[] {
+  return levelLines(work)
     .map(({ start, end, position, width, color }) => ({ x0: start, x1: end, y0: position, width, color }))
-    .filter(({ x0, x1, y0 }) => x1 - x0 >= SHORTEST && !drawn.some(({ bbox }) => inside(bbox, (x0 + x1) / 2, y0)))
     .map(({ x0, x1, y0, width, color }) => {
       const half = Math.max(width, 0.5) / 2;
       return {
@@ -54,6 +60,12 @@ export function uprightLines(work: PageWork): WordPicture[] {
   if (boxes.length > MOST_UPRIGHT) return [];
   const textOn = (box: Box) => lines.filter(line => meet(line, box));
   return boxes.map(box => ({ ...work.render(box, textOn(box)), behind: true }));
+}
+
+/** The lines that are neither in the text, nor in their places on the page. Those in a picture are among them. */
+export function linesLeftOut(work: PageWork): Rule[] {
+  const kept = new Set(levelLines(work).flatMap(({ rules }) => rules));
+  return visibleRules(work).filter(rule => !kept.has(rule));
 }
 
 /** Where tables overlap, the smallest of those that are drawn gets the line. */

@@ -59,6 +59,21 @@ test.each([
     seen: 'Name Address Task Hours Ann Long Lane in Oxford Paint the old wall 7 Ben High Street in York Repair the roof 9',
   },
   {
+    why: 'the captions of a form, which are drawn last, within its text, and not that behind what follows it',
+    lines: [
+      ...[
+        at('The name of the child will be', 0, 0),
+        at('.', 300, 0),
+        at('The names of the parents are', 0, 30),
+        at('.', 300, 30),
+      ],
+      ...[at('I request that the court', 0, 90), at('conducts a hearing', 0, 102)],
+      ...[at('First', 160, 12), at('Middle', 220, 12), at('Last', 280, 12)],
+      ...[at('First', 160, 42), at('Middle', 220, 42), at('Last', 280, 42)],
+    ],
+    seen: 'The name of the child will be . First Middle Last The names of the parents are . First Middle Last I request that the court conducts a hearing',
+  },
+  {
     why: 'a column of text that goes on beside and below a table, after it',
     lines: [
       ...[at('Item', 0, 0), at('Price', 60, 0), at('Lamp', 0, 12), at('9.00', 60, 12), at('Bench', 0, 24), at('8.00', 60, 24)],

@@ -34,7 +34,9 @@ function seenOrder(lines: Lines, placed: Lines, tables: CellTable[]): number[] {
     const faults = orders.map(order => faultsOf(order, drawn, table, lines));
     const own = orders[faults.indexOf(Math.min(...faults))]!;
     if (own === drawn) continue;
-    const place = own.map(line => places[line]!).sort((a, b) => a - b)[own.length >> 1]!;
+    // Where most of its letters are drawn: captions come to the text, and not the text to them.
+    const letters = drawn.flatMap(line => Array.from(lines[line]!.text, () => places[line]!));
+    const place = letters[letters.length >> 1]!;
     own.forEach((line, within) => (order[line] = { line, place, within: within + 1 }));
   }
   return order.sort((a, b) => a.place - b.place || a.within - b.within).map(({ line }) => line);

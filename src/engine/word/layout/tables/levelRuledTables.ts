@@ -8,7 +8,7 @@ import { isNear, largest, mean, median, smallest, spread } from '../../measures/
 import { NARROWEST_GUTTER, standLevel } from '../../measures/rows';
 import type { Fill } from '../../scan/primitives';
 import { ruleBox } from '../../scan/sortPath';
-import { freeFills, freeRules, ownWork, take, type OwnWork, type PageWork } from '../pageWork';
+import { freeFills, freeRules, ownWork, take, takeFills, type OwnWork, type PageWork } from '../pageWork';
 import { isPlainText } from '../paragraphs/lineMeasures';
 import { cutLines, placedWords, type Word } from './cutLines';
 import { asEntry, fillCells, freeLinesIn } from './fillCells';
@@ -85,17 +85,22 @@ function takeTable(found: Segment[], work: OwnWork, known: TextTable[]): void {
     return rule && { width: rule.width, color: rule.color };
   };
   const fills = freeFills(work).filter(({ rect }) => holdsCentre(bbox, rect, 1));
+  const isGroundOf = ({ rect }: Fill, box: Box) => overlapX(rect, box) > 0.7 * width(box) && holdsCentre(rect, box, 1);
   const cells = neighbours(ys).flatMap(([top, bottom], row) =>
     neighbours(xs).map(([x0, x1], col): WordCell => {
       const box: Box = [x0, top, x1, bottom];
-      const fill = fills.find(({ rect }) => overlapX(rect, box) > 0.7 * width(box) && holdsCentre(rect, box, 1))?.color;
+      const fill = fills.find(one => isGroundOf(one, box))?.color;
       const borders = { top: ruleAt(top), bottom: ruleAt(bottom) };
       return { row, col, rowSpan: 1, colSpan: 1, bbox: box, borders, fill, blocks: [] };
     }),
   );
   const whole: Box = [xs[0]!, ys[0]!, xs.at(-1)!, ys.at(-1)!];
   const table = fillCells({ type: 'table', id: work.nextId(), bbox: whole, xs, ys, cells, ruled: false, rtl: false }, work);
-  take([...rules.flatMap(segment => segment.rules), ...fills], work);
+  take(
+    rules.flatMap(segment => segment.rules),
+    work,
+  );
+  takeFills(fills, fill => cells.some(({ bbox }) => isGroundOf(fill, bbox)), work);
   work.tables = [...work.tables, withAlignedColumns(table)];
 }
 

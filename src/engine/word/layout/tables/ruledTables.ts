@@ -7,10 +7,11 @@ import { groupBy, neighbours } from '../../measures/groups';
 import { best, isNear, largest, smallest, sum } from '../../measures/numbers';
 import { lineText, paragraphText, wordCount } from '../../measures/texts';
 import { areShortEntries, standLevel } from '../../measures/rows';
+import type { Fill } from '../../scan/primitives';
 import { ruleBox } from '../../scan/sortPath';
 import { drawings, isBar, LARGEST_BULLET, regionsAround, renderRegion } from '../drawings';
 import { drawingsOf } from '../lostDrawings';
-import { freeFills, freeRules, ownWork, take, type OwnedLine, type OwnWork, type PageWork } from '../pageWork';
+import { freeFills, freeRules, ownWork, take, takeFills, type OwnedLine, type OwnWork, type PageWork } from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
 import { cutAtBorders } from './cutLines';
 import { fillCells, freeLinesIn } from './fillCells';
@@ -319,11 +320,9 @@ function tableOf(whole: Grid, work: OwnWork): WordTable {
   work.pictures = [...work.pictures, ...grid.cells.flatMap(cell => artIn(cell.bbox, work))];
   const around = expand(grid.bbox, 2);
   const fills = freeFills(work).filter(({ rect }) => sharedArea(rect, around) >= 0.8 * area(rect));
-  const cells = grid.cells.map(cell => ({
-    ...cell,
-    fill: fills.find(({ rect }) => sharedArea(rect, cell.bbox) >= 0.7 * area(cell.bbox))?.color,
-  }));
-  take(fills, work);
+  const isGroundOf = ({ rect }: Fill, cell: WordCell) => sharedArea(rect, cell.bbox) >= 0.7 * area(cell.bbox);
+  const cells = grid.cells.map(cell => ({ ...cell, fill: fills.find(fill => isGroundOf(fill, cell))?.color }));
+  takeFills(fills, fill => cells.some(cell => isGroundOf(fill, cell)), work);
 
   cutAtBorders(cells, work);
   const table = fillCells({ type: 'table', id: work.nextId(), ...grid, cells, ruled: true, rtl: false }, work);
