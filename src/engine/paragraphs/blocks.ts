@@ -35,8 +35,8 @@ const LEAST_STEP = 0.7;
 const LONGEST_STEP = 1.6;
 /** In text sizes, where no leading tells: the same. */
 export const LONGEST_FIRST_STEP = 1.6;
-/** In text sizes: two lines apart, in a font for letters that stand high above each other, as Burmese ones do. */
-const LONGEST_PROSE_STEP = 4.5;
+/** In text sizes: two lines apart, where letters have a case, and in a font for those that stand high above each other, as Burmese ones do. */
+const [LONGEST_CASED_STEP, LONGEST_PROSE_STEP] = [2.9, 4.5];
 /** In steps of the running text around: rounded baselines differ by less, and the room between paragraphs is more. */
 const SAME_STEP = 1.08;
 /** The same where a sentence surely goes on. */
@@ -274,7 +274,10 @@ function proseSteps(lines: readonly Line[], { isFull }: LinesAround): (line: Lin
     // Where letters have no case, the line above tells that a sentence goes on.
     const isSmall = /^\s*\p{Ll}/u.test(text);
     if (!(isSmall || /^\s*\p{Lo}/u.test(text)) || !isProse(text)) return [];
-    const [closest, furthest] = [0.5 * mainRun.userSize, LONGEST_PROSE_STEP * mainRun.userSize];
+    const [closest, furthest] = [0.5, isSmall ? LONGEST_CASED_STEP : LONGEST_PROSE_STEP].map(step => step * mainRun.userSize) as [
+      number,
+      number,
+    ];
     const nearest = [...linesNear(baseline - (closest + furthest) / 2, (furthest - closest) / 2)].findLast(above => {
       const indent = startOf(above) - startOf(line);
       const isAbove = indent >= -1 && indent <= DEEPEST_INDENT * mainRun.userSize;

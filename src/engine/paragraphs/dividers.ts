@@ -37,6 +37,8 @@ export const BULLET_REACH = 2.5;
 const NUMBER_SHIFT = 0.6;
 /** Of a footnote, a section or an article: "3 See above", "\u00a7 3 The seller", "Art. 3 The seller". */
 const BARE_NUMBER = /^\s*(\u00a7|\p{Lu}\p{L}+\.?|)\s*(\d{1,3})[.:]?\s+\P{L}?\p{Lu}/u;
+/** In text sizes, from one baseline to the next: beside a table, the lines of running text stand closer. */
+const LOOSE_ROWS = 1.6;
 /** In steps of the lines that run on nearby: the least room that word processors leave between paragraphs. */
 const SPACED_STEP = 1.15;
 const BEGINS_WITH_TICK_BOX = /^\s*[\u2610-\u2612]/;
@@ -105,7 +107,12 @@ function figureRows(lines: readonly Line[]): AreDivided {
     rowOf(below, figuresNear).some(figure =>
       rowOf(above, linesNear).some(head => standInColumn(head, figure) && !isDate(head, figure)),
     );
-  return (above, below) => standInRows(above, below) && !isRunningText(above) && !(ONE_FIGURE.test(below.text) && runsOn(above));
+  // Where letters have no case, or entries begin small, only the room between them tells a list of goods from a text.
+  const areLoose = (above: Line, below: Line) => below.baseline - above.baseline > LOOSE_ROWS * above.mainRun.userSize;
+  return (above, below) =>
+    standInRows(above, below) &&
+    (areLoose(above, below) || !isRunningText(above)) &&
+    !(ONE_FIGURE.test(below.text) && runsOn(above));
 }
 
 /** A figure alone on its line may still end a sentence that began above. */
