@@ -370,7 +370,7 @@ function itemGoesOn(first: Line, next: Line): boolean {
   const isText = isMostlyLetters(first.text) || BEGINS_SMALL.test(next.text);
   const isSameText = lookChanges(first.look, next.look) === 0 && isText && isMostlyLetters(next.text);
   // Above a column, a number may stand alone.
-  return isSameText && !startsItem(first.text) && !ENDS_SENTENCE.test(first.text) && !endsInDots(first.text);
+  return isSameText && !startsItem(first.text) && !endsInDots(first.text);
 }
 
 export function likelyWordWidth({ text, box: [left, , right] }: Line): number {

@@ -118,6 +118,7 @@ test.each([
   ['nor below one that looks otherwise', at(86, 100, 'What is said in here and there', '/F3 10') + at(50, 112, 'Another line of text goes on here'), ['What is said in here and there', 'Another line of text goes on here']],
   ['a last word may end before its first line begins', at(86, 100, 'He said that all of it was') + at(50, 112, 'there.'), ['He said that all of it was there.']],
   ['also below an item', at(86, 100, '\\(a\\) He said that all of it was') + at(50, 112, 'there.'), ['(a) He said that all of it was there.']],
+  ['also where a sentence ends with its full first line', at(62, 100, '1. The rent is due in May.') + at(50, 112, 'The tenant pays for all of it.'), ['1. The rent is due in May. The tenant pays for all of it.']],
   ['goods of an invoice are its rows, though they begin small and are alike in length', ['cleaning of all the rooms', 'two keys for the back door'].map((goods, row) => at(50, 100 + 20 * row, goods) + at(250, 100 + 20 * row, `${row + 2}9.50`)).join(''), ['cleaning of all the rooms', '29.50', 'two keys for the back door', '39.50']],
   ['an item goes on a little further in, whatever it goes on with', at(50, 100, '1. It is said by the') + at(68, 112, 'Company here'), ['1. It is said by the Company here']],
   ['and below an indented first line that a correction has left short', at(74, 100, 'Here are some words of it') + at(50, 112, 'that go on below and reach much further to the right'), ['Here are some words of it that go on below and reach much further to the right']],
