@@ -637,6 +637,16 @@ describe('what is seen stays in', () => {
     expect(page.lostDrawings ?? 0).toBe(lost);
   });
 
+  test('a map of a thousand pieces is one picture, with labels that would be read as paragraphs', async () => {
+    const pieces = Array.from({ length: 40 * 30 }, (_, piece) => {
+      const [x, y] = [100 + 10 * (piece % 40), 300 + 10 * Math.floor(piece / 40)];
+      return `${x} ${y} m ${x + 10} ${y + 10} l`;
+    });
+    const labels = [520, 507, 494, 481, 468, 455, 442, 429].map(y => line('Mill Road', 250, y)).join('');
+    const content = `${pieces.join(' ')} S ${labels}${line('Harbour', 80, 400)}${line(SENTENCE, 72, 700)}`;
+    expect(await convert([{ content }])).toMatchObject({ pictures: 1, texts: [SENTENCE] });
+  });
+
   test('a drawn column that lines join to the text beside it stays in its place', async () => {
     const column = '.8 g 100 300 m 160 310 l 150 600 l 110 590 l f 0 g 100 450 m 500 450 l 100 380 m 420 380 l S ';
     const text = [470, 457, 444, 431, 418, 405, 392].map(y => line(SENTENCE, 200, y)).join('');
