@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { calculate, formatNumber, haveDecimalCommas, parseCalculation, toNumber } from './simpleCalculation';
+import { calculate, formatNumber, haveDecimalCommas, isShareIn, parseCalculation, toNumber } from './simpleCalculation';
 
 const format = (style?: number) => (style === undefined ? '' : `AFNumber_Format(2, ${style}, 0, 0, "", true);`);
 
@@ -29,6 +29,10 @@ test.each<[string, number, number?]>([
   ['0.125', 0.125],
   ['1.234.567', 1234567],
   ['EUR 100', 100],
+  ['\uff11\uff0c\uff12\uff13\uff14\uff0e\uff15\u5186', 1234.5],
+  ['\u0661\u066c\u0662\u0663\u0664\u066b\u0665', 1234.5],
+  ['\u06f1\u06f2\u06f9', 129],
+  ['\u20b9 \u0967\u0968\u096f', 129],
   ['Fr. 100', 100],
   ['(350)', -350],
   ['$ (1,350.50)', -1350.5],
@@ -41,6 +45,11 @@ test.each<[string, number, number?]>([
   ['', 0],
 ])('"%s" is %d', (text, value, style) => {
   expect(toNumber(text, format(style))).toBe(value);
+});
+
+test('a product takes percents for a share, however they are typed', () => {
+  const typed = ['19 %', '%19', '\uff11\uff19\uff05', '\u0661\u0669\u066a', '19', '5 % of 19'];
+  expect(typed.map(text => isShareIn('PRD', text))).toEqual([true, true, true, true, false, false]);
 });
 
 test('another value shows what a comma before three digits means', () => {

@@ -41,7 +41,11 @@ const SIGN_BEFORE = /^-|-\P{L}*$/u;
 /** As bookkeepers write losses: all digits in brackets, or a minus right behind the last one. "350,-" is no loss. */
 const WRITTEN_AS_LOSS = /^\D*\([^()]*\)\D*$|\d-\D*$/;
 
-const PERCENTS = /\d\s*[%\u066A]\s*$/;
+/** "19 %", and "%19" as in Turkish. */
+const PERCENTS = /\d\s*%\s*$|^\s*%\s*\d/;
+/** Of Chinese and Japanese keyboards: each stands this far behind the sign that it is. */
+const [FULL_WIDTH, FULL_WIDTH_SHIFT] = [/[\uff01-\uff5e]/g, 0xfee0];
+const ARABIC_SIGNS: Record<string, string> = { '\u066a': '%', '\u066b': '.', '\u066c': ',' };
 
 const THOUSAND_BY_COMMA = /^[1-9]\d{0,2},\d{3}$/;
 const POINT_GROUPS = /^[1-9]\d{0,2}(\.\d{3})+$/;
@@ -73,7 +77,23 @@ function namesIn(list: string): string[] {
 
 /** A price times "19 %" is a share of the price. Percents that are added up or compared stay as they are written. */
 export function isShareIn(op: SimpleCalculation['op'], text: string): boolean {
-  return op === 'PRD' && text.length <= LONGEST_AMOUNT && PERCENTS.test(text);
+  return op === 'PRD' && text.length <= LONGEST_AMOUNT && PERCENTS.test(inPlainFigures(text));
+}
+
+/** With the figures and signs that programs count with, whatever keyboard has typed them. */
+function inPlainFigures(text: string): string {
+  return text
+    .replace(FULL_WIDTH, sign => String.fromCharCode(sign.charCodeAt(0) - FULL_WIDTH_SHIFT))
+    .replace(/[\u066a-\u066c]/g, sign => ARABIC_SIGNS[sign]!)
+    .replace(/(?!\d)\p{Nd}/gu, valueOfFigure);
+}
+
+/** Unicode has the ten figures of each script in a row, from zero on. */
+function valueOfFigure(figure: string): string {
+  const code = figure.codePointAt(0)!;
+  let zero = code;
+  while (/\p{Nd}/u.test(String.fromCodePoint(zero - 1))) zero--;
+  return String((code - zero) % 10);
 }
 
 export function calculate(op: SimpleCalculation['op'], values: number[]): number {
@@ -99,7 +119,7 @@ export function haveDecimalCommas(values: string[]): boolean {
  */
 export function toNumber(text: string, formatScript = '', hasDecimalCommas = false): number {
   if (text.length > LONGEST_AMOUNT) return 0;
-  const written = text.replace(DASHES, '-');
+  const written = inPlainFigures(text).replace(DASHES, '-');
   const bare = written.replace(/\s/g, '');
   const { 0: digits, index: start } = DIGITS.exec(bare) ?? { 0: '', index: 0 };
   const decimalSign = numberFormatOf(formatScript)?.decimalSign ?? (hasDecimalCommas ? ',' : '.');

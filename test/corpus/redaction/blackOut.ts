@@ -1,7 +1,7 @@
 // Draws black boxes over random ink, and takes the black off again as a curious reader would: nothing may show there, and beside
 // the boxes nothing may have gone.
 import { createHash } from 'node:crypto';
-import { area, bounds, expand, union } from '../../../src/engine/base/geometry';
+import { area, bounds, expand, intersect, union } from '../../../src/engine/base/geometry';
 import { quadBounds } from '../../../src/engine/base/quads';
 import { intersects } from '../../../src/engine/redaction/areas';
 import { mulberry32 } from '../../../src/engine/runtime/withChance';
@@ -72,6 +72,10 @@ export async function blackOut(trial: FileTrial, pages: PageInfo[]): Promise<voi
       report.measure(`ink left under black boxes over ${overDrawings.has(box) ? 'drawings' : 'text'}`, left / had);
       if (!overDrawings.has(box) && left > STRAY_PIXELS && !warns) faults.push(`ink stays under ${placeOf(page, box)}`);
     }
+    // Drawings run through beneath a box, letters never do.
+    for (const word of await after.words(page.index))
+      if (!warns && /[\p{L}\p{N}]/u.test(word.text) && boxes.some(box => area(intersect(box, word.box)) > area(word.box) / 2))
+        faults.push(`poppler still reads "${word.text}" under a box: ${placeOf(page, word.box)}`);
     const kept = new Set((await charsOn(trial, page)).map(keyOf));
     const shapes = goneShapes(before, bare);
     const gone = chars.filter(char => char.c.trim() && !kept.has(keyOf(char)));
