@@ -61,6 +61,15 @@ test('a form loses the signed rights that a new file breaks, and keeps what cert
   expect(pdf.getTrailer().get('Root', 'Perms', 'UR3').isNull()).toBe(false);
 });
 
+test('an empty stream that another program has packed is as long as it says in a protected file', () => {
+  const pdf = withExtra(stream('', '/Filter/FlateDecode'));
+  const options = { encrypt: 'aes-256', 'user-password': 'a', 'owner-password': 'b', objstms: false } as const;
+  const text = Buffer.from(save(pdf, options)).toString('latin1');
+  const streams = [...text.matchAll(/\/Length (\d+)[^]*?stream\n([^]*?)\nendstream/g)];
+  expect(streams.length).toBeGreaterThan(1);
+  expect(streams.map(([, , data]) => data!.length)).toEqual(streams.map(([, length]) => Number(length)));
+});
+
 test('saving twice gives the same bytes: the first save has not spoilt hexadecimal streams', () => {
   const pdf = withExtra(stream(hex(Buffer.from('data')), '/Filter/ASCIIHexDecode'));
   const first = save(pdf);

@@ -47,6 +47,7 @@ export function save(
 /** As `save`, without the copy: for a document that was made to be saved, and is of no use afterwards. */
 export function saveThrowAway(doc: PDFDocument, options: WriteOptions = {}): Uint8Array<ArrayBuffer> {
   const { hasEmptyName } = tidy(doc);
+  if (options.encrypt && options.encrypt !== 'none') unpackEmptyStreams(doc);
   const allOptions = {
     compress: true,
     objstms: claimedPdfA(doc) !== 1, // which forbids them
@@ -131,6 +132,17 @@ function padDecodeParms(doc: PDFDocument): number {
     if (destroyAfter(doc.newIndirect(number), object => object.isStream() && padStream(object))) mended++;
   }
   return mended;
+}
+
+/** MuPDF states that such a stream were as long as if it had been encrypted, unless it packs it itself. */
+function unpackEmptyStreams(doc: PDFDocument): void {
+  for (let number = 1, count = doc.countObjects(); number < count; number++) {
+    destroyAfter(doc.newIndirect(number), object => {
+      if (!object.isStream() || object.get('Length').asNumber() !== 0) return;
+      if (destroyAfter(object.readRawStream(), data => data.getLength()) > 0) return;
+      for (const key of ['Filter', 'DecodeParms']) object.delete(key);
+    });
+  }
 }
 
 function padStream(stream: PDFObject): boolean {

@@ -692,6 +692,7 @@ describe('a correction in a paragraph of several lines', () => {
     ['and of one that English always writes so', ['a long third-', 'party thing'], [], 'a very long third-party thing'],
     ['and one among others between whole words', ['a long state-of-', 'the-art thing'], ['the best of all'], 'a very long state-of-the-art thing'],
     ['and of one on a page where only compounds are divided', ['a long fixed-', 'layout thing'], ['a cross-', 'platform one', ...Array<string>(35).fill('more of it')], 'a very long fixed-layout thing'],
+    ['and of a word that is left open', ['a long Haupt-', 'und Nebenraum'], [], 'a very long Haupt- und Nebenraum'],
     ['adds no blank behind a dash', ['a long 1914–', '18 of it all'], [], 'a very long 1914–18 of it all'],
   ])('%s', async (_, [first, second], others, expected) => {
     const lines = [`there are some words and then there is ${first}`, `${second} that goes on and on until it is there`, 'and ends'];

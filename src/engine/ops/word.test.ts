@@ -637,6 +637,27 @@ describe('what is seen stays in', () => {
     expect(page.lostDrawings ?? 0).toBe(lost);
   });
 
+  test('a map of a thousand pieces is one picture, with labels that would be read as paragraphs', async () => {
+    const pieces = Array.from({ length: 40 * 30 }, (_, piece) => {
+      const [x, y] = [100 + 10 * (piece % 40), 300 + 10 * Math.floor(piece / 40)];
+      return `${x} ${y} m ${x + 10} ${y + 10} l S`;
+    });
+    const labels = [520, 507, 494, 481, 468, 455, 442, 429].map(y => line('Mill Road', 250, y)).join('');
+    const content = `${pieces.join(' ')} ${labels}${line('Harbour', 80, 400)}${line(SENTENCE, 72, 700)}`;
+    expect(await convert([{ content }])).toMatchObject({ pictures: 1, texts: [SENTENCE] });
+  });
+
+  test('the log of a borehole is a picture of the page: beside other layers, its text would be untrue', async () => {
+    const layers = Array.from({ length: 20 }, (_, layer) => {
+      const y = 100 + 30 * layer;
+      const text =
+        line('Clay', 80, y + 10) + line(`${300 - 15 * layer} m`, 300, y + 10) + line('Marl and limestone', 360, y + 10);
+      return `.8 g 200 ${y} m 280 ${y} l 270 ${y + 15} l 280 ${y + 30} l 200 ${y + 30} l f 0 g 60 ${y} m 560 ${y} l S ${text}`;
+    });
+    const { page, texts } = await convert([{ content: `${layers.join(' ')} 60 100 m 60 700 l S` }]);
+    expect([page.scanned, texts.filter(Boolean)]).toEqual([true, []]);
+  });
+
   test('a drawn column that lines join to the text beside it stays in its place', async () => {
     const column = '.8 g 100 300 m 160 310 l 150 600 l 110 590 l f 0 g 100 450 m 500 450 l 100 380 m 420 380 l S ';
     const text = [470, 457, 444, 431, 418, 405, 392].map(y => line(SENTENCE, 200, y)).join('');

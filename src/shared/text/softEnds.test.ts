@@ -5,6 +5,8 @@ test.each([
   ['two words', 'one\u2028two', 'one two'],
   ['a blank that stands there already', 'one \u2028two', 'one two'],
   ['a divided word', 'under\u00ad\u2028stood', 'understood'],
+  ['a word that is left open', 'Haupt-\u2028und Nebenraum', 'Haupt- und Nebenraum'],
+  ['a word that ends like another one', 'there-\u2028of it', 'thereof it'],
   ['a hyphen before a name', 'Smith-\u2028Jones', 'Smith-Jones'],
   ['an address', 'example.org/\u2028path', 'example.org/path'],
   ['a slash between blanks', 'one /\u2028two', 'one / two'],

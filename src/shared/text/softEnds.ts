@@ -14,6 +14,11 @@ export const IDEOGRAPH = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\
 /** Right behind a word, it joins that to the next: as in "1914–18", "and/or", "Smith-Jones" and an address. */
 export const JOINS_WORDS = /[-\u00ad\u2010\u2013\u2014/]$/;
 
+/** What follows a hyphen that leaves its word open, as in "Vor- und Nachteile". None of it ends words, as in "debt-or" and "there-of". */
+export const SECOND_PARTS = 'and|und|oder|bis|sowie|ou|og|och|[yoei]';
+export const OPENS_SECOND = new RegExp(`^(?:${SECOND_PARTS})\\s`);
+const LEAVES_WORD_OPEN = new RegExp(`(?<=[\\p{L}\\p{N}][-\\u2010])\\u2028(?=(?:${SECOND_PARTS})\\s)`, 'gu');
+
 /** The ends of old lines between two letters of one such kind are no blanks. */
 const between = ({ source }: RegExp) => `(?<=${source})\\u2028(?=${source})`;
 const DIVIDES_WORD = /(?<=\p{L})[-\u00ad\u2010]\u2028(?=\p{Ll})/gu;
@@ -23,7 +28,7 @@ const IS_NOTHING = new RegExp(
 );
 
 const joinedBy = (inWord: string, between: string) => (text: string) =>
-  text.replace(DIVIDES_WORD, inWord).replace(IS_NOTHING, between).replaceAll(SOFT_END, ' ');
+  text.replace(LEAVES_WORD_OPEN, ' ').replace(DIVIDES_WORD, inWord).replace(IS_NOTHING, between).replaceAll(SOFT_END, ' ');
 
 /** As it reads when its lines have become one. */
 export const withoutSoftEnds = joinedBy('', '');

@@ -24,9 +24,13 @@ const PAGES_A_RUN = 32;
 const QPDF_GRADES = [0, 3, 2];
 const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
 
-/** A failure is told by `code`, since these programs often complain and still answer. */
-export async function runReader(program: string, args: string[]): Promise<{ code: number; output: Buffer; complaints: string }> {
-  const { code, ...said } = await launch(program, args, TIME_LIMIT_MS);
+/** A failure is told by `code`, since these programs often complain and still answer. Not a number: it ran out of time. */
+export async function runReader(
+  program: string,
+  args: string[],
+  timeLimit = TIME_LIMIT_MS,
+): Promise<{ code: number; output: Buffer; complaints: string }> {
+  const { code, ...said } = await launch(program, args, timeLimit);
   if (code === 'ENOENT') throw new Error(`This check needs the program ${program}.`);
   return { code: Number(code ?? NaN), ...said };
 }

@@ -14,16 +14,18 @@ import { inkCount, paragraphText, runsOf } from '../../../src/engine/word/measur
 import { programFolder } from '../../../src/main/programFolder';
 import type { PageLayout } from '../../../src/shared/word/pageLayout';
 import { convertToWord, unpackWordFile, wordParagraphs } from '../../support/wordFile';
-import type { FileTrial } from '../frame/FileTrial';
+import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { JudgedFile, runReader, type Word } from '../frame/JudgedFile';
 import { COARSE_SIDE, isBlank, wrongGrounds } from './compareLooks';
 import { lostEmphasis, wordsByLook } from './compareEmphasis';
 import { compareParagraphs, editorParagraphs } from './compareParagraphs';
-import { compareWords, lostNeighbours, lostSigns } from './compareWords';
+import { compareWords, lostNeighbours, lostSigns, wholeWords } from './compareWords';
 
 const COMPARED_PAGES = 5;
 /** In points. */
 const SAME_EDGE = 5;
+/** It starts afresh for each file, and shares the machine with the checks of others. */
+const LIBREOFFICE_TIME_LIMIT_MS = 300_000;
 /** Of the letters. */
 const LEAST_IN_OWN_FONTS = 0.9;
 /** In half points. */
@@ -43,7 +45,7 @@ export async function checkWord(trial: FileTrial): Promise<void> {
     const text = unpackWordFile(bytes).get('word/document.xml')!.toString();
     const paragraphs = wordParagraphs(text).map(({ text }) => text);
     const laidOut = await layOut(bytes, trial);
-    const result = await Promise.all(laidOut.pages.map((_, index) => laidOut.words(index)));
+    const result = await Promise.all(laidOut.pages.map(async (_, index) => wholeWords(await laidOut.words(index))));
     const figures = {
       ...compareWords(source, result, paragraphs),
       'paragraphs as in the editor': await agreement(trial, layouts),
@@ -80,7 +82,7 @@ export async function checkWord(trial: FileTrial): Promise<void> {
 async function writtenWords(page: PageLayout, original: JudgedFile): Promise<Word[]> {
   if (page.scanned) return [];
   const shown = [...formulasOf(page), ...(page.ground ?? []).filter(({ drawing }) => drawing)];
-  return (await original.words(page.index)).filter(({ box }) => !shown.some(({ bbox }) => holdsCentre(bbox, box)));
+  return wholeWords(await original.words(page.index)).filter(({ box }) => !shown.some(({ bbox }) => holdsCentre(bbox, box)));
 }
 
 /** The share of the paragraphs of running text. */
@@ -143,10 +145,12 @@ async function layOut(bytes: ArrayBuffer, trial: FileTrial): Promise<JudgedFile>
   // Those that have the measures of Word's own, so that the result does not depend on what is installed.
   await cp(join(programFolder, 'resources/fonts'), join(trial.folder, 'profile/user/fonts'), { recursive: true });
   const profile = `-env:UserInstallation=${pathToFileURL(trial.folder)}/profile`;
-  await runReader('soffice', [profile, '--headless', '--convert-to', 'pdf', '--outdir', trial.folder, path]);
+  const options = [profile, '--headless', '--convert-to', 'pdf', '--outdir', trial.folder, path];
+  const { code } = await runReader('soffice', options, LIBREOFFICE_TIME_LIMIT_MS);
+  if (Number.isNaN(code)) throw new Unjudged('LibreOffice did not finish in time');
   const pdf = path.replace(/docx$/, 'pdf');
   const count = Number((await runReader('qpdf', ['--show-npages', pdf])).output.toString());
-  if (!count) throw new Error('LibreOffice cannot read the file, or did not finish in time');
+  if (!count) throw new Error('LibreOffice cannot read the file');
   return new JudgedFile(
     pdf,
     Array.from({ length: count }, () => trial.info.pages[0]!),

@@ -4,6 +4,8 @@ import type { Word } from '../frame/JudgedFile';
 
 /** Chinese and Japanese lines break anywhere, so there each letter counts by itself. */
 const TOKEN = /[\u3040-\u30ff\u3400-\u9fff]|(?:(?![\u3040-\u30ff\u3400-\u9fff])[\p{L}\p{N}])+/gu;
+/** Of a line's height: letters that stand closer belong to one word. */
+const TOUCHING = 0.05;
 /** A label, or its value. More would be running text, whose lines break anew. */
 const MOST_CELL_WORDS = 5;
 /** Those that change what a number says, and those that parts of a text hang on. A hyphen may belong to a line's end. */
@@ -19,6 +21,18 @@ const SIGNS = {
 
 const tokensOf = (text: string): string[] => text.normalize('NFKC').toLowerCase().match(TOKEN) ?? [];
 const tokensOn = (words: Word[] = []) => words.flatMap(({ text }) => tokensOf(text));
+
+/** Poppler parts words where a letter is placed by itself, or comes from another font. It gives all letters from the left. */
+export function wholeWords(words: Word[]): Word[] {
+  const touch = ({ box: [x0, top, , foot] }: Word, before: Word['box']) => {
+    const most = TOUCHING * (foot - top);
+    return Math.abs(foot - before[3]) < most && Math.abs(x0 - before[2]) < most;
+  };
+  return stretches(words, (word, group) => touch(word, group.at(-1)!.box)).map(pieces => {
+    const [first, last] = [pieces[0]!.box, pieces.at(-1)!.box];
+    return { text: pieces.map(({ text }) => text).join(''), box: [first[0], first[1], last[2], last[3]] };
+  });
+}
 
 /** A share of nothing is not a number. */
 export function compareWords(source: Word[][], result: Word[][], paragraphs: string[]): Record<string, number> {

@@ -185,7 +185,7 @@ export class LineSpacing {
   /** A hyphen at an old line's end that is not needed any more. */
   isLeftOut(letters: readonly SetLetter[], index: number): boolean {
     const next = letters[index + 1];
-    if (!next?.after || !HYPHEN.test(letters[index]!.text) || !/^\p{L}/u.test(next.text)) return false;
+    if (!next?.after || next.spaces > 0 || !HYPHEN.test(letters[index]!.text) || !/^\p{L}/u.test(next.text)) return false;
     const [start, end] = partsAround(letters, index);
     return /^\P{L}*\p{L}/u.test(start) && this.column.isDividedWord(start, end);
   }

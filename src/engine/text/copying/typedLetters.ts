@@ -1,5 +1,5 @@
 // An edited text as letters: which of them the page draws already, and where its lines may end.
-import { IDEOGRAPH, JOINS_WORDS, SOFT_END } from '../../../shared/text/softEnds';
+import { IDEOGRAPH, JOINS_WORDS, OPENS_SECOND, SOFT_END } from '../../../shared/text/softEnds';
 import { UNSPACED } from '../../../shared/text/unspacedWords';
 import { matchLetters } from './matchLetters';
 import type { OldLetter, OldLine } from './oldLetters';
@@ -25,6 +25,7 @@ export interface TypedLetter {
 /** With its marks. Lam and alef are always written as one. */
 const LETTER = /^(?:\u0644\p{M}*[\u0622\u0623\u0625\u0627]|[^])\p{M}*/u;
 const HANGUL = /\p{Script=Hangul}/u;
+const HYPHEN = /[-\u2010]$/;
 
 /**
  * `softEnds` tells it for each old line but the last. The text may also hold "\n", or only blanks, at old ends. That of an own
@@ -53,7 +54,8 @@ export function typedLetters(
     // Retyped over a line's end, the text has a blank there.
     else if (gap.includes(SOFT_END) || (isOldSoftEnd && previous.old && letter.old?.place === 0)) letter.after = 'soft';
     letter.emptyLines = Math.max(0, gap.split('\n').length - 2);
-    if (letter.after) letter.spaces = joinsWithoutSpace(previous, letter, drawsBlanks) ? 0 : 1;
+    const leavesWordOpen = () => HYPHEN.test(previous.text) && OPENS_SECOND.test(text.slice(letter.at));
+    if (letter.after) letter.spaces = joinsWithoutSpace(previous, letter, drawsBlanks) && !leavesWordOpen() ? 0 : 1;
     // Whoever writes on at a line's end types a space, and doesn't see that one is there.
     else if (letter.spaces === 2 && !letter.old && hadBlankAtEnd(previous, lines)) letter.spaces = 1;
     else letter.spaces = withoutLeftBlank(previous, letter, lines);

@@ -1,5 +1,6 @@
 // Joins a paragraph's lines into one flow of runs, and writes them with their looks and links.
 import type { IRunOptions, ParagraphChild } from 'docx';
+import { SECOND_PARTS } from '../../../shared/text/softEnds';
 import { UNSPACED } from '../../../shared/text/unspacedWords';
 import type { Draft, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { narrowingOf, type Room } from '../fit/narrowing';
@@ -43,7 +44,7 @@ function withDrawnHyphens(run: WordRun): WordRun {
 
 /** As in "Vor- und Nachteile". */
 const LEAVES_WORD_OPEN = /[\p{L}\p{N}]-$/u;
-const OPENS_SECOND = /^(and|or|und|oder|bis|sowie|et|ou|en|of|og|och|eller|[yoei])\s/;
+const OPENS_SECOND = new RegExp(`^(?:${SECOND_PARTS}|or|et|en|of|eller)\\s`);
 /** As in "0800-555", "1914–18" and a mail address. */
 const JOINS_WORDS = /[\p{L}\p{N}][-\u2010\u2013\u2014@]$/u;
 /** As in "and/or". */

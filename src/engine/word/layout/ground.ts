@@ -1,6 +1,6 @@
 // Tells a page's ground from its drawings: art that covers half of the page or runs off it lies behind the text, which stays
 // text.
-import type { Box, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import type { Box, WordLine, WordPicture } from '../../../shared/word/pageLayout';
 import { area, expand, intersect } from '../../base/geometry';
 import { boxAround, height, holds, holdsCentre, isEmpty, meet } from '../measures/boxes';
 import { isWhite, sameColour, unreadableOnWhite } from '../measures/colours';
@@ -36,7 +36,8 @@ export function partGround(primitives: PagePrimitives, { renderGround }: LayoutT
   const { width, height: pageHeight, rules, shapes, pictures, panels } = primitives;
   const page: Box = [0, 0, width, pageHeight];
   const all = joinFills(primitives.fills);
-  const rows = all.filter(fill => isTableRow(fill, all, primitives.paragraphs));
+  const lines = primitives.paragraphs.flatMap(paragraph => paragraph.lines);
+  const rows = all.filter(fill => isTableRow(fill, all, lines));
   const fills = all.filter(fill => !rows.includes(fill));
 
   function isLarge(box: Box): boolean {
@@ -70,13 +71,13 @@ export function partGround(primitives: PagePrimitives, { renderGround }: LayoutT
 }
 
 /** A bar as wide as its neighbour, with several texts in one line: as ground it would stay where its text may move. */
-function isTableRow(fill: Fill, fills: Fill[], paragraphs: WordParagraph[]): boolean {
+function isTableRow(fill: Fill, fills: Fill[], lines: WordLine[]): boolean {
   const [left, , right] = fill.rect;
   const high = height(fill.rect);
   const isNextRow = ({ rect }: Fill) =>
     isNear(rect[0], left, 1) && isNear(rect[2], right, 1) && isNear(height(rect), high, 0.4 * high);
   if (!fills.some(other => other !== fill && isNextRow(other))) return false;
-  const held = paragraphs.flatMap(({ lines }) => lines).filter(({ bbox }) => holdsCentre(fill.rect, bbox));
+  const held = lines.filter(({ bbox }) => holdsCentre(fill.rect, bbox));
   return held.some(line => held.some(other => other !== line && standLevel(other.baseline, line.baseline, lineSize(line))));
 }
 

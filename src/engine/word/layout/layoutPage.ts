@@ -1,6 +1,6 @@
 // Lays out one scanned page. Each step decides one thing: what lies behind all, how the text reads, what becomes a picture or
 // a table, and how the rest is set below one another.
-import type { PageLayout, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import type { Box, PageLayout, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { formulasOf, paragraphsOf, withParagraphs } from '../measures/blocks';
 import { middleY } from '../measures/boxes';
 import { neighbours } from '../measures/groups';
@@ -9,6 +9,7 @@ import { lineText, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { UNREAD } from '../scan/unknownSigns';
 import { singleBand } from './bands';
+import { denseDrawings } from './denseDrawings';
 import { fitIntoWord } from './fitIntoWord';
 import { flowOf } from './flow';
 import { drawingAsSeen, partGround } from './ground';
@@ -71,16 +72,18 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
 
   const panels = panelEdges(seen);
-  const { ground, ...drawing } = partGround({ ...seen, pictures: content.pictures }, tools);
+  const page: Box = [0, 0, width, height];
+  const { ground, ...onGround } = partGround({ ...seen, pictures: content.pictures }, tools);
+  const { paragraphs, ...drawing } = denseDrawings({ ...onGround, paragraphs: content.paragraphs }, page, tools);
   const values = fields.filter(field => !isOverlong(field));
-  const { textTables, ...text } = readText(content.paragraphs, { values, links, rules: drawing.rules, nextId: tools.nextId });
+  const { textTables, ...text } = readText(paragraphs, { values, links, rules: drawing.rules, nextId: tools.nextId });
   const { outlines } = primitives;
   const whole: PageWork = {
     ...tools,
     ...drawing,
     ...text,
     outlines,
-    page: [0, 0, width, height],
+    page,
     charts: [],
     tables: [],
     leftInTables: [],

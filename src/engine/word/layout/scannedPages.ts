@@ -1,11 +1,13 @@
 // Tells a picture of text from an ordinary page, and finds what to write for it.
-import type { WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area } from '../../base/geometry';
-import { height, width } from '../measures/boxes';
+import { height, holds, holdsCentre, width } from '../measures/boxes';
 import { commonest, isNear, sum } from '../measures/numbers';
 import { inkCount, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
+import { regionsAround } from './drawings';
 import { inkOfScan } from './inkOfScans';
+import { linesIn } from './pageWork';
 
 export type PageKind =
   | { kind: 'scanned'; picture: WordPicture }
@@ -14,12 +16,15 @@ export type PageKind =
 const FEWEST_LETTERS = 20;
 /** The share of the page that a scan covers at least. */
 const COVERING = 0.6;
-/** Of hidden letters to visible ones, on a scan that has been stamped or got a header. */
+/** Of hidden letters to visible ones, on a scan that has been stamped or got a header; of the lines beside a log to those on it. */
 const MUCH_MORE = 2;
+const FEWEST_LAYERS = 10;
+/** Of the page's height: what is as tall as that, the page is drawn around. */
+const TALLEST_DRAWING = 0.5;
 
 export function kindOfPage(primitives: PagePrimitives, tools: LayoutTools): PageKind {
   const { paragraphs, pictures, width, height } = primitives;
-  if (primitives.isUnreadable) return { kind: 'scanned', picture: wholePicture(primitives, tools) };
+  if (primitives.isUnreadable || isLog(primitives)) return { kind: 'scanned', picture: wholePicture(primitives, tools) };
   const visible = paragraphs.filter(({ invisible }) => !invisible);
   const hidden = paragraphs.filter(({ invisible }) => invisible);
   const letters = lettersIn(visible);
@@ -33,6 +38,25 @@ export function kindOfPage(primitives: PagePrimitives, tools: LayoutTools): Page
   }
   if (big.length && letters < FEWEST_LETTERS) return { kind: 'scanned', picture: wholePicture(primitives, tools) };
   return { kind: 'ordinary', paragraphs: visible, pictures };
+}
+
+/**
+ * A drawn column down the page, as of the layers of a borehole, whose lines lead to the text beside it. Where that text moved, it
+ * would tell of another layer.
+ */
+function isLog({ shapes, rules, paragraphs, width: across, height: down }: PagePrimitives): boolean {
+  if (shapes.length < FEWEST_LAYERS) return false;
+  const lines = linesIn(paragraphs);
+  const linesOn = (box: Box) => lines.filter(({ bbox }) => holdsCentre(box, bbox)).length;
+  const boxes = shapes.map(({ bbox }) => bbox);
+  const columns = regionsAround(boxes, { rules: [], taken: new Set() }).filter(
+    column => height(column) >= TALLEST_DRAWING * down && boxes.filter(box => holds(column, box)).length >= FEWEST_LAYERS,
+  );
+  return columns.some(column =>
+    regionsAround([column], { rules, taken: new Set() }).some(
+      joined => area(joined) >= COVERING * across * down && linesOn(joined) > MUCH_MORE * linesOn(column),
+    ),
+  );
 }
 
 const lettersIn = (paragraphs: WordParagraph[]) => sum(paragraphs.map(paragraph => inkCount(paragraphText(paragraph))));
