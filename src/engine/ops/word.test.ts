@@ -1924,6 +1924,31 @@ test("a form's questions stand in the rows of their amounts, and a button to pri
   });
 });
 
+test('a table in the other column of a page takes in none of the text beside it', async () => {
+  const rows = Array.from({ length: 6 }, (_, row) => {
+    const y = 700 - 20 * row;
+    const entry = line(`Films of up to ${row + 1}5 minutes`, 326, y, 9) + line(`${row}29,12`, 506, y, 9);
+    return `320 ${y - 6} 180 20 re 500 ${y - 6} 60 20 re S ${line('The fee is due on this day', 72, y)}${entry}`;
+  });
+  const { page } = await convert([{ content: rows.join('') }]);
+  const [outer] = blocksOf(page);
+  const cells = outer?.type === 'table' ? outer.cells : [];
+  expect(cells.map(({ blocks }) => blocks.map(({ type }) => type))).toEqual([Array(6).fill('paragraph'), ['table']]);
+});
+
+test.each([
+  { why: 'gives room out of its gaps', picture: '', gives: true },
+  { why: 'but not above a picture that stands beside its text', picture: 'q 60 0 0 60 480 300 cm /I Do Q', gives: false },
+])('a page that is full to its foot $why', async ({ picture, gives }) => {
+  const body = Array.from({ length: 40 }, (_, index) => line(`${SENTENCE} and on`, 72, 580 - 14 * index));
+  const { paragraphs } = await convert([withImage(line('Report', 72, 780) + body.join('') + picture)], {
+    objects: [jpeg(99).object],
+  });
+  const first = paragraphs.find(({ text }) => text.startsWith('The quick'))!;
+  const before = Number(/w:before="(\d+)"/.exec(first.xml)![1]) / 20;
+  expect(before < 175).toBe(gives);
+});
+
 test('where only the columns of a table are ruled, short entries that stand level make its rows', async () => {
   const grid = '72 600 300 100 re 172 600 m 172 700 l 272 600 m 272 700 l S';
   const rows = [

@@ -2,7 +2,7 @@
 import { clamp } from '../../../shared/clamp';
 import type { LayoutBand, PageLayout, Span, WordBlock, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import { blocksOf, extent, gutterKey, isParagraph } from '../measures/blocks';
-import { meet, type Boxed } from '../measures/boxes';
+import { meet, overlapY } from '../measures/boxes';
 import { largest, smallest } from '../measures/numbers';
 import { bottomAfter, HAIRLINE, squeezed } from './heights';
 import { SLACK, type SectionGeometry } from './pageGeometry';
@@ -59,10 +59,14 @@ export class Body {
     this.unanchored = [...(page.ground ?? []), ...(page.overlays ?? [])];
     const blocks = blocksOf(page);
     this.lacking = SLACK.wanted - (geometry.height - geometry.margins.bottom - largest(blocks.map(block => extent(block)[1])));
-    // What keeps its place on the page must still lie behind its text.
-    const kept = [...this.unanchored, ...blocks.filter(block => block.type !== 'paragraph' && block.float)];
-    const meetsText = ({ bbox }: Boxed) => blocks.some(block => !kept.includes(block) && meet(block.bbox, bbox));
-    this.movesFrom = largest([0, ...kept.filter(meetsText).map(({ bbox }) => bbox[3])]);
+    // What keeps its place on the page must still lie behind its text, or beside it, as the box for an answer does.
+    const beside = blocks.filter(block => block.type !== 'paragraph' && block.float);
+    const moving = blocks.filter(block => !beside.includes(block));
+    const kept = [
+      ...this.unanchored.filter(({ bbox }) => moving.some(block => meet(block.bbox, bbox))),
+      ...beside.filter(({ bbox }) => moving.some(block => overlapY(block.bbox, bbox) > 0)),
+    ];
+    this.movesFrom = largest([0, ...kept.map(({ bbox }) => bbox[3])]);
 
     let cursor = top;
     (page.bands.length ? page.bands : [blank]).forEach((band, index, bands) => {

@@ -4,7 +4,8 @@ import type { Box, Span, WordBlock, WordCell, WordLine, WordTable } from '../../
 import { isParagraph, leastBox, withMarkerAsText } from '../../measures/blocks';
 import { boxAround, byLeft, byTopThenLeft, middleY, overlap, type Boxed } from '../../measures/boxes';
 import { joinPairs } from '../../measures/groups';
-import { smallest } from '../../measures/numbers';
+import { smallest, sum } from '../../measures/numbers';
+import { wordsIn } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { cutParagraph } from '../paragraphs/lineMeasures';
 
@@ -19,6 +20,11 @@ const FEWEST_LINES = 2;
 const MOST_LINES = 4;
 /** Of the lines: those that a line between two rows would cut through. */
 const MOST_CUT = 0.2;
+/** In a cell for an amount: its number, and a sign or two. */
+const MOST_WORDS = 3;
+/** Of the rows: those with more words, as a table's own entries have. Some forms say a word of advice beside an amount. */
+const MOST_WORDY = 0.5;
+const MOST_ADVICE = 2;
 /** Of the entries: those that reach over a cell of their row, and must break there. */
 const MOST_TOO_LONG = 0.2;
 /** In points: how far letters reach over the line between two rows. */
@@ -28,12 +34,18 @@ const TOLERANCE = 3;
 export function linesBesideTables(blocks: WordBlock[], nextId: NextId): WordBlock[] {
   let left = blocks;
   for (const table of blocks.filter(block => block.type === 'table').sort(byLeft)) {
-    if (!table.ruled || table.float || table.rtl || table.ys.length < 3) continue;
+    if (!table.ruled || table.float || table.rtl || table.ys.length < 3 || asksItself(table)) continue;
     const beside = left.filter(block => block !== table && standsBefore(block, table));
     const wider = beside.length >= FEWEST_LINES ? withFirstColumn(table, beside, nextId) : undefined;
     if (wider) left = left.filter(block => !beside.includes(block)).map(block => (block === table ? wider : block));
   }
   return left;
+}
+
+/** A table whose rows begin with words needs none from beside it. It stands in another column of the page. */
+function asksItself({ cells, ys }: WordTable): boolean {
+  const isWordy = ({ blocks }: WordCell) => sum(blocks.map(block => (isParagraph(block) ? wordsIn(block) : 0))) > MOST_WORDS;
+  return new Set(cells.filter(isWordy).map(({ row }) => row)).size > Math.max(MOST_ADVICE, MOST_WORDY * (ys.length - 1));
 }
 
 const standsBefore = ({ bbox }: Boxed, { bbox: box }: WordTable) =>
