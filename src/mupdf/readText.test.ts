@@ -125,6 +125,16 @@ test('letters whose text a tag states for several lines at once stand where they
   expect(lines.map(({ text }) => text)).toEqual(['Ann Smith', 'Bob Jones', 'Eve']);
 });
 
+test('tags that are listed in a circle keep no page from being read', () => {
+  const [root, list] = [pageObject(1), pageObject(1) + 1];
+  const kids = `${list} 0 R `.repeat(10);
+  const objects = [`<</Type/StructTreeRoot/ParentTree ${list} 0 R>>`, `<</Limits[0 9]/Kids[${kids}]>>`];
+  const page = { content: 'BT /F1 18 Tf 40 90 Td (Ann Smith) Tj ET', entries: '/StructParents 3' };
+  const bytes = pdfOfPages([page], { catalog: `/StructTreeRoot ${root} 0 R`, objects });
+  const lines = readText(mupdf.Document.openDocument(bytes, 'application/pdf').loadPage(0));
+  expect(lines.map(({ text }) => text)).toEqual(['Ann Smith']);
+});
+
 test('tabs and line ends that a program has drawn read as the blanks that they look like', () => {
   const content = 'BT /F1 18 Tf 40 50 Td (Dear\\nMr\\tMiller) Tj ET';
   const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;

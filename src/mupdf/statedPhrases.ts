@@ -6,7 +6,6 @@ import { extractedLines } from './lines';
 
 const PHRASE = /\S\s+\S/;
 const LETTER = /^[\p{L}\p{N}]$/u;
-const DEEPEST_TREE = 20;
 /** Of the letters on other glyphs, so many may be stated nowhere. More are missing where the font names its glyphs wrongly. */
 const MOST_UNSTATED = 0.1;
 
@@ -43,16 +42,20 @@ function lettersOn(page: PDFPage, options: string): { letter: string; place: str
     .map(({ c, origin }) => ({ letter: c.toLowerCase(), place: origin.join(' ') }));
 }
 
-/** In a number tree. */
-function valueOf(node: PDFObject, key: number, depth = 0): PDFObject | undefined {
-  const pairs = node.get('Nums');
-  for (let at = 0; at + 1 < pairs.length; at += 2) if (pairs.get(at).asNumber() === key) return pairs.get(at + 1);
-  const kids = node.get('Kids');
-  for (let at = 0; depth < DEEPEST_TREE && at < kids.length; at++) {
-    const kid = kids.get(at);
-    const isBelow = kid.get('Limits', 0).asNumber() <= key && key <= kid.get('Limits', 1).asNumber();
-    const found = isBelow ? valueOf(kid, key, depth + 1) : undefined;
-    if (found) return found;
+/** In a number tree, whose nodes may lead back to themselves in a damaged file. */
+function valueOf(tree: PDFObject, key: number): PDFObject | undefined {
+  const visited = new Set<number>();
+  const isKnown = (object: PDFObject) => object.isIndirect() && visited.has(object.asIndirect());
+  const waiting = [tree];
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    const [pairs, kids] = [node.get('Nums'), node.get('Kids')];
+    if (isKnown(node) || isKnown(kids)) continue;
+    for (const object of [node, kids]) if (object.isIndirect()) visited.add(object.asIndirect());
+    for (let at = 0; at + 1 < pairs.length; at += 2) if (pairs.get(at).asNumber() === key) return pairs.get(at + 1);
+    for (let at = 0; at < kids.length; at++) {
+      const kid = kids.get(at);
+      if (kid.get('Limits', 0).asNumber() <= key && key <= kid.get('Limits', 1).asNumber()) waiting.push(kid);
+    }
   }
   return undefined;
 }

@@ -27,8 +27,8 @@ export function lostDrawings(
   pictures: WordPicture[],
   bullets: DrawnBullets,
 ): { kept: WordPicture[]; lost: number } {
-  const marks = [...bullets.values()];
-  const isLost = (box: Box) => ![...pictures, ...marks].some(({ bbox }) => holdsCentre(bbox, box));
+  const shown = [...pictures, ...bullets.values()];
+  const isLost = (box: Box) => !shown.some(({ bbox }) => holdsCentre(bbox, box));
   const found = drawingsOf(work.shapes.map(({ bbox }) => bbox).filter(isLost), work.paragraphs);
   const lines = linesIn(work.paragraphs);
   const free = found.filter(drawing => !lines.some(({ bbox }) => holdsCentre(drawing, bbox)));
@@ -58,8 +58,8 @@ function symbolsOf(work: PageWork, isLost: (box: Box) => boolean): Box[] {
   const squares = [...freeFills(work), ...leftInTables]
     .filter(({ rect, color }) => !isPale(color) && isSymbol(rect) && isLost(rect) && isEmpty(rect))
     .filter(({ rect, color }) => sameColour(colourBehind(rect), color));
-  const isArt = (box: Box) =>
-    Math.max(width(box), height(box)) > LARGEST_BULLET * body ? isSymbol(box) : isHead(box, freeRules(work));
+  const free = freeRules(work);
+  const isArt = (box: Box) => (Math.max(width(box), height(box)) > LARGEST_BULLET * body ? isSymbol(box) : isHead(box, free));
   const art = shapes.map(({ bbox }) => bbox).filter(box => isLost(box) && isArt(box) && isEmpty(box));
   const seeds = [...art, ...squares.map(({ rect }) => rect), ...crosses.map(ruleBox)];
   return mergeOverlapping(regionsAround(seeds, { rules, taken: new Set() }).filter(isSymbol), body);
