@@ -54,6 +54,8 @@ const LABELLED = /^\p{Lu}[\p{L}. ]{1,15}: ?\S/u;
 const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
 /** How much wider a row's widest gap is than its narrowest where it leads to another column. A full line's were all stretched. */
 const LEADS_ACROSS = 6;
+/** Blanks that were typed to lead to another column. */
+const TYPED_GAP = /\S\s{5,}(?=\S)/g;
 /** In text sizes: the least space of a line that was stretched although there was room for more, and that of a typewriter. */
 const [TORN_SPACE, WIDE_SPACE] = [2, 0.6];
 /** Underscores and dots are there to be written on. */
@@ -187,7 +189,9 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
 /** Whether a line is a row of cells that are drawn in one go. */
 export function isRowOfCells(line: PageLine): boolean {
   const { runs, text } = line;
-  if (!Object.keys(tabStops(line)).some(at => !isItemStart(text.slice(0, Number(at)).trim()))) return false;
+  const leadsOn = (at: number) => !isItemStart(text.slice(0, at).trim());
+  if (Array.from(text.matchAll(TYPED_GAP), ({ index }) => index + 1).some(leadsOn)) return true;
+  if (!Object.keys(tabStops(line)).map(Number).some(leadsOn)) return false;
   const gaps = gapsOf(line);
   return Math.max(...gaps) > LEADS_ACROSS * Math.max(NARROWEST_SPACE * runs[0]!.userSize, Math.min(...gaps));
 }
