@@ -179,6 +179,8 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     const isStretched = room.isBlock && Math.abs(room.widthOf(line) - widthOf(line)) <= SAME_END;
     if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
     if (isRowOfCells(line) || isRowOfCells(next) || areEntriesOfHead(line, next)) return false;
+    // In a sentence, such a gap is there to be written on.
+    if ([line, next].every(hasTypedGap)) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;
     if (endedEarly > SHARE_IN_LISTING) return false;
@@ -189,12 +191,13 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
 /** Whether a line is a row of cells that are drawn in one go. */
 export function isRowOfCells(line: PageLine): boolean {
   const { runs, text } = line;
-  const leadsOn = (at: number) => !isItemStart(text.slice(0, at).trim());
-  if (Array.from(text.matchAll(TYPED_GAP), ({ index }) => index + 1).some(leadsOn)) return true;
-  if (!Object.keys(tabStops(line)).map(Number).some(leadsOn)) return false;
+  if (!Object.keys(tabStops(line)).some(at => !isItemStart(text.slice(0, Number(at)).trim()))) return false;
   const gaps = gapsOf(line);
   return Math.max(...gaps) > LEADS_ACROSS * Math.max(NARROWEST_SPACE * runs[0]!.userSize, Math.min(...gaps));
 }
+
+const hasTypedGap = ({ text }: PageLine) =>
+  Array.from(text.matchAll(TYPED_GAP)).some(({ index }) => !isItemStart(text.slice(0, index + 1).trim()));
 
 /** Word processors stretch a line of a block also where a break was typed: the next word would have had its place there. */
 function wasTorn(line: PageLine, next: PageLine): boolean {
