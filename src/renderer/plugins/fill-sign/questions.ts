@@ -3,8 +3,9 @@ import type { PluginContext } from '../../host/types';
 import { annotFollower, useAnnots } from '../../services/annotations/store/annotationStore';
 import { flattenAnnotations } from '../../services/annotations/store/changes';
 import { flattenForm, resetForm } from '../../services/forms/changes';
-import { formsFollower, useForms, type Widget } from '../../services/forms/formsStore';
+import { formsFollower, holdsValue, useForms, type Widget } from '../../services/forms/formsStore';
 import { queueOf } from '../../state/engine';
+import { NO_FIELDS } from './noFields';
 
 const RESET = 'Clear every form field back to its default value? You can undo this.';
 const FLATTEN_FORM =
@@ -15,12 +16,16 @@ const FLATTEN_ITEMS =
   'Flatten your signatures and added text into the page? They can no longer be moved or removed. You can undo this.';
 
 export async function askAndReset({ ui }: PluginContext, docId: string): Promise<void> {
-  if (await queueOf(docId).ask(() => ui.confirm(RESET))) await resetForm(docId);
+  if (!(await queueOf(docId).ask(() => true))) return;
+  await formsFollower.refresh();
+  if (!useForms.getState().widgets.some(holdsValue)) return ui.toast(NO_FIELDS);
+  if (await ui.confirm(RESET)) await resetForm(docId);
 }
 
 export async function askAndFlattenForm({ ui }: PluginContext, docId: string): Promise<void> {
   if (!(await queueOf(docId).ask(() => true))) return;
   await formsFollower.refresh();
+  if (!useForms.getState().widgets.some(holdsValue)) return ui.toast(NO_FIELDS);
   if (await ui.confirm(flattenQuestion(useForms.getState().widgets))) await flattenForm(docId);
 }
 
