@@ -137,9 +137,9 @@ test.each([
     ],
   });
   const { docId, hasSignatures } = await engine.open(bytes);
-  const { changedPages } = await redactWord(docId, word, { ...OPTIONS, removeAnnotations });
+  const report = await redactWord(docId, word, { ...OPTIONS, removeAnnotations });
   const saved = await engine.call('core.save', { docId });
-  expect([hasSignatures, saved.hasSignatures, changedPages?.at(-1)]).toEqual([true, false, 2]);
+  expect([hasSignatures, saved.hasSignatures, report.applied && report.changedPages?.at(-1)]).toEqual([true, false, 2]);
   expect(await textsInSecondReader(saved.bytes)).toEqual(shown);
 });
 
