@@ -137,9 +137,10 @@ test.each([
     ],
   });
   const { docId, hasSignatures } = await engine.open(bytes);
-  const { changedPages } = await redactWord(docId, word, { ...OPTIONS, removeAnnotations });
+  const result = await redactWord(docId, word, { ...OPTIONS, removeAnnotations });
+  expect(result).toMatchObject({ changedPages: word === 'Jane' ? [1, 2] : [2] });
   const saved = await engine.call('core.save', { docId });
-  expect([hasSignatures, saved.hasSignatures, changedPages?.at(-1)]).toEqual([true, false, 2]);
+  expect([hasSignatures, saved.hasSignatures]).toEqual([true, false]);
   expect(await textsInSecondReader(saved.bytes)).toEqual(shown);
 });
 
