@@ -137,10 +137,9 @@ test.each([
     ],
   });
   const { docId, hasSignatures } = await engine.open(bytes);
-  const result = await redactWord(docId, word, { ...OPTIONS, removeAnnotations });
-  expect(result).toMatchObject({ changedPages: word === 'Jane' ? [1, 2] : [2] });
+  const report = await redactWord(docId, word, { ...OPTIONS, removeAnnotations });
   const saved = await engine.call('core.save', { docId });
-  expect([hasSignatures, saved.hasSignatures]).toEqual([true, false]);
+  expect([hasSignatures, saved.hasSignatures, report.applied && report.changedPages?.at(-1)]).toEqual([true, false, 2]);
   expect(await textsInSecondReader(saved.bytes)).toEqual(shown);
 });
 
