@@ -22,10 +22,10 @@ export function saveBytes(context: EngineContext, { docId, encryption, options }
   const decision = encryption ?? (recovery ? undefined : impliedDecision(record));
   const allOptions = { ...parseOptions(options), ...encryptionOptions(record, decision) };
   const incomplete = isIncomplete(record); // saving makes what can't be read null, as if it had never been there
-  if (!recovery && context.dirty(docId)) record.modified = new Date();
+  const modified = !recovery && context.dirty(docId) ? new Date() : record.modified;
   const bytes = save(pdf, allOptions, copy => {
     if (!recovery) cutOwnFonts(copy);
-    if (record.modified) dateModified(copy, record.modified);
+    if (modified) dateModified(copy, modified);
   });
   return {
     bytes: bytes.buffer,

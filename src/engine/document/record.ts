@@ -26,7 +26,7 @@ export interface DocumentRecord extends Protection {
   unread: number;
   /** Whether MuPDF had repaired the file when we last looked. */
   knownRepaired: boolean;
-  /** When a changed version of it was last written: the date that the file gives, which the document doesn't hold. */
+  /** When it was last saved with a change. The file tells that date, while the document holds the one before. */
   modified?: Date;
   /** Pages or objects of the file could not be read, so a save lacks them. Not known until all of it was read. */
   incomplete?: boolean;
