@@ -31,7 +31,6 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
         });
     if (!found) report({ type: 'searchSkipped', pageId, pageIndex });
     if (found?.breaksOff) report({ type: 'searchBroken', pageId, pageIndex });
-    if (found?.hidden) report({ type: 'searchPicture', pageId, pageIndex, hidden: found.hidden });
     for (const quads of found?.hits ?? []) {
       const hit = { pageId, pageIndex, quads };
       hits.push(hit);

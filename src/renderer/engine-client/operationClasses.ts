@@ -12,7 +12,7 @@ export interface Invocation {
 /** They never change the document. */
 // prettier-ignore
 const READS = methods([
-  'annots.list', 'attachments.list', 'attachments.read', 'content.objects', 'core.getLinks', 'core.getOutline', 'core.history',
+  'annots.list', 'attachments.list', 'attachments.read', 'content.objects', 'core.getLinks', 'core.getOutline', 'core.hiddenWords', 'core.history',
   'core.memory', 'core.pageInfo', 'core.render', 'core.ruledTables', 'core.save', 'core.search', 'core.snapshot', 'core.text', 'example.pageCount',
   'export.buildFromImages', 'export.extractPages', 'export.renderPage', 'forms.list', 'layers.list', 'metadata.get',
   'objects.extract', 'objects.inspect', 'optimize.reduce', 'outline.get', 'pages.boxes', 'pages.combine', 'pages.detectMargins',
@@ -25,7 +25,7 @@ const READS = methods([
 /** Reads that still make sense when the document came back different, or has given up on a page. */
 // prettier-ignore
 export const SENT_AGAIN = methods([
-  'core.render', 'core.text', 'core.getLinks', 'core.search', 'core.pageInfo', 'core.history', 'core.getOutline', 'core.memory',
+  'core.render', 'core.text', 'core.getLinks', 'core.search', 'core.hiddenWords', 'core.pageInfo', 'core.history', 'core.getOutline', 'core.memory',
   'core.save', 'core.snapshot', 'annots.list', 'forms.list', 'layers.list', 'metadata.get', 'outline.get', 'attachments.list',
   'security.status', 'pages.detectMargins', 'pages.findBlank', 'pages.getLabels', 'pages.hidingBackground', 'pages.listStamps', 'pages.thumbnail',
   'redact.find', 'redact.marks',
@@ -42,7 +42,7 @@ export const CHANGES_SENT_AGAIN = methods([
 /** They run one page's content, and so are refused for a blocked page. */
 // prettier-ignore
 export const RUNS_PAGE = methods([
-  'core.render', 'core.ruledTables', 'core.text', 'export.renderPage', 'objects.inspect', 'objects.edit', 'objects.extract', 'content.objects',
+  'core.hiddenWords', 'core.render', 'core.ruledTables', 'core.text', 'export.renderPage', 'objects.inspect', 'objects.edit', 'objects.extract', 'content.objects',
   'text.paragraphs', 'text.preview', 'text.commit', 'text.transform', 'text.delete', 'pages.stampPreview', 'pages.thumbnail',
   'redact.markTextRanges', 'text.fonts', 'text.room', 'erase.area', 'word.page',
 ]);
@@ -57,7 +57,7 @@ export const FOR_EDITING = methods([
 /** They draw one page. */
 // prettier-ignore
 export const DRAWS = methods([
-  'core.render', 'export.renderPage', 'pages.stampPreview', 'pages.thumbnail', 'text.preview', 'word.page',
+  'core.hiddenWords', 'core.render', 'export.renderPage', 'pages.stampPreview', 'pages.thumbnail', 'text.preview', 'word.page',
 ]);
 
 /** They draw page after page, small. */

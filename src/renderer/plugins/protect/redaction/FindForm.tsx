@@ -2,7 +2,7 @@
 import { SearchX } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { FindSpec, RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../../shared/operations/redact';
-import { brokenPagesText, pageCountText, picturePagesText, plural } from '../../../../shared/plural';
+import { brokenPagesText, pageCountText, plural } from '../../../../shared/plural';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { openDialog } from '../../../kit/dialogs/openDialog';
@@ -10,6 +10,8 @@ import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { errorText } from '../../../kit/errorText';
 import { Progress } from '../../../kit/forms';
 import { EmptyState, ErrorText, Note, Notice } from '../../../kit/messages';
+import { hiddenWordsText } from '../../../services/hidden-words/hiddenWordsText';
+import { useHiddenWords } from '../../../services/hidden-words/useHiddenWords';
 import { queueOf } from '../../../state/engine';
 import { tabFor, useApp } from '../../../state/store';
 import { applyRedactions } from './ApplyForm';
@@ -26,6 +28,9 @@ export async function findAndRedact(context: PluginContext, docId: string): Prom
 interface Answer extends RedactionFindResult {
   spec: FindSpec;
 }
+
+/** Looked at in a moment. */
+const FEW_PAGES = 10;
 
 interface FindFormProps {
   context: PluginContext;
@@ -102,7 +107,7 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
       <div className="body">
         <FindQuestion question={question} isAnswered={chosen.length > 0} onChange={changeQuestion} onAsk={ask} />
         {progress && <Progress label="Searching pages" {...progress} onCancel={() => underWay.current?.abort()} />}
-        {found && !progress && <Results found={found} excluded={excluded} onExclude={setExcluded} />}
+        {found && !progress && <Results docId={docId} found={found} excluded={excluded} onExclude={setExcluded} />}
         {chosen.length > 0 && (
           <Note>
             Selected results are on {pageCountText(pagesAmong(chosen))}. Marks can be reviewed before anything is removed.
@@ -125,12 +130,13 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
 }
 
 interface ResultsProps {
+  docId: string;
   found: Answer;
   excluded: ReadonlySet<string>;
   onExclude(ids: ReadonlySet<string>): void;
 }
 
-function Results({ found: { spec, hits, truncated, pictures, recognised, broken, outside }, excluded, onExclude }: ResultsProps) {
+function Results({ docId, found: { spec, hits, truncated, broken, outside }, excluded, onExclude }: ResultsProps) {
   function toggle(id: string): void {
     const next = new Set(excluded);
     if (!next.delete(id)) next.add(id);
@@ -156,7 +162,7 @@ function Results({ found: { spec, hits, truncated, pictures, recognised, broken,
           <EmptyState icon={SearchX}>No results for {nameOf(spec)}.</EmptyState>
         </div>
       )}
-      {pictures > 0 && <Notice>{picturePagesText(pictures, recognised)}. Mark an area over them.</Notice>}
+      <HiddenWordsNotice docId={docId} />
       {broken > 0 && <Notice>{brokenPagesText(broken)}. Other programs may show more of it.</Notice>}
       {outside > 0 && (
         <Notice>
@@ -177,6 +183,18 @@ function Results({ found: { spec, hits, truncated, pictures, recognised, broken,
           )}
         </RowList>
       )}
+    </>
+  );
+}
+
+/** The results are there before every page has been looked at: where there are many, it shows how far that is. */
+function HiddenWordsNotice({ docId }: { docId: string }) {
+  const { hidden, done } = useHiddenWords(docId, true);
+  const total = useApp(() => tabFor(docId)?.info.pages.length ?? 0);
+  return (
+    <>
+      {hidden.size > 0 && <Notice>{hiddenWordsText(hidden)}. Mark an area over them.</Notice>}
+      {done < total && total > FEW_PAGES && <Progress label="Looking for words that are not text" done={done} total={total} />}
     </>
   );
 }
