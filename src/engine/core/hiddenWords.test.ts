@@ -40,8 +40,8 @@ test.each<{ why: string; page: PageSketch; hidden?: string }>([
     hidden: 'few',
   },
   { why: 'letters of a font that doesn’t tell them', page: { text: '!"#$%&&\'( )*+,-' }, hidden: 'many' },
-  { why: 'a font that tells some of a word', page: inFont('Byron'), hidden: 'many' },
-  { why: 'an Indic word that has lost the letter before its vowel sign', page: inFont('> =>'), hidden: 'many' },
+  { why: 'a font that tells some of a word', page: inFont('Byron'), hidden: 'few' },
+  { why: 'an Indic word that has lost the letter before its vowel sign', page: inFont('> =>'), hidden: 'few' },
   { why: 'an Indic word with its letters', page: inFont('> >=') },
   { why: 'a scan that a program has read', page: onPicture(unseen('Byron was here', 600)), hidden: 'recognised' },
   {

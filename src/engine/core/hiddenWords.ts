@@ -20,7 +20,7 @@ const HALF_TOLD = /\ufffd\p{L}/u;
 /** In Indic scripts a word never begins with a vowel sign: its letter is lost, or stands behind it. */
 const LACKS_LETTER = /(^|\s)(?=\p{M})[\u0900-\u0dff]/u;
 const BLANKS_AND_LEADERS = /[\s.·_…-]/g;
-/** Letterheads and logos have fewer rows. */
+/** Letterheads and logos have fewer, and so have pages on which a sign or two is unknown. */
 const MANY_ROWS = 5;
 /** A page number, or what a scan was stamped with. */
 const MOST_OF_STAMP = 20;
@@ -37,12 +37,12 @@ export const HIDDEN_WORDS: Reading<{ hidden?: HiddenWords }> = {
 
 function hiddenWords(page: PDFPage, lines: readonly TextLine[]): HiddenWords | undefined {
   const signs = lines.map(({ text }) => text.replace(BLANKS_AND_LEADERS, '')).join('');
-  const others = signs.replace(/[\p{L}\p{M}\p{N}]/gu, '');
-  const isHalfRead = lines.some(({ text }) => HALF_TOLD.test(text) || LACKS_LETTER.test(text));
-  if (signs.length - others.length < LEAST_READABLE * signs.length || isHalfRead) return 'many';
+  const letters = signs.replace(/[^\p{L}\p{M}\p{N}]/gu, '');
+  const halfRead = lines.filter(({ text }) => HALF_TOLD.test(text) || LACKS_LETTER.test(text)).length;
+  if (letters.length < LEAST_READABLE * signs.length || halfRead >= MANY_ROWS) return 'many';
   const isUnseen = lines.some(({ chars }) => chars.some(({ isInvisible }) => isInvisible));
   if (isUnseen && isPicture(page)) return 'recognised';
-  const rows = destroyAfter(recordPage(page, {}), list => unreadRows(list, lines)).length;
+  const rows = halfRead + destroyAfter(recordPage(page, {}), list => unreadRows(list, lines)).length;
   if (rows) return rows < MANY_ROWS ? 'few' : 'many';
   // Handwriting makes no rows.
   return signs.length <= MOST_OF_STAMP && isPicture(page) ? 'few' : undefined;

@@ -1,6 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
 import { numberedPages, pageObject, pdfOfPages, stream, streamThatBreaksOff } from '../../../test/support/fixtures/pdfFile';
-import { scannedPages } from '../../../test/support/fixtures/scannedPages';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
 import type { RenderArgs, SearchProgress } from '../../shared/operations/core';

@@ -26,6 +26,7 @@ const [FREE, SAME_SHADE] = [0.7, 40];
 
 interface Row extends InkPiece {
   letters: InkPiece[];
+  last: InkPiece;
 }
 
 /** In the pixels of a picture of the page at twice its size. */
@@ -36,30 +37,31 @@ export function unreadRows(source: Page | DisplayList, lines: readonly TextLine[
   return [...rowsOf('dark'), ...rowsOf('light')].filter(row => !isExplained(row, picture, lines));
 }
 
-/** Each piece goes on with the nearest that ends before it and is of about its height. */
+/** Each letter goes on with the nearest that ends before it, and is of about its height. */
 function rowsOfLetters(pieces: InkPiece[]): Row[] {
   const letters = pieces.filter(({ x0, y0, x1, y1 }) => {
     const height = y1 - y0;
     return height >= LEAST_HEIGHT && height <= MOST_HEIGHT && x1 - x0 <= WIDEST * height;
   });
   const rows: Row[] = [];
-  let open: Row[] = [];
+  /** By the band of the page in which their last letters lie: a pattern or a map may have 100,000 pieces. */
+  const open: Row[][] = [];
   for (const letter of letters.sort((a, b) => a.x0 - b.x0)) {
-    open = open.filter(row => letter.x0 - row.x1 <= GAP * MOST_HEIGHT);
-    const distance = (row: Row) => letter.x0 - row.letters.at(-1)!.x1;
-    const before = open
-      .filter(row => areNeighbours(row.letters.at(-1)!, letter))
-      .reduce<Row | undefined>((a, b) => (a && distance(a) <= distance(b) ? a : b), undefined);
-    if (before) {
-      before.letters.push(letter);
-      before.x1 = Math.max(before.x1, letter.x1);
-      before.y0 = Math.min(before.y0, letter.y0);
-      before.y1 = Math.max(before.y1, letter.y1);
-    } else {
-      const row = { ...letter, letters: [letter] };
-      open.push(row);
-      rows.push(row);
+    const band = Math.floor((letter.y0 + letter.y1) / 2 / MOST_HEIGHT) + 1;
+    let before: Row | undefined;
+    for (const near of [band - 1, band, band + 1]) {
+      open[near] = (open[near] ?? []).filter(row => letter.x0 - row.x1 <= GAP * MOST_HEIGHT);
+      for (const row of open[near])
+        if (areNeighbours(row.last, letter) && !(before && before.last.x1 >= row.last.x1)) before = row;
     }
+    if (before) for (const near of [band - 1, band, band + 1]) open[near] = open[near]!.filter(row => row !== before);
+    else rows.push((before = { ...letter, letters: [], last: letter }));
+    before.letters.push(letter);
+    before.last = letter;
+    before.x1 = Math.max(before.x1, letter.x1);
+    before.y0 = Math.min(before.y0, letter.y0);
+    before.y1 = Math.max(before.y1, letter.y1);
+    open[band]!.push(before);
   }
   return rows.filter(row => row.letters.length >= FEWEST_LETTERS);
 }

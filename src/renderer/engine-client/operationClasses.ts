@@ -57,7 +57,7 @@ export const FOR_EDITING = methods([
 /** They draw one page. */
 // prettier-ignore
 export const DRAWS = methods([
-  'core.hiddenWords', 'core.render', 'export.renderPage', 'pages.stampPreview', 'pages.thumbnail', 'text.preview', 'word.page',
+  'core.render', 'export.renderPage', 'pages.stampPreview', 'pages.thumbnail', 'text.preview', 'word.page',
 ]);
 
 /** They draw page after page, small. */
@@ -69,6 +69,7 @@ export const PAGE_READS: ReadonlyMap<string, string> = new Map<Method, Method>([
   ['core.search', 'core.text'],
   ['redact.find', 'core.text'],
   ['redact.marks', 'core.text'],
+  ['core.hiddenWords', 'core.hiddenWords'],
   ['text.paragraphs', 'text.paragraphs'],
   ['text.room', 'text.paragraphs'],
   ['text.fonts', 'text.paragraphs'],
@@ -83,10 +84,10 @@ export const READS_EVERY_PAGE = methods(['core.search', 'redact.find']);
 /** Quick on any sound page. */
 export const READS_TEXT = methods(['core.text', 'core.getLinks', 'core.search', 'redact.find', 'redact.marks']);
 
-/** They list the objects or paragraphs of a page. */
+/** They look through all that a page draws. */
 // prettier-ignore
 export const LISTS = methods([
-  'core.ruledTables', 'objects.inspect', 'objects.extract', 'content.objects', 'text.paragraphs', 'text.room', 'text.fonts',
+  'core.hiddenWords', 'core.ruledTables', 'objects.inspect', 'objects.extract', 'content.objects', 'text.paragraphs', 'text.room', 'text.fonts',
 ]);
 
 /** They write the whole document. */

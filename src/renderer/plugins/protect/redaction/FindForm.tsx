@@ -193,7 +193,7 @@ function HiddenWordsNotice({ docId }: { docId: string }) {
   const total = useApp(() => tabFor(docId)?.info.pages.length ?? 0);
   return (
     <>
-      {hidden.size > 0 && <Notice>{hiddenWordsText(hidden)}. Mark an area over them.</Notice>}
+      {hidden.size > 0 && <Notice>{hiddenWordsText(hidden)}. Look there yourself, and mark an area over what must go.</Notice>}
       {done < total && total > FEW_PAGES && <Progress label="Looking for words that are not text" done={done} total={total} />}
     </>
   );
