@@ -35,6 +35,8 @@ interface FrameState {
   unsearched: number;
   /** How many could be read only in part. */
   broken: number;
+  /** What stands there in another spelling, with the numbers of its pages. */
+  otherwise: Record<string, number[]>;
 }
 
 export const useFrame = create<FrameState>(() => ({
@@ -53,4 +55,5 @@ export const useFrame = create<FrameState>(() => ({
   searching: false,
   unsearched: 0,
   broken: 0,
+  otherwise: {},
 }));
