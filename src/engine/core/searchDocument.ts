@@ -33,7 +33,6 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
         });
     if (!found) report({ type: 'searchSkipped', pageId, pageIndex });
     if (found?.breaksOff) report({ type: 'searchBroken', pageId, pageIndex });
-    if (found?.hidden) report({ type: 'searchPicture', pageId, pageIndex, hidden: found.hidden });
     if (found?.otherwise.length) report({ type: 'searchOtherwise', pageId, pageIndex, words: found.otherwise });
     for (const quads of found?.hits ?? []) {
       const hit = { pageId, pageIndex, quads };
