@@ -154,7 +154,7 @@ async function search(args: SearchArgs, signal: AbortSignal): Promise<void> {
 }
 
 function withPage(otherwise: Record<string, number[]>, words: string[], page: number): Record<string, number[]> {
-  return { ...otherwise, ...Object.fromEntries(words.map(word => [word, [...(otherwise[word] ?? []), page]])) };
+  return { ...otherwise, ...Object.fromEntries(words.map(word => [word, [...new Set(otherwise[word]).add(page)]])) };
 }
 
 /** After a change. Until then the former hits stay, so that the user can go on stepping through them. */
