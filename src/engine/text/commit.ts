@@ -11,6 +11,7 @@ import { coversSign } from './copying/leftBehind';
 import { planCopy } from './copying/planCopy';
 import { laidLetters, overlapWarning } from './editing/overlap';
 import { prepareReflow } from './editing/reflow';
+import { removeShadow } from './editing/removeShadow';
 import { layoutParagraph } from './layout/layoutParagraph';
 import { textEdit, type TextEdit } from './layout/textEdit';
 import { assertEditable, pageState, type PageState } from './pageState';
@@ -80,6 +81,7 @@ async function commitInPlace(context: EngineContext, request: TextEditRequest, s
   const newIds = new Set<string>();
   const result = attempt(() =>
     changePage(context, request, 'Edit paragraph', () => {
+      removeShadow(state, paragraph);
       const { model, newIds: became } = applyCopy(state.pdf, state, edit, plan);
       // Where only whole runs have gone, those that are left tell.
       for (const run of paragraphRuns(paragraph)) for (const id of became.get(run.id) ?? []) newIds.add(id);
@@ -102,7 +104,10 @@ async function commitReflow(
   const collides = overlapWarning(state.model, edit, layout);
   const { paragraph } = edit;
   const leavesSign = paragraph !== undefined && !paragraph.invisible && coversSign(state, paragraph, laidLetters(layout));
-  const result = changePage(context, request, edit.paragraph ? 'Edit paragraph' : 'Add text box', () => write(state.pdf));
+  const result = changePage(context, request, edit.paragraph ? 'Edit paragraph' : 'Add text box', () => {
+    removeShadow(state, paragraph);
+    return write(state.pdf);
+  });
   const notices = [...layout.notices, ...(collides ? [OVERLAP] : []), ...(leavesSign ? [SIGN_LEFT] : [])];
   return { ...result, tier: 2, notices, overlap: collides || leavesSign, paragraphId: tag, lineCount: layout.lines.length };
 }
