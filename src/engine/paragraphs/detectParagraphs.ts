@@ -2,9 +2,11 @@
 import { joinLines, type TextDirection } from '../../shared/text/paragraphs';
 import { concat, point, transformRect, union, type Matrix, type Rect } from '../base/geometry';
 import type { Glyph, PageModel, TextRun } from '../content/model';
+import type { DrawnTable } from '../drawn/drawnTables';
 import { classifyAlignment, singleLineAligner } from './alignment';
 import { blocksOf, hangsAtStop, meanStep, type Block } from './blocks';
 import { dividersOf } from './dividers';
+import { drawnCells } from './drawnCells';
 import { layoutBasis, LEVEL_SLOPE } from './layoutBasis';
 import { linesOfPage, type Line } from './lines';
 import { firstStrong } from './lineText';
@@ -29,12 +31,17 @@ const CLIPPING = 'This text is used to cut out what is drawn under it, so it can
 const TILTED = 'Text that runs at an angle cannot be changed yet. It can be moved or deleted.';
 
 /** Never fails, and changes nothing. */
-export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map()): PageParagraph[] {
+export function detectParagraphs(
+  model: PageModel,
+  stood: StoodPlaces = new Map(),
+  tables: readonly DrawnTable[] = [],
+): PageParagraph[] {
   const { layoutToPage, width } = layoutBasis(model);
   const lines = linesOfPage(model, stood);
+  const cells = drawnCells(model, tables);
   const alignSingleLine = singleLineAligner(lines, width);
 
-  const paragraphs = blocksOf(lines, dividersOf(model)).map((block): PageParagraph => {
+  const paragraphs = blocksOf(lines, dividersOf(model, cells)).map((block): PageParagraph => {
     const first = block[0]!;
     const runs = block.flatMap(line => line.runs);
     const dominant = dominantRun(runs);
@@ -42,6 +49,7 @@ export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(
     const text = joinLines(block.map(line => line.text));
     const direction = first.boxTag ? firstStrong(text) : first.direction;
     const hangingIndent = hangingIndentOf(block, direction === 'rtl');
+    const cell = cells.around(first);
     const numberStop = (first.numberStop ?? -Infinity) - layoutBBox[0];
     return {
       id: first.boxTag ?? `paragraph:${model.pageIndex}:${first.runs[0]!.id}`,
@@ -59,6 +67,7 @@ export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(
       ...(first.boxTag && { boxTag: first.boxTag }),
       ...(hangingIndent && { hangingIndent }),
       ...(numberStop > 0 && { numberStop }),
+      ...(cell && { cell }),
     };
   });
   // Hyphens and stops may hang out of the column, and spaces behind the last word do.

@@ -4,7 +4,9 @@ import { transformRect } from '../base/geometry';
 import { flattenObjects, type PageModel } from '../content/model';
 import { seenBox } from '../content/seenBox';
 import { likelyWordWidth, NARROWEST_TEXT, startOf, type AreDivided, type FindDividers } from './blocks';
+import { cellRows } from './cellRows';
 import { COLUMN_REACH, isRule } from './columns';
+import type { DrawnCells } from './drawnCells';
 import { layoutBasis } from './layoutBasis';
 import type { Line } from './lines';
 import { SAME_BASELINE } from './rows';
@@ -50,7 +52,7 @@ const BEGINS_SMALL = /^\s*\p{Ll}/u;
  * Blank lines divide, which a word processor draws as a space; so do the rules between a table's rows, figures in each, bullets
  * that are drawn as shapes, and the room between paragraphs.
  */
-export function dividersOf(model: PageModel): FindDividers {
+export function dividersOf(model: PageModel, { isRuleBetween }: DrawnCells): FindDividers {
   const hasBullet = drawnBullets(model);
   const rulesNear = indexBy(levelRules(model), rule => rule.y);
   const isRuled = (above: Line, below: Line) => {
@@ -62,6 +64,7 @@ export function dividersOf(model: PageModel): FindDividers {
     const haveFigures = figureRows(lines);
     const areSpaced = spacedLines(lines);
     const isItem = numberedItems(lines);
+    const areCellRows = cellRows();
     return (above, below) =>
       [above, below].some(({ text }) => !text.trim() || DRAWN_LINE.test(text)) ||
       isTickBox(above, below) ||
@@ -69,7 +72,9 @@ export function dividersOf(model: PageModel): FindDividers {
       isItem(above, below) ||
       areSpaced(above, below) ||
       haveFigures(above, below) ||
-      isRuled(above, below);
+      isRuled(above, below) ||
+      isRuleBetween(above, below) ||
+      areCellRows(above, below);
   };
 }
 

@@ -1,0 +1,60 @@
+// What the lines of a page's tables tell of its text: which lines they part, and how wide the cell around a line is.
+import { invert, transformRect, type Rect } from '../base/geometry';
+import type { PageModel } from '../content/model';
+import type { DrawnTable } from '../drawn/drawnTables';
+import type { AreDivided } from './blocks';
+import { layoutBasis } from './layoutBasis';
+import type { Line } from './lines';
+import { firstOf, indexBy } from './sortedLists';
+
+export interface DrawnCells {
+  isRuleBetween: AreDivided;
+  /** In layout space, where the page draws both of its sides. */
+  around(line: Line): Rect | undefined;
+}
+
+/** In text sizes: an underline lies closer below its baseline, and a stroke through the next line closer above that. */
+const [UNDERLINE, STRIKE] = [0.1, 0.5];
+/** In text sizes: how far above the baseline the middle of most letters is. */
+const MIDDLE = 0.3;
+
+const widthOf = ([left, , right]: Rect) => right - left;
+
+/** The tables stand as the page is shown. */
+export function drawnCells(model: PageModel, tables: readonly DrawnTable[]): DrawnCells {
+  const pageToLayout = invert(layoutBasis(model).layoutToPage);
+  const placed = (boxes: Rect[]) => boxes.map(box => transformRect(box, pageToLayout));
+  const rules = placed(tables.flatMap(table => table.rules));
+  // Text may run up the page.
+  const sides = pageToLayout[0] ? (['left', 'right'] as const) : (['top', 'bottom'] as const);
+  const closed = tables.flatMap(({ cells }) => cells).filter(({ borders }) => sides.every(side => borders[side]));
+  const cells = placed(closed.map(({ bbox }) => bbox)).sort((a, b) => widthOf(a) - widthOf(b));
+  const isLevel = (rule: Rect) => widthOf(rule) > rule[3] - rule[1];
+  const levelNear = indexBy(rules.filter(isLevel), ([, y]) => y);
+  const uprightNear = indexBy(
+    rules.filter(rule => !isLevel(rule)),
+    ([x]) => x,
+  );
+  const middleOf = ({ baseline, mainRun }: Line) => baseline - MIDDLE * mainRun.userSize;
+  return {
+    isRuleBetween(above, below) {
+      const [from, to] = [Math.max(above.box[0], below.box[0]), Math.min(above.box[2], below.box[2])];
+      const x = (from + to) / 2;
+      if (from < to) {
+        const [top, bottom] = [
+          above.baseline + UNDERLINE * above.mainRun.userSize,
+          below.baseline - STRIKE * below.mainRun.userSize,
+        ];
+        const near = levelNear((top + bottom) / 2, (bottom - top) / 2);
+        return firstOf(near, ([left, , right]) => left <= x && x <= right) !== undefined;
+      }
+      const isBeside = ([, top, , bottom]: Rect) =>
+        [above, below].some(line => top <= middleOf(line) && middleOf(line) <= bottom);
+      return firstOf(uprightNear(x, (from - to) / 2 + 1), isBeside) !== undefined;
+    },
+    around(line) {
+      const [x, y] = [(line.box[0] + line.box[2]) / 2, middleOf(line)];
+      return cells.find(([left, top, right, bottom]) => left <= x && x <= right && top <= y && y <= bottom);
+    },
+  };
+}
