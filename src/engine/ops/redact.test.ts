@@ -121,6 +121,28 @@ describe('finding', () => {
   });
 });
 
+// prettier-ignore
+test.each([
+  { why: 'goes on showing what the signature showed', word: 'Jane', removeAnnotations: true, shown: ['Rent for', 'Signed by Ann'] },
+  { why: 'loses a signature that a mark covers in part', word: 'Ann', removeAnnotations: true, shown: ['Rent for Jane', ''] },
+  { why: 'keeps the rest of it where fields are to stay', word: 'Ann', removeAnnotations: false, shown: ['Rent for Jane', 'Signed by'] },
+])('a signed paper is no longer signed once it is redacted, and $why', async ({ word, removeAnnotations, shown }) => {
+  const [widget, look, hidden] = [0, 1, 2].map(at => `${pageObject(2) + at} 0 R`);
+  const bytes = pdfOfPages([inLines('Rent for Jane'), { entries: `/Annots[${widget}]` }], {
+    catalog: `/AcroForm<</SigFlags 3/Fields[${widget} ${hidden}]>>`,
+    objects: [
+      `<</Subtype/Widget/F 4/FT/Sig/T(Tenant)/V<</Type/Sig>>/Rect[40 40 240 60]/AP<</N ${look}>>>>`,
+      stream('BT /F1 10 Tf 2 5 Td (Signed by Ann) Tj ET', '/Subtype/Form/BBox[0 0 200 20]/Resources<</Font<</F1 3 0 R>>>>'),
+      '<</FT/Sig/T(Certified)/V<</Type/Sig>>>>',
+    ],
+  });
+  const { docId, hasSignatures } = await engine.open(bytes);
+  const report = await redactWord(docId, word, { ...OPTIONS, removeAnnotations });
+  const saved = await engine.call('core.save', { docId });
+  expect([hasSignatures, saved.hasSignatures, report.applied && report.changedPages?.at(-1)]).toEqual([true, false, 2]);
+  expect(await textsInSecondReader(saved.bytes)).toEqual(shown);
+});
+
 test('marks are made, listed and removed', async () => {
   const docId = await open(inLines('one two', 'three'));
   const place = { docId, pageId: 1 };

@@ -27,9 +27,10 @@ export function applyPage(
   removeAnnotations(pdf, page, annotationsOf(page).filter(isMark), leftovers);
   makeWatermarksContent(pdf, index, leftovers);
   const annotations = options.removeAnnotations ? 'all' : 'links';
-  const { removedAnnotations, removed } = redactPage(pdf, index, areas, { ...options, annotations }, leftovers);
+  const outcome = redactPage(pdf, index, areas, { ...options, annotations }, leftovers);
+  if (outcome.isPartlyUnread) throw new Error(`Part of page ${index + 1} cannot be read, so nothing was redacted.`);
   // Before the overlay text is drawn, which is no residue.
   const residuals = residualText(pdf, index, areas, !options.removeAnnotations);
   drawOverlayText(pdf, index, areas, options.overlayText ?? '', { isWhite: options.blackBoxes, fonts });
-  return { removedAnnotations, removed, residuals };
+  return { ...outcome, residuals };
 }

@@ -247,11 +247,18 @@ test.each<Sketch & { warns: boolean }>([
   { why: 'a string at the end of the content', warns: true, content: 'BT /F1 12 Tf 100 100 Td (Secret)' },
   { why: 'a matrix that is cut short', warns: true, content: 'BT /F1 12 Tf 1 0 0 100 100 Tm (Secret) Tj ET' },
   { why: 'a form that does not say what it is', warns: true, content: '/X Do', resources: '/XObject<</X 10 0 R>>', objects: [stream(SECRET, LARGE)] },
-  { why: 'text behind a broken inline image', warns: true, content: `BI /W 900 /H 900 /BPC 8 /CS /G ID x ${SECRET}` },
   { why: 'a colour that is only guessed', warns: false, content: `/C cs 0 sc ${SECRET}`, resources: '/ColorSpace<</C/DeviceGray>>' },
 ])('$why: warns $warns', async sketch => {
   const { residuals } = await redacted(sketch);
   expect(residuals.some(({ source }) => source === 'content')).toBe(sketch.warns);
+});
+
+test('a page that cannot be read to its end is not redacted in part', async () => {
+  const { docId } = await engine.open(fileOf({ content: `BI /W 900 /H 900 /BPC 8 /CS /G ID x ${SECRET}` }));
+  await engine.call('redact.markAreas', { docId, pageId: 1, rects: [[90, 180, 200, 210]] });
+  const applying = engine.call('redact.apply', { docId, options: OPTIONS });
+  await expect(applying).rejects.toThrow('Part of page 1 cannot be read, so nothing was redacted.');
+  expect(await engine.call('redact.marks', { docId })).toHaveLength(1);
 });
 
 test('a field that is kept under a mark is reported with its text', async () => {

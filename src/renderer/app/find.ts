@@ -74,7 +74,7 @@ export function followSearch(): Dispose {
   let cancel: Dispose | undefined;
   const stop = follow(subjectOf, (subject, before) => {
     cancel?.();
-    useFrame.setState({ searching: subject !== undefined, unsearched: 0, pictures: 0, recognised: 0, broken: 0 });
+    useFrame.setState({ searching: subject !== undefined, unsearched: 0, pictures: 0, recognised: 0, broken: 0, otherwise: {} });
     // Page ids begin anew in every document, so the old hits would mark the new document's pages.
     if (subject?.docId !== before?.docId) {
       searched = undefined;
@@ -139,6 +139,8 @@ async function search(args: SearchArgs, signal: AbortSignal): Promise<void> {
       if (report.hidden === 'recognised') recognised.add(report.pageId);
       useFrame.setState({ pictures: pictures.add(report.pageId).size, recognised: recognised.size });
     }
+    if (report.type === 'searchOtherwise')
+      useFrame.setState(({ otherwise }) => ({ otherwise: withPage(otherwise, report.words, report.pageIndex + 1) }));
     if (report.type === 'searchBroken') useFrame.setState({ broken: broken.add(report.pageId).size });
   }
 
@@ -155,6 +157,10 @@ async function search(args: SearchArgs, signal: AbortSignal): Promise<void> {
     if (!current) showHit(0);
   }
   if (repeated) replaceHits(repeatedHits, pages);
+}
+
+function withPage(otherwise: Record<string, number[]>, words: string[], page: number): Record<string, number[]> {
+  return { ...otherwise, ...Object.fromEntries(words.map(word => [word, [...(otherwise[word] ?? []), page]])) };
 }
 
 /** After a change. Until then the former hits stay, so that the user can go on stepping through them. */

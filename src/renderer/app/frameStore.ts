@@ -39,6 +39,8 @@ interface FrameState {
   recognised: number;
   /** How many could be read only in part. */
   broken: number;
+  /** What stands there in another spelling, with the numbers of its pages. */
+  otherwise: Record<string, number[]>;
 }
 
 export const useFrame = create<FrameState>(() => ({
@@ -59,4 +61,5 @@ export const useFrame = create<FrameState>(() => ({
   pictures: 0,
   recognised: 0,
   broken: 0,
+  otherwise: {},
 }));

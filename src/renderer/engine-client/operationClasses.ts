@@ -16,7 +16,8 @@ const READS = methods([
   'core.memory', 'core.pageInfo', 'core.render', 'core.ruledTables', 'core.save', 'core.search', 'core.snapshot', 'core.text', 'example.pageCount',
   'export.buildFromImages', 'export.extractPages', 'export.renderPage', 'forms.list', 'layers.list', 'metadata.get',
   'objects.extract', 'objects.inspect', 'optimize.reduce', 'outline.get', 'pages.boxes', 'pages.combine', 'pages.detectMargins',
-  'pages.findBlank', 'pages.fingerprints', 'pages.getLabels', 'pages.hidingBackground', 'pages.listStamps', 'pages.nup', 'pages.split', 'pages.splitPlan',
+  'pages.findBlank', 'pages.fingerprints', 'pages.getLabels', 'pages.hidingBackground', 'pages.listStamps', 'pages.nup', 'pages.overprinted',
+  'pages.split', 'pages.splitPlan',
   'pages.stampPreview', 'pages.thumbnail', 'redact.find', 'redact.marks', 'security.checkOwnerPassword',
   'security.sanitizeScan', 'security.status', 'text.fonts', 'text.lacking', 'text.paragraphs', 'text.preview', 'text.room', 'word.build',
   'word.page',
@@ -27,8 +28,8 @@ const READS = methods([
 export const SENT_AGAIN = methods([
   'core.render', 'core.text', 'core.getLinks', 'core.search', 'core.pageInfo', 'core.history', 'core.getOutline', 'core.memory',
   'core.save', 'core.snapshot', 'annots.list', 'forms.list', 'layers.list', 'metadata.get', 'outline.get', 'attachments.list',
-  'security.status', 'pages.detectMargins', 'pages.findBlank', 'pages.getLabels', 'pages.hidingBackground', 'pages.listStamps', 'pages.thumbnail',
-  'redact.find', 'redact.marks',
+  'security.status', 'pages.detectMargins', 'pages.findBlank', 'pages.getLabels', 'pages.hidingBackground', 'pages.listStamps', 'pages.overprinted',
+  'pages.thumbnail', 'redact.find', 'redact.marks',
 ]);
 
 /** Changes that still make sense when the document came back different, but with the same pages. */
@@ -61,7 +62,7 @@ export const DRAWS = methods([
 ]);
 
 /** They draw page after page, small. */
-export const WALKS = methods(['pages.detectMargins', 'pages.findBlank', 'pages.hidingBackground']);
+export const WALKS = methods(['pages.detectMargins', 'pages.findBlank', 'pages.hidingBackground', 'pages.overprinted']);
 
 /** Each read of a page's content with its kind: a page that one of them got through is safe for all of that kind. */
 export const PAGE_READS: ReadonlyMap<string, string> = new Map<Method, Method>([

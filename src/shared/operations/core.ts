@@ -96,6 +96,8 @@ export interface SearchHit {
 export type SearchProgress =
   | { type: 'searchHit'; hit: SearchHit }
   | { type: 'searchSkipped'; pageId: number; pageIndex: number }
+  /** What differs from the query only in its accents, or in the groups of its numbers. It is no hit. */
+  | { type: 'searchOtherwise'; pageId: number; pageIndex: number; words: string[] }
   /** The page shows words that can't be found, as in a scan, or only as a program has recognised them there. */
   | { type: 'searchPicture'; pageId: number; pageIndex: number; hidden: 'unread' | 'recognised' }
   /** The page's data breaks off, and what lies behind the break can't be found. */

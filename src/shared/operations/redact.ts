@@ -23,8 +23,13 @@ export interface RedactionHit {
   quads: Quad<'shown'>[];
 }
 
+/** The label of such hits. */
+export const SPELLED_OTHERWISE = 'Spelled otherwise';
+
 export interface RedactionFindResult {
   hits: RedactionHit[];
+  /** What differs from the typed text only in its accents, or in the groups of its numbers. */
+  otherwise?: RedactionHit[];
   /** There was one more match than the limit allows. */
   truncated: boolean;
   /** How many pages show words that can't be found: as a picture, as shapes, or in letters that their font doesn't tell. */

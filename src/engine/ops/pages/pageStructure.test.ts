@@ -214,14 +214,14 @@ describe('new files', () => {
     expect(pictures.flat()).toEqual([ONE, TWO, THREE, FOUR]);
   });
 
-  test('extracted pages keep their labels, bookmarks, links and fields', async () => {
+  test('extracted pages keep their labels, bookmarks, links and fields, and a signature only as a picture', async () => {
     const { files } = await (await open()).call('pages.extract', { pageIds: [1, 2, 4] });
     expect(await summary(files[0]!.bytes)).toEqual({
       pages: '124',
       labels: 'i ii A-2',
       bookmarks: 'One>1 Part: 2/2>3[Four>3]',
       links: '1>2',
-      fields: 'Signed Name Name',
+      fields: 'Name Name',
     });
   });
 
@@ -262,7 +262,7 @@ describe('new files', () => {
       labels: 'A-2 A-1 ii i',
       bookmarks: 'Open>1[Part: 2/2>1[Four>1]] Document>2[One>4 Part: 2/2>2[Three>2]]',
       links: '4>2 4>3',
-      fields: 'Name Secret Name_2 Signed',
+      fields: 'Name Secret Name_2',
     });
   });
 
@@ -391,10 +391,7 @@ describe('bringing pages in', () => {
       sources: [{ bytes: tangledPdf(), pages: '1-2', name: 'B.pdf' }],
       bookmarks: true,
     });
-    const renamedFields = [
-      ['Signed', 'Signed_2'],
-      ['Name', 'Name_2'],
-    ];
+    const renamedFields = [['Name', 'Name_2']];
     expect(result).toMatchObject({ inserted: [5, 6], changedPages: [5, 6], renamedFields, droppedLinks: 1 });
     expect(await looks(docId)).toEqual([ONE, TWO, THREE, ONE, TWO, FOUR]);
     expect(await looks((await open(await save())).docId)).toEqual([ONE, TWO, THREE, ONE, TWO, FOUR]);

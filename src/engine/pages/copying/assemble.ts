@@ -6,6 +6,7 @@ import { scratchDocument } from '../../../mupdf/scratchDocument';
 import type { PageFile } from '../../../shared/operations/pages';
 import { compactSpecs, isPlainNumbering, specFor } from '../../../shared/pages/labels';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
+import { flattenSignatures } from '../../redaction/flattenSignatures';
 import { cutOwnFonts } from '../../reduce/cutOwnFonts';
 import { writeLabelRanges } from '../labels/labelTree';
 import { appendPages } from '../structure/pageTree';
@@ -63,6 +64,7 @@ export function assemble(parts: AssemblePart[], options: AssembleOptions): PDFDo
 
 export function assembleFile(name: string, parts: AssemblePart[], options: AssembleOptions): PageFile {
   return destroyAfter(assemble(parts, options), pdf => {
+    if (!options.isCut) flattenSignatures(pdf);
     cutOwnFonts(pdf);
     return { name, pageCount: pdf.countPages(), bytes: saveThrowAway(pdf).buffer };
   });

@@ -1,7 +1,7 @@
 // The row below the viewer in which the user searches the document.
 import { ChevronDown, ChevronUp, Search, X } from 'lucide-react';
 import { useLayoutEffect, useRef, type KeyboardEvent } from 'react';
-import { brokenPagesText, pageCountText, picturePagesText } from '../../../shared/plural';
+import { brokenPagesText, pageCountText, pageNumbersText, picturePagesText } from '../../../shared/plural';
 import { closeFind, stepHit } from '../../app/find';
 import { useFrame } from '../../app/frameStore';
 import { IconButton } from '../../kit/Button';
@@ -22,6 +22,7 @@ export function FindBar() {
   const pictures = useFrame(state => state.pictures);
   const recognised = useFrame(state => state.recognised);
   const broken = useFrame(state => state.broken);
+  const otherwise = useFrame(state => state.otherwise);
   return (
     <div className="find-bar" role="search" onKeyDown={closeOnEscape}>
       <Search />
@@ -29,6 +30,11 @@ export function FindBar() {
       <span className="count" aria-live="polite">
         {hitCount > 0 ? `${hitIndex + 1} of ${hitCount}${searching ? ' so far' : ''}` : searching ? 'Searching…' : '0 results'}
       </span>
+      {Object.keys(otherwise).length > 0 && (
+        <span className="unsearched cut" role="status" title={otherwiseText(otherwise)}>
+          {otherwiseText(otherwise)}
+        </span>
+      )}
       {unsearched > 0 && (
         <span className="unsearched cut" role="status">
           {pageCountText(unsearched)} could not be searched
@@ -59,6 +65,14 @@ export function FindBar() {
       </Toolbar>
     </div>
   );
+}
+
+/** "Spelled otherwise: “Dvořák” on page 1, “dvorák” on pages 3, 5". */
+function otherwiseText(otherwise: Record<string, number[]>): string {
+  const places = Object.entries(otherwise).map(
+    ([words, pages]) => `“${words}” on ${pages.length === 1 ? 'page' : 'pages'} ${pageNumbersText(pages)}`,
+  );
+  return `Spelled otherwise: ${places.join('; ')}`;
 }
 
 function FindField() {

@@ -1,7 +1,13 @@
 // "Find and redact": looks for a text, a pattern or common kinds of personal data, and marks the results that are chosen.
 import { SearchX } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import type { FindSpec, RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../../shared/operations/redact';
+import {
+  SPELLED_OTHERWISE,
+  type FindSpec,
+  type RedactFindProgress,
+  type RedactionFindResult,
+  type RedactionHit,
+} from '../../../../shared/operations/redact';
 import { brokenPagesText, pageCountText, picturePagesText, plural } from '../../../../shared/plural';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
@@ -22,10 +28,12 @@ export async function findAndRedact(context: PluginContext, docId: string): Prom
   if (await openDialog<boolean>('Find and redact', render, { wide: true })) await applyRedactions(context, docId);
 }
 
-/** What was found, and what it answers. */
-interface Answer extends RedactionFindResult {
+/** What was found, and what it answers. Hits that are spelled otherwise come first, where they are noticed. */
+interface Answer extends Omit<RedactionFindResult, 'otherwise'> {
   spec: FindSpec;
 }
+
+const isOtherwise = (hit: RedactionHit) => hit.label === SPELLED_OTHERWISE;
 
 interface FindFormProps {
   context: PluginContext;
@@ -61,9 +69,9 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
     setError('');
     setProgress({ done: 0, total: 0 });
     try {
-      const result = await engine.call('redact.find', { docId, spec }, { signal: run.signal, onProgress });
+      const { otherwise = [], ...result } = await engine.call('redact.find', { docId, spec }, { signal: run.signal, onProgress });
       if (run.signal.aborted) return;
-      setFound({ spec, ...result });
+      setFound({ spec, ...result, hits: [...otherwise, ...result.hits] });
       setExcluded(new Set());
     } catch (failure) {
       if (!run.signal.aborted) setError(errorText(failure));
@@ -137,12 +145,14 @@ function Results({ found: { spec, hits, truncated, pictures, recognised, broken,
     onExclude(next);
   }
 
+  const otherwise = hits.filter(isOtherwise).length;
   return (
     <>
       {hits.length > 0 ? (
         <div className="inline redaction-head">
           <h3 className="panel-title" role="status">
             {plural(hits.length, 'result')} for {nameOf(spec)} on {pageCountText(pagesAmong(hits))}
+            {otherwise > 0 && `, ${otherwise < hits.length ? `${otherwise} ` : ''}spelled otherwise`}
           </h3>
           <Button className="link" onClick={() => onExclude(new Set())}>
             Select all
@@ -172,7 +182,7 @@ function Results({ found: { spec, hits, truncated, pictures, recognised, broken,
               <input type="checkbox" checked={!excluded.has(hit.id)} onChange={() => toggle(hit.id)} />
               <small className="muted">Page {hit.pageIndex + 1}</small>
               <HitText hit={hit} />
-              {spec.kind === 'presets' && <small className="muted">{hit.label}</small>}
+              {(spec.kind === 'presets' || isOtherwise(hit)) && <small className="muted">{hit.label}</small>}
             </label>
           )}
         </RowList>
