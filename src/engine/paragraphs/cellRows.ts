@@ -1,10 +1,11 @@
 // Tells where the rows of a table, a price list or a timetable follow each other that no line parts: only the gaps between their
 // words, or what stands below each other in them, show that they have cells.
 import type { AreDivided } from './blocks';
-import { COLUMN_GAP, WIDEST_SPACE } from './columns';
+import { COLUMN_GAP } from './columns';
 import type { Line } from './lines';
 import { clustersAsRead } from './lineText';
 import { isItemStart } from './listMarkers';
+import { firstOf, indexBy } from './sortedLists';
 
 interface Word {
   text: string;
@@ -26,28 +27,44 @@ const GOES_ON = /^[.,;]/;
 
 /** With a comma behind it, it is one of a list in running text. */
 const FIGURE = /^[^\p{L}]*\p{N}[^\p{L},;]{0,2}$/u;
+/** Two stand below each other by chance, as in the telephone numbers of an address. */
+const FEWEST_FIGURES = 3;
+/** In text sizes: TeX leaves a little more between the cells of a table, and so wide a blank only in its worst lines. */
+const BETWEEN_CELLS = 1;
+/** Of other words, where a third row has them too. */
+const FEWEST_WORDS = 2;
 /** In points. */
 const SAME_EDGE = 1;
-/** Of figures, two stand below each other by chance, as in the telephone numbers of an address; of others, where a wide gap is before each, not. */
-const [FEWEST_FIGURES, FEWEST_WORDS] = [3, 2];
+/** In text sizes, from one row to the next. */
+const FARTHEST_ROW = 2.5;
 
-export function cellRows(): AreDivided {
+export function cellRows(lines: readonly Line[]): AreDivided {
   const known = new Map<Line, Word[]>();
   const wordsIn = (line: Line) => {
     const words = known.get(line) ?? wordsOf(line);
     known.set(line, words);
     return words;
   };
-  return (above, below) => {
+  const linesNear = indexBy(lines, line => line.baseline);
+  const haveColumnsOfWords = (above: Line, below: Line) => {
     const { userSize } = above.mainRun;
-    const rows: [Word[], Word[]] = [wordsIn(above), wordsIn(below)];
-    const isFigure = ({ text }: Word) => FIGURE.test(text);
-    const standsApart = ({ gap }: Word) => gap > WIDEST_SPACE * userSize;
-    return (
-      haveGapBetweenCells(rows, userSize) ||
-      haveColumns(rows, isFigure, FEWEST_FIGURES) ||
-      haveColumns(rows, standsApart, FEWEST_WORDS)
+    const entriesIn = (line: Line) => entriesOf(wordsIn(line), userSize);
+    const shared = standingBelow(entriesIn(above), entriesIn(below));
+    if (shared.length < FEWEST_WORDS) return false;
+    const around = linesNear(
+      (above.baseline + below.baseline) / 2,
+      (below.baseline - above.baseline) / 2 + FARTHEST_ROW * userSize,
     );
+    return (
+      firstOf(
+        around,
+        line => line !== above && line !== below && standingBelow(entriesIn(line), shared).length >= FEWEST_WORDS,
+      ) !== undefined
+    );
+  };
+  return (above, below) => {
+    const rows: [Word[], Word[]] = [wordsIn(above), wordsIn(below)];
+    return haveGapBetweenCells(rows, above.mainRun.userSize) || haveColumnsOfFigures(rows) || haveColumnsOfWords(above, below);
   };
 }
 
@@ -91,11 +108,20 @@ function gapsBetweenCells(words: Word[], size: number): Word[] {
   });
 }
 
-/** Words that begin or end below each other, in half of the shorter row. */
-function haveColumns(rows: [Word[], Word[]], isTold: (word: Word) => boolean, fewest: number): boolean {
-  const [above, below] = rows.map(words => words.filter(isTold));
-  const isBelowOne = ({ start, end }: Word) =>
-    above!.some(other => Math.abs(start - other.start) <= SAME_EDGE || Math.abs(end - other.end) <= SAME_EDGE);
-  const count = below!.filter(isBelowOne).length;
-  return count >= fewest && 2 * count >= Math.min(above!.length, below!.length);
+/** Those that begin or end below one of the others. */
+function standingBelow(upper: Word[], lower: Word[]): Word[] {
+  const isBelow = (one: Word, other: Word) =>
+    Math.abs(one.start - other.start) <= SAME_EDGE || Math.abs(one.end - other.end) <= SAME_EDGE;
+  return lower.filter(word => upper.some(other => isBelow(word, other)));
 }
+
+/** As in a timetable, where a blank parts the cells. */
+function haveColumnsOfFigures(rows: [Word[], Word[]]): boolean {
+  const [upper, lower] = rows.map(words => words.filter(({ text }) => FIGURE.test(text))) as typeof rows;
+  const count = standingBelow(upper, lower).length;
+  return count >= FEWEST_FIGURES && 2 * count >= Math.min(upper.length, lower.length);
+}
+
+/** The words behind gaps that no blank explains, unless the text goes on there. */
+const entriesOf = (words: Word[], size: number) =>
+  words.filter(({ gap }, at) => gap > BETWEEN_CELLS * size && !/[,;]$/.test(words[at - 1]!.text));

@@ -2,7 +2,6 @@
 import { joinLines, type TextDirection } from '../../shared/text/paragraphs';
 import { concat, point, transformRect, union, type Matrix, type Rect } from '../base/geometry';
 import type { Glyph, PageModel, TextRun } from '../content/model';
-import type { DrawnTable } from '../drawn/drawnTables';
 import { classifyAlignment, singleLineAligner } from './alignment';
 import { blocksOf, hangsAtStop, meanStep, type Block } from './blocks';
 import { dividersOf } from './dividers';
@@ -31,14 +30,10 @@ const CLIPPING = 'This text is used to cut out what is drawn under it, so it can
 const TILTED = 'Text that runs at an angle cannot be changed yet. It can be moved or deleted.';
 
 /** Never fails, and changes nothing. */
-export function detectParagraphs(
-  model: PageModel,
-  stood: StoodPlaces = new Map(),
-  tables: readonly DrawnTable[] = [],
-): PageParagraph[] {
+export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map()): PageParagraph[] {
   const { layoutToPage, width } = layoutBasis(model);
   const lines = linesOfPage(model, stood);
-  const cells = drawnCells(model, tables);
+  const cells = drawnCells(model);
   const alignSingleLine = singleLineAligner(lines, width);
 
   const paragraphs = blocksOf(lines, dividersOf(model, cells)).map((block): PageParagraph => {

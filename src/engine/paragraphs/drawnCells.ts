@@ -1,9 +1,9 @@
 // What the lines of a page's tables tell of its text: which lines they part, and how wide the cell around a line is.
-import { invert, transformRect, type Rect } from '../base/geometry';
+import type { Rect } from '../base/geometry';
 import type { PageModel } from '../content/model';
-import type { DrawnTable } from '../drawn/drawnTables';
+import { drawnTables } from '../drawn/drawnTables';
 import type { AreDivided } from './blocks';
-import { layoutBasis } from './layoutBasis';
+import { drawnRules } from './drawnRules';
 import type { Line } from './lines';
 import { firstOf, indexBy } from './sortedLists';
 
@@ -20,15 +20,11 @@ const MIDDLE = 0.3;
 
 const widthOf = ([left, , right]: Rect) => right - left;
 
-/** The tables stand as the page is shown. */
-export function drawnCells(model: PageModel, tables: readonly DrawnTable[]): DrawnCells {
-  const pageToLayout = invert(layoutBasis(model).layoutToPage);
-  const placed = (boxes: Rect[]) => boxes.map(box => transformRect(box, pageToLayout));
-  const rules = placed(tables.flatMap(table => table.rules));
-  // Text may run up the page.
-  const sides = pageToLayout[0] ? (['left', 'right'] as const) : (['top', 'bottom'] as const);
-  const closed = tables.flatMap(({ cells }) => cells).filter(({ borders }) => sides.every(side => borders[side]));
-  const cells = placed(closed.map(({ bbox }) => bbox)).sort((a, b) => widthOf(a) - widthOf(b));
+export function drawnCells(model: PageModel): DrawnCells {
+  const tables = drawnTables(drawnRules(model));
+  const rules = tables.flatMap(table => table.rules);
+  const closed = tables.flatMap(({ cells }) => cells).filter(({ borders }) => borders.left && borders.right);
+  const cells = closed.map(({ bbox }) => bbox).sort((a, b) => widthOf(a) - widthOf(b));
   const isLevel = (rule: Rect) => widthOf(rule) > rule[3] - rule[1];
   const levelNear = indexBy(rules.filter(isLevel), ([, y]) => y);
   const uprightNear = indexBy(

@@ -9,8 +9,6 @@ import type { EngineContext } from '../document/context';
 import { hiddenLayers } from '../document/layerVisibility';
 import { PAGE_MODEL } from '../document/pageModel';
 import type { Reading } from '../document/readings';
-import { DRAWN_TABLES } from '../document/ruledTables';
-import type { DrawnTable } from '../drawn/drawnTables';
 import { fontRefusals } from '../edit/validateTextTargets';
 import { detectParagraphs } from '../paragraphs/detectParagraphs';
 import { layoutBasis, shareBasis } from '../paragraphs/layoutBasis';
@@ -35,7 +33,7 @@ export const PARAGRAPHS: Reading<PageParagraph[]> = {
   of: 'content',
   kept: 'work',
   sizeOf: paragraphs => paragraphs.reduce((sum, { lines }) => sum + lines.length, 0) * BYTES_OF_LINE,
-  make: ({ pdf, read }) => paragraphsOf(pdf, read(PAGE_MODEL), read(DRAWN_TABLES)),
+  make: ({ pdf, read }) => paragraphsOf(pdf, read(PAGE_MODEL)),
 };
 
 export function pageState(context: EngineContext, { docId, pageId }: OnPage): PageState {
@@ -55,7 +53,7 @@ export function assertEditable({ readOnly, reason }: PageParagraph): void {
   if (readOnly) throw new Error(reason ?? 'This text is read-only.');
 }
 
-function paragraphsOf(pdf: PDFDocument, model: PageModel, tables: readonly DrawnTable[]): PageParagraph[] {
+function paragraphsOf(pdf: PDFDocument, model: PageModel): PageParagraph[] {
   const { turn } = layoutBasis(model);
   const boxes = storedBoxes(pdf, model.pageIndex);
   const shown = shownPart(model, hiddenLayers(pdf));
@@ -64,7 +62,7 @@ function paragraphsOf(pdf: PDFDocument, model: PageModel, tables: readonly Drawn
   const isRefusedForFont = fontRefusals();
   // Letters are copied and removed without being read.
   const isStuck = (run: TextRun) => !run.editability.delete && !isRefusedForFont(objects.get(run.id)!);
-  return withNextLines(detectParagraphs(shown, stoodPlaces(boxes, turn), tables)).map(detected => {
+  return withNextLines(detectParagraphs(shown, stoodPlaces(boxes, turn))).map(detected => {
     const box = boxes.get(detected.boxTag ?? '');
     const paragraph = box ? withStoredFrame(detected, box, turn) : detected;
     const { dominantStyle, readOnly } = paragraph;
