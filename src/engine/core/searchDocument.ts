@@ -5,8 +5,8 @@ import type { SearchArgs, SearchHit, SearchProgress, TextLine } from '../../shar
 import type { Quad } from '../../shared/pageSpaces';
 import type { EngineContext } from '../document/context';
 import type { OperationRequest } from '../document/operations';
-import { findOnPage, type PageChar } from './findOnPage';
-import { LINE_END } from './findText';
+import { charsOfMatch, findOnPage, quadsOfEach, type PageChar } from './findOnPage';
+import { findText, LINE_END } from './findText';
 import { isInitialOf, orderReadOn, readsOnElsewhere } from './readOn';
 import { SHOWN_TEXT } from './shownText';
 import { findOtherwise } from './spelledOtherwise';
@@ -33,7 +33,6 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
         });
     if (!found) report({ type: 'searchSkipped', pageId, pageIndex });
     if (found?.breaksOff) report({ type: 'searchBroken', pageId, pageIndex });
-    if (found?.hidden) report({ type: 'searchPicture', pageId, pageIndex, hidden: found.hidden });
     if (found?.otherwise.length) report({ type: 'searchOtherwise', pageId, pageIndex, words: found.otherwise });
     for (const quads of found?.hits ?? []) {
       const hit = { pageId, pageIndex, quads };
@@ -47,26 +46,35 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
 }
 
 function searchLines(lines: TextLine[], args: SearchArgs): { hits: Quad<'shown'>[][]; otherwise: string[] } {
-  const { query } = args;
   const listed = (searched: TextLine[]) => searched.flatMap((line, at) => charsOf(line, at, searched[at + 1]));
-  const asListed = listed(lines);
-  const readOn = orderReadOn(lines).flatMap(line => charsOf(lines[line]!, line));
-  const hits = [...findOnPage(asListed, query, args), ...findOnPage(readOn, query, args, readsOnElsewhere)];
-  if (/\p{N}/u.test(query))
-    hits.push(
-      ...foundTurned(
-        lines,
-        hits,
-        searched => findOnPage(listed(searched), query, args),
-        quads => quads,
-      ),
-    );
-  const others = [asListed, readOn].map(chars =>
-    findOtherwise(chars, query, args).map(({ first, last }) => chars.slice(first, last + 1)),
+  const inList = searchChars(listed(lines), args);
+  const readOn = searchChars(
+    orderReadOn(lines).flatMap(line => charsOf(lines[line]!, line)),
+    args,
   );
-  const words = [...others[0]!, ...others[1]!.filter(readsOnElsewhere)].map(chars => chars.map(({ c }) => c).join(''));
-  return { hits, otherwise: [...new Set(words.map(word => word.replace(/\s+/g, ' ')))] };
+  const hits = quadsOfEach([...inList.asTyped, ...readOn.asTyped.filter(readsOnElsewhere)]);
+  const otherwise = [...inList.otherwise, ...readOn.otherwise.filter(readsOnElsewhere)];
+  const search = (turned: TextLine[]) => findOnPage(listed(turned), args.query, args);
+  return {
+    hits: /\p{N}/u.test(args.query) ? [...hits, ...foundTurned(lines, hits, search, quads => quads)] : hits,
+    otherwise: [...new Set(otherwise.map(wordsOf))],
+  };
 }
+
+function searchChars(chars: PageChar[], args: SearchArgs): Record<'asTyped' | 'otherwise', PageChar[][]> {
+  const asTyped = findText(chars, args.query, args);
+  const otherwise = findOtherwise(chars, args.query, args, asTyped);
+  return {
+    asTyped: asTyped.map(match => charsOfMatch(chars, match)),
+    otherwise: otherwise.map(match => charsOfMatch(chars, match)),
+  };
+}
+
+const wordsOf = (chars: PageChar[]) =>
+  chars
+    .map(({ c }) => c)
+    .join('')
+    .replace(/\s+/g, ' ');
 
 /** Each by name: copying whole records takes five times as long as the search itself. */
 function charsOf(shown: TextLine, line: number, next?: TextLine): PageChar[] {

@@ -14,11 +14,11 @@ const [ALPHANUMERIC, DIGIT, LETTER] = [/^[\p{L}\p{N}]/u, /^\p{Nd}$/u, /^\p{L}/u]
 const [LONG_NAME, LONG_NUMBER] = [5, 6];
 const SHORTEST = 3;
 
-/** Only what `findText` doesn't find. */
-export function findOtherwise(letters: Letter[], query: string, options: FindOptions = {}): Match[] {
+/** Besides what `findText` has found there. */
+export function findOtherwise(letters: Letter[], query: string, options: FindOptions, found: Match[]): Match[] {
   const typed = [...query.trim()].map(c => ({ c }));
   const wanted = skeletonOf(typed);
-  if (!wanted || !skeletonOf(letters).includes(wanted)) return [];
+  if (!wanted || skeletonOf(letters).split(wanted).length - 1 <= found.length) return [];
   const plain = plainly(typed)
     .map(({ c }) => c)
     .join('');
@@ -29,11 +29,10 @@ export function findOtherwise(letters: Letter[], query: string, options: FindOpt
   const hasAccents = typed.some(({ c }) => plainLetter(c) !== c);
   const wholeWord = options.wholeWord || hasAccents || !isLong;
   const partsNumber = (at: number) => DIGIT.test(letters[at]?.c ?? '') && DIGIT.test(letters[at + 1]?.c ?? '');
-  const alike = findText(plainly(letters), plain, { ...options, wholeWord })
+  return findText(plainly(letters), plain, { ...options, wholeWord })
     .map(({ first, last }) => ({ first, last: withMarks(letters, last) }))
-    .filter(({ first, last }) => !partsNumber(first - 1) && !partsNumber(last));
-  const found = alike.length ? findText(letters, query, options) : [];
-  return alike.filter(({ first, last }) => !found.some(match => match.first <= last && first <= match.last));
+    .filter(({ first, last }) => !partsNumber(first - 1) && !partsNumber(last))
+    .filter(({ first, last }) => !found.some(match => match.first <= last && first <= match.last));
 }
 
 function withMarks(letters: Letter[], last: number): number {
@@ -78,7 +77,7 @@ function plainLetter(c: string): string {
 
 const skeletons = new Map<string, string>();
 
-/** What any two spellings share, which is quickly compared: few pages have anything to find. */
+/** What all spellings share. Most pages hold it no more often than the search has found the word itself. */
 function skeletonOf(letters: Letter[]): string {
   let text = '';
   for (const { c } of letters) {

@@ -12,7 +12,7 @@ export interface Invocation {
 /** They never change the document. */
 // prettier-ignore
 const READS = methods([
-  'annots.list', 'attachments.list', 'attachments.read', 'content.objects', 'core.getLinks', 'core.getOutline', 'core.history',
+  'annots.list', 'attachments.list', 'attachments.read', 'content.objects', 'core.getLinks', 'core.getOutline', 'core.hiddenWords', 'core.history',
   'core.memory', 'core.pageInfo', 'core.render', 'core.ruledTables', 'core.save', 'core.search', 'core.snapshot', 'core.text', 'example.pageCount',
   'export.buildFromImages', 'export.extractPages', 'export.renderPage', 'forms.list', 'layers.list', 'metadata.get',
   'objects.extract', 'objects.inspect', 'optimize.reduce', 'outline.get', 'pages.boxes', 'pages.combine', 'pages.detectMargins',
@@ -26,7 +26,7 @@ const READS = methods([
 /** Reads that still make sense when the document came back different, or has given up on a page. */
 // prettier-ignore
 export const SENT_AGAIN = methods([
-  'core.render', 'core.text', 'core.getLinks', 'core.search', 'core.pageInfo', 'core.history', 'core.getOutline', 'core.memory',
+  'core.render', 'core.text', 'core.getLinks', 'core.search', 'core.hiddenWords', 'core.pageInfo', 'core.history', 'core.getOutline', 'core.memory',
   'core.save', 'core.snapshot', 'annots.list', 'forms.list', 'layers.list', 'metadata.get', 'outline.get', 'attachments.list',
   'security.status', 'pages.detectMargins', 'pages.findBlank', 'pages.getLabels', 'pages.hidingBackground', 'pages.listStamps', 'pages.overprinted',
   'pages.thumbnail', 'redact.find', 'redact.marks',
@@ -43,7 +43,7 @@ export const CHANGES_SENT_AGAIN = methods([
 /** They run one page's content, and so are refused for a blocked page. */
 // prettier-ignore
 export const RUNS_PAGE = methods([
-  'core.render', 'core.ruledTables', 'core.text', 'export.renderPage', 'objects.inspect', 'objects.edit', 'objects.extract', 'content.objects',
+  'core.hiddenWords', 'core.render', 'core.ruledTables', 'core.text', 'export.renderPage', 'objects.inspect', 'objects.edit', 'objects.extract', 'content.objects',
   'text.paragraphs', 'text.preview', 'text.commit', 'text.transform', 'text.delete', 'pages.stampPreview', 'pages.thumbnail',
   'redact.markTextRanges', 'text.fonts', 'text.room', 'erase.area', 'word.page',
 ]);
@@ -70,6 +70,7 @@ export const PAGE_READS: ReadonlyMap<string, string> = new Map<Method, Method>([
   ['core.search', 'core.text'],
   ['redact.find', 'core.text'],
   ['redact.marks', 'core.text'],
+  ['core.hiddenWords', 'core.hiddenWords'],
   ['text.paragraphs', 'text.paragraphs'],
   ['text.room', 'text.paragraphs'],
   ['text.fonts', 'text.paragraphs'],
@@ -84,10 +85,10 @@ export const READS_EVERY_PAGE = methods(['core.search', 'redact.find']);
 /** Quick on any sound page. */
 export const READS_TEXT = methods(['core.text', 'core.getLinks', 'core.search', 'redact.find', 'redact.marks']);
 
-/** They list the objects or paragraphs of a page. */
+/** They look through all that a page draws. */
 // prettier-ignore
 export const LISTS = methods([
-  'core.ruledTables', 'objects.inspect', 'objects.extract', 'content.objects', 'text.paragraphs', 'text.room', 'text.fonts',
+  'core.hiddenWords', 'core.ruledTables', 'objects.inspect', 'objects.extract', 'content.objects', 'text.paragraphs', 'text.room', 'text.fonts',
 ]);
 
 /** They write the whole document. */

@@ -32,11 +32,7 @@ export interface RedactionFindResult {
   otherwise?: RedactionHit[];
   /** There was one more match than the limit allows. */
   truncated: boolean;
-  /** How many pages show words that can't be found: as a picture, as shapes, or in letters that their font doesn't tell. */
-  pictures: number;
-  /** How many of these have words that a program has recognised, not all of them rightly. */
-  recognised: number;
-  /** How many have data that breaks off. */
+  /** How many pages have data that breaks off. */
   broken: number;
   /** How many hold text beyond their edges, which is not searched. */
   outside: number;

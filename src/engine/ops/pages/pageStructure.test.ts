@@ -311,6 +311,54 @@ describe('new files', () => {
     });
   });
 
+  describe('what a document says of itself', () => {
+    const printed = (condition: string, inks: number) =>
+      pdfOfPages([{ text: 'One' }, { text: 'Two' }], {
+        catalog: `/OutputIntents[<</OutputConditionIdentifier(${condition})/DestOutputProfile ${pageObject(2)} 0 R>>]/Metadata ${pageObject(2) + 1} 0 R`,
+        objects: [stream('x'.repeat(4000), `/N ${inks}`), stream('<pdfaid:conformance>A</pdfaid:conformance>')],
+      });
+    const leaflet = printed('FOGRA39', 4);
+    const claimsIn = (bytes: ArrayBuffer) =>
+      destroyAfter(openPdf(new Uint8Array(bytes)), pdf => {
+        const catalog = pdf.getTrailer().get('Root');
+        const metadata = catalog.get('Metadata');
+        return [
+          ...elements(catalog.get('OutputIntents')).map(intent => textOf(intent.get('OutputConditionIdentifier'))),
+          ...(metadata.isStream() ? [metadata.readStream().asString()] : []),
+        ].join(' ');
+      });
+
+    // prettier-ignore
+    test.each([
+      { why: 'one page tells how its inks look', with: undefined, claims: 'FOGRA39' },
+      { why: 'so do files that are printed alike', with: leaflet, claims: 'FOGRA39' },
+      { why: 'and those that are not printed', with: printed('sRGB', 3), claims: 'FOGRA39' },
+      { why: 'but for others it would be wrong', with: printed('SWOP', 4), claims: '' },
+    ])('$why', async ({ with: other, claims }) => {
+      const { call } = await open(leaflet);
+      const file = other
+        ? await call('pages.combine', { sources: [{ bytes: other }, { useOpenDocument: true }] })
+        : (await call('pages.extract', { pageIds: [1] })).files[0]!;
+      expect(claimsIn(file.bytes)).toBe(claims);
+    });
+
+    test('small parts have no room for that', async () => {
+      const { call } = await open(leaflet);
+      const partsOf = async (maxBytes: number) => (await call('pages.split', { mode: 'size', maxBytes })).files;
+      expect([...(await partsOf(10_000)), ...(await partsOf(20_000))].map(({ bytes }) => claimsIn(bytes))).toEqual([
+        '',
+        'FOGRA39',
+      ]);
+    });
+
+    test('an invoice with its data tells of their kind, and not of tags that it has no more', async () => {
+      const { call } = await open(leaflet);
+      await call('attachments.add', { name: 'invoice.xml', bytes: Uint8Array.of(1).buffer });
+      const { files } = await call('pages.extract', { pageIds: [1, 2] });
+      expect(claimsIn(files[0]!.bytes)).toBe('FOGRA39 <pdfaid:conformance>U</pdfaid:conformance>');
+    });
+  });
+
   test('a page that names its own resources as its parent keeps its fonts', async () => {
     const own = `${pageObject(2)} 0 R`;
     const pages = [{ text: 'Kept', entries: `/Parent ${own}/Resources ${own}` }, { text: 'Other' }];

@@ -157,7 +157,7 @@ const extract: HandlerOf<'pages.extract'> = (context, { docId, pageIds, baseName
   }
   const source = new SourceDocument(context.get(docId).pdf);
   const files = extractedFileNames(baseName, indices, each).map((name, position) =>
-    extractFile(name, source, each ? [indices[position]!] : indices, cut),
+    extractFile(name, source, each ? [indices[position]!] : indices, { isCut: cut }),
   );
   if (!deleteAfter) return { files };
   return { files, op: deleteMutation(context, docId, 'Extract and delete', pageIds) };

@@ -11,6 +11,7 @@ import { cutOwnFonts } from '../../reduce/cutOwnFonts';
 import { writeLabelRanges } from '../labels/labelTree';
 import { appendPages } from '../structure/pageTree';
 import { appendOutline, bookmarkForPart, outlineSubset, type OutlineSpec } from './bookmarks';
+import { carryInkColours, carryInvoiceMetadata } from './carryClaims';
 import { carryFiles } from './carryFiles';
 import { keepLayerOrigins } from './carryLayers';
 import { joinDrawing } from './joinDrawing';
@@ -39,6 +40,8 @@ export interface AssembleOptions {
   isCut?: boolean;
   /** For forms of several files. */
   fonts?: BoxFonts;
+  /** Without the description of the pages' inks, which may weigh more than they do. */
+  isSmall?: boolean;
 }
 
 /** The caller destroys the document. */
@@ -53,12 +56,12 @@ export function assemble(parts: AssemblePart[], options: AssembleOptions): PDFDo
       options.isCut,
     );
     if (options.attachments) for (const { copier, indices } of copied) carryFiles(copier, indices, copied.length === 1);
-    joinDrawing(
-      pdf,
-      copied.map(({ copier }) => copier),
-      options.fonts,
-    );
+    const copiers = copied.map(({ copier }) => copier);
+    joinDrawing(pdf, copiers, options.fonts);
     if (options.labels) carryLabels(pdf, filled);
+    if (options.isCut) return;
+    if (!options.isSmall) carryInkColours(pdf, copiers);
+    if (copiers.length === 1) carryInvoiceMetadata(pdf, copiers[0]!);
   });
 }
 
@@ -71,8 +74,13 @@ export function assembleFile(name: string, parts: AssemblePart[], options: Assem
 }
 
 /** Some pages of a document as a file of their own, with their bookmarks, labels and attached files. */
-export function extractFile(name: string, source: SourceDocument, indices: number[], isCut = false): PageFile {
-  return assembleFile(name, [{ source, indices }], { bookmarks: 'subset', labels: true, attachments: true, isCut });
+export function extractFile(
+  name: string,
+  source: SourceDocument,
+  indices: number[],
+  purpose: Pick<AssembleOptions, 'isCut' | 'isSmall'> = {},
+): PageFile {
+  return assembleFile(name, [{ source, indices }], { bookmarks: 'subset', labels: true, attachments: true, ...purpose });
 }
 
 /** Answers the part's bookmarks. */

@@ -107,7 +107,7 @@ function matchesInOrder(lines: TextLine[], order: number[], query: string, optio
     letters.push({ c: LINE_END, line, start, isDoubtful: isInitialOf(next, lines[line]!) || undefined });
   }
   const asTyped = findText(letters, query, options);
-  const otherwise = findOtherwise(letters, query, options);
+  const otherwise = findOtherwise(letters, query, options, asTyped);
   return [...asTyped, ...otherwise].map(({ first, last }, place) => {
     if (goesOn(query[0], letters[first - 1]?.c) || goesOn(query.at(-1), letters[last + 1]?.c)) return [];
     const found = letters.slice(first, last + 1).filter(({ c }) => c !== LINE_END);

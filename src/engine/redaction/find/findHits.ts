@@ -34,7 +34,7 @@ export async function findHits(
   const otherwise: RedactionHit[] = [];
   let truncated = false;
   /** Pages on which more may stand than was found. */
-  const doubts = { pictures: 0, recognised: 0, broken: 0, outside: 0 };
+  const doubts = { broken: 0, outside: 0 };
   let before: { pageId: number; lines: TextLine[]; found: ReturnType<typeof matchesIn> } | undefined;
   function add(pageId: number, pageIndex: number, matches: ReturnType<typeof matchesIn>): void {
     for (const { line, start, end: _, ...match } of matches) {
@@ -53,8 +53,6 @@ export async function findHits(
     }
     const shown = context.reading(docId, pageIndex, SHOWN_TEXT);
     const all = context.reading(docId, pageIndex, ALL_LETTERS);
-    if (shown.hidden) doubts.pictures++;
-    if (shown.hidden === 'recognised') doubts.recognised++;
     if (all.standOutside) doubts.outside++;
     if (shown.breaksOff || all.breaksOff) doubts.broken++;
     const lines = spec.kind === 'literal' ? shown.lines : shown.lines.map(withoutSpacing);

@@ -13,14 +13,15 @@ export interface Rule {
 
 const ALONE_BEFORE = String.raw`(?<![\p{L}\p{N}])`;
 const ALONE_AFTER = String.raw`(?![\p{L}\p{N}])`;
-const DAY = String.raw`[0-3]?\d(?:st|nd|rd|th|er|[º°])?`;
+const DAY = String.raw`(?:0?[1-9]|[12]\d|3[01])(?:st|nd|rd|th|er|[º°])?`;
 const MONTH = String.raw`(?<month>\p{L}{3,12})`;
-const YEAR = String.raw`(?:1[5-9]|20)\d\d`;
+const YEAR = String.raw`[12]\d{3}`;
 const MAILBOX = String.raw`[\p{L}\p{N}._%+\-]`;
 const DOMAIN_PART = String.raw`[\p{L}\p{N}\-]+`;
 
 const alone = (pattern: string) => new RegExp(ALONE_BEFORE + pattern + ALONE_AFTER, 'gu');
-const inWords = (pattern: string) => new RegExp(String.raw`(?<![\p{L}\p{N}_])${pattern}(?![\p{L}\p{N}_])`, 'giu');
+/** The end of a time or a sum is no day. */
+const inWords = (pattern: string) => new RegExp(String.raw`(?<![\p{L}\p{N}_]|\d[.:])${pattern}(?![\p{L}\p{N}_])`, 'giu');
 
 const IBAN: Rule = { expression: alone(String.raw`[A-Z]{2}\d{2}(?: ?[A-Z\d]){11,30}`), isValid: ibanValid };
 
@@ -44,10 +45,10 @@ const SHORT_YEAR: Rule = { expression: inWords(String.raw`${DAY}([ \-/.]?)${MONT
 const PHONE: Rule = { expression: alone(String.raw`(?<!\+)[+(0][\d\s().\-]{6,22}\d`), isValid: phoneValid, without: [IBAN] };
 /** "800-343-0660", "1-800.343.0660". */
 const AMERICAN_PHONE: Rule = { expression: alone(String.raw`(?:1[\-. ])?[2-9]\d\d[\-./ ][2-9]\d\d[\-.]\d{4}`) };
-/** However it is written, as in "Fax 89/99823-0". */
+/** However it is written, as in "Fax 089/99823-0". */
 const NAMED_PHONE: Rule = {
   expression:
-    /(?<=(?<!\p{L})(?:(?:tele)?(?:ph|f)on|t[eé]l|fax|mobil|cell|тел|факс|τηλ|電話|电话|전화)\p{L}{0,4}[^\p{L}\p{N}]{0,4})(?=(?:[+\s()./\-]*\d){8})[+(]{0,2}\d[\d\s()./\-]{6,20}\d(?![\p{L}\p{N}])/giu,
+    /(?=[+(\d])(?<=(?<!\p{L})(?:(?:tele)?(?:ph|f)on|t[eé]l|fax|mobil|cell|тел|факс|τηλ|電話|电话|전화)\p{L}{0,4}[^\p{L}\p{N}]{0,4})(?=(?:[+\s()./\-]*\d){8})[+(]{0,2}\d[\d\s()./\-]{6,20}\d(?![\p{L}\p{N}])/giu,
   without: [IBAN, PHONE],
 };
 
@@ -64,7 +65,7 @@ export const RULES: Record<PresetId, Rule[]> = {
       expression: alone(String.raw`(\d{4})[/.\-](\d{1,2})[/.\-](\d{1,2})`),
       isValid: (_, [, , month, day]) => validDayMonth(day, month),
     },
-    { expression: alone(String.raw`[0-3]?\d ?[/.\-] ?(?:0?[1-9]|1[0-2]) ?[/.\-] ?${YEAR}`) },
+    { expression: alone(String.raw`${DAY} ?[/.\-] ?(?:0?[1-9]|1[0-2]) ?[/.\-] ?${YEAR}`) },
     ...WRITTEN_DATES,
     SHORT_YEAR,
   ],

@@ -106,7 +106,7 @@ function linesNearby(pdf: PDFDocument, index: number): string[] {
 }
 
 /** Reading a map or a plan takes longer than a person waits for a letter. */
-function isDrawing(pdf: PDFDocument, index: number): boolean {
+export function isDrawing(pdf: PDFDocument, index: number): boolean {
   const lengths = contentRefs(pdf.findPage(index)).map(stream => n(get(stream, 'Length')));
   return lengths.reduce((sum, length) => sum + length, 0) > MOST_CONTENT;
 }

@@ -1,13 +1,15 @@
 // The row below the viewer in which the user searches the document.
 import { ChevronDown, ChevronUp, Search, X } from 'lucide-react';
 import { useLayoutEffect, useRef, type KeyboardEvent } from 'react';
-import { brokenPagesText, pageCountText, pageNumbersText, picturePagesText } from '../../../shared/plural';
+import { brokenPagesText, pageCountText, pageNumbersText } from '../../../shared/plural';
 import { closeFind, stepHit } from '../../app/find';
 import { useFrame } from '../../app/frameStore';
 import { IconButton } from '../../kit/Button';
 import { typeHeldKeys } from '../../kit/dialogs/keysForDialog';
 import { Check } from '../../kit/forms';
 import { Toolbar } from '../../kit/groups';
+import { hiddenWordsText } from '../../services/hidden-words/hiddenWordsText';
+import { useHiddenWords } from '../../services/hidden-words/useHiddenWords';
 import { useApp } from '../../state/store';
 import './FindBar.css';
 import { focusLineToRead } from '../focusViewer';
@@ -19,8 +21,6 @@ export function FindBar() {
   const hitIndex = useApp(state => state.hitIndex);
   const searching = useFrame(state => state.searching);
   const unsearched = useFrame(state => state.unsearched);
-  const pictures = useFrame(state => state.pictures);
-  const recognised = useFrame(state => state.recognised);
   const broken = useFrame(state => state.broken);
   const otherwise = useFrame(state => state.otherwise);
   return (
@@ -45,11 +45,7 @@ export function FindBar() {
           {brokenPagesText(broken)}
         </span>
       )}
-      {pictures > 0 && (
-        <span className="unsearched cut" role="status" title={picturePagesText(pictures, recognised)}>
-          {picturePagesText(pictures, recognised)}
-        </span>
-      )}
+      <HiddenWordsNotice />
       <Check label="Case" checked={caseSensitive} onChange={caseSensitive => useApp.setState({ caseSensitive })} />
       <Check label="Word" checked={wholeWord} onChange={wholeWord => useApp.setState({ wholeWord })} />
       <Toolbar label="Matches">
@@ -64,6 +60,22 @@ export function FindBar() {
         </IconButton>
       </Toolbar>
     </div>
+  );
+}
+
+/** A letterhead is told only where it may hold what was not found. */
+function HiddenWordsNotice() {
+  const docId = useApp(state => state.activeId ?? '');
+  const hasQuery = useApp(state => state.query !== '');
+  const hasHits = useApp(state => state.hits.length > 0);
+  const searching = useFrame(state => state.searching);
+  const { hidden } = useHiddenWords(docId, hasQuery && !searching);
+  const told = new Map([...hidden].filter(([, words]) => words !== 'few' || !hasHits));
+  if (!hasQuery || !told.size) return null;
+  return (
+    <span className="unsearched cut" role="status" title={hiddenWordsText(told)}>
+      {hiddenWordsText(told)}
+    </span>
   );
 }
 

@@ -3,13 +3,12 @@ import { Trash2 } from 'lucide-react';
 import { type ReactNode } from 'react';
 import type { PageInfo } from '../../../../shared/documents';
 import type { StampInfo, StampKind, StampSpec } from '../../../../shared/operations/pageStamps';
-import { pageNumbersText } from '../../../../shared/plural';
 import { Button } from '../../../kit/Button';
 import { Radios, type Option } from '../../../kit/choices';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Note } from '../../../kit/messages';
 import { pageOp } from '../../../services/pages/pageOp';
-import { groupedPlural } from '../../../services/pages/pageTexts';
+import { formatPageRange, groupedPlural } from '../../../services/pages/pageTexts';
 import { indicesOf } from '../../../services/pages/selection';
 import { tabFor } from '../../../state/store';
 import { takeBackToast, toast, toastInTurn } from '../../../state/ui';
@@ -30,6 +29,9 @@ const REPLACE_OPTIONS: Option<boolean>[] = [
   [true, 'Replace it'],
   [false, 'Add another'],
 ];
+
+/** In letters; a longer one is left out of a message. */
+const LONGEST_RANGE = 40;
 
 interface StampDialogProps extends ToolProps {
   existing: Existing;
@@ -111,10 +113,12 @@ async function withHidden(told: string, docId: string, pageIds: number[]): Promi
 /** The preview shows one page only, and others may have a footnote there, or a number. */
 async function tellOfOverprinted(told: string, docId: string, stamped: { pageIds: number[]; stampId: string }): Promise<void> {
   const found = await pageOp('pages.overprinted', { docId, ...stamped }, { tell: () => {} });
-  const numbers = indicesOf(tabFor(docId)?.info.pages ?? [], found ?? []).map(index => index + 1);
-  if (!numbers.length) return;
+  if (!found?.length) return;
+  const range = formatPageRange(indicesOf(tabFor(docId)?.info.pages ?? [], found));
+  const pages =
+    range.length > LONGEST_RANGE ? `${found.length.toLocaleString()} of them` : `page${/\D/.test(range) ? 's' : ''} ${range}`;
   takeBackToast(told);
-  toastInTurn(`${told} On page${numbers.length === 1 ? '' : 's'} ${pageNumbersText(numbers)} it overlaps what was there already.`);
+  toastInTurn(`${told} On ${pages} it overlaps what was there already.`);
 }
 
 /** Whom a stamp spared, as the cover, it goes on sparing. */

@@ -8,7 +8,7 @@ import {
   type RedactionFindResult,
   type RedactionHit,
 } from '../../../../shared/operations/redact';
-import { brokenPagesText, pageCountText, picturePagesText, plural } from '../../../../shared/plural';
+import { brokenPagesText, pageCountText, plural } from '../../../../shared/plural';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { openDialog } from '../../../kit/dialogs/openDialog';
@@ -16,6 +16,8 @@ import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { errorText } from '../../../kit/errorText';
 import { Progress } from '../../../kit/forms';
 import { EmptyState, ErrorText, Note, Notice } from '../../../kit/messages';
+import { hiddenWordsText } from '../../../services/hidden-words/hiddenWordsText';
+import { useHiddenWords } from '../../../services/hidden-words/useHiddenWords';
 import { queueOf } from '../../../state/engine';
 import { tabFor, useApp } from '../../../state/store';
 import { applyRedactions } from './ApplyForm';
@@ -34,6 +36,9 @@ interface Answer extends Omit<RedactionFindResult, 'otherwise'> {
 }
 
 const isOtherwise = (hit: RedactionHit) => hit.label === SPELLED_OTHERWISE;
+
+/** Looked at in a moment. */
+const FEW_PAGES = 10;
 
 interface FindFormProps {
   context: PluginContext;
@@ -110,7 +115,7 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
       <div className="body">
         <FindQuestion question={question} isAnswered={chosen.length > 0} onChange={changeQuestion} onAsk={ask} />
         {progress && <Progress label="Searching pages" {...progress} onCancel={() => underWay.current?.abort()} />}
-        {found && !progress && <Results found={found} excluded={excluded} onExclude={setExcluded} />}
+        {found && !progress && <Results docId={docId} found={found} excluded={excluded} onExclude={setExcluded} />}
         {chosen.length > 0 && (
           <Note>
             Selected results are on {pageCountText(pagesAmong(chosen))}. Marks can be reviewed before anything is removed.
@@ -133,12 +138,13 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
 }
 
 interface ResultsProps {
+  docId: string;
   found: Answer;
   excluded: ReadonlySet<string>;
   onExclude(ids: ReadonlySet<string>): void;
 }
 
-function Results({ found: { spec, hits, truncated, pictures, recognised, broken, outside }, excluded, onExclude }: ResultsProps) {
+function Results({ docId, found: { spec, hits, truncated, broken, outside }, excluded, onExclude }: ResultsProps) {
   function toggle(id: string): void {
     const next = new Set(excluded);
     if (!next.delete(id)) next.add(id);
@@ -166,7 +172,7 @@ function Results({ found: { spec, hits, truncated, pictures, recognised, broken,
           <EmptyState icon={SearchX}>No results for {nameOf(spec)}.</EmptyState>
         </div>
       )}
-      {pictures > 0 && <Notice>{picturePagesText(pictures, recognised)}. Mark an area over them.</Notice>}
+      <HiddenWordsNotice docId={docId} />
       {broken > 0 && <Notice>{brokenPagesText(broken)}. Other programs may show more of it.</Notice>}
       {outside > 0 && (
         <Notice>
@@ -187,6 +193,18 @@ function Results({ found: { spec, hits, truncated, pictures, recognised, broken,
           )}
         </RowList>
       )}
+    </>
+  );
+}
+
+/** The results are there before every page has been looked at: where there are many, it shows how far that is. */
+function HiddenWordsNotice({ docId }: { docId: string }) {
+  const { hidden, done } = useHiddenWords(docId, true);
+  const total = useApp(() => tabFor(docId)?.info.pages.length ?? 0);
+  return (
+    <>
+      {hidden.size > 0 && <Notice>{hiddenWordsText(hidden)}. Look there yourself, and mark an area over what must go.</Notice>}
+      {done < total && total > FEW_PAGES && <Progress label="Looking for words that are not text" done={done} total={total} />}
     </>
   );
 }
