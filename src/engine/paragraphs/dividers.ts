@@ -6,7 +6,7 @@ import { seenBox } from '../content/seenBox';
 import { isContact } from './addresses';
 import { likelyWordWidth, NARROWEST_TEXT, startOf, type AreDivided, type FindDividers } from './blocks';
 import { cellRows } from './cellRows';
-import { COLUMN_REACH, isRule } from './columns';
+import { COLUMN_REACH } from './columns';
 import type { DrawnCells } from './drawnCells';
 import { layoutBasis } from './layoutBasis';
 import type { Line } from './lines';
@@ -14,15 +14,6 @@ import { SAME_BASELINE } from './rows';
 import { ENDS_SENTENCE, isRunningText } from './sentences';
 import { firstOf, indexBy } from './sortedLists';
 
-/** A level line, in layout space. */
-interface Rule {
-  y: number;
-  left: number;
-  right: number;
-}
-
-/** In text sizes: an underline lies closer below its baseline, and a stroke through the next line closer above that. */
-const [UNDERLINE, STRIKE] = [0.2, 0.5];
 /** In points: by so much a cell's border is longer than its text, and an underline is not. */
 const OVERHANG = 1;
 
@@ -58,12 +49,6 @@ const BEGINS_SMALL = /^\s*\p{Ll}/u;
  */
 export function dividersOf(model: PageModel, { isRuleBetween }: DrawnCells): FindDividers {
   const hasBullet = drawnBullets(model);
-  const rulesNear = indexBy(levelRules(model), rule => rule.y);
-  const isRuled = (above: Line, below: Line) => {
-    const top = above.baseline + UNDERLINE * above.mainRun.userSize;
-    const bottom = below.baseline - STRIKE * below.mainRun.userSize;
-    return firstOf(rulesNear((top + bottom) / 2, (bottom - top) / 2), rule => runsBetween(rule, above, below)) !== undefined;
-  };
   return lines => {
     const haveFigures = figureRows(lines);
     const areSpaced = spacedLines(lines);
@@ -77,7 +62,6 @@ export function dividersOf(model: PageModel, { isRuleBetween }: DrawnCells): Fin
       isItem(above, below) ||
       areSpaced(above, below) ||
       haveFigures(above, below) ||
-      isRuled(above, below) ||
       isRuleBetween(above, below) ||
       areCellRows(above, below);
   };
@@ -209,21 +193,4 @@ function drawnBullets(model: PageModel): (line: Line) => boolean {
         Math.min(width, height) >= SMALLEST_BULLET * userSize && Math.max(width, height) <= LARGEST_BULLET * userSize;
       return isSmall && Math.abs(width - height) <= 0.2 * height && gap > 0 && gap <= BULLET_REACH * userSize;
     }) !== undefined;
-}
-
-function levelRules(model: PageModel): Rule[] {
-  const { userToLayout } = layoutBasis(model);
-  return flattenObjects(model.objects).flatMap(object => {
-    if (object.kind !== 'path') return [];
-    const [left, top, right, bottom] = transformRect(seenBox(model, object), userToLayout);
-    return isRule(object, bottom - top) ? [top, bottom].map(y => ({ y, left, right })) : [];
-  });
-}
-
-function runsBetween({ left, right }: Rule, { box: above, mainRun }: Line, { box: below }: Line): boolean {
-  const spansBoth = left <= Math.max(above[0], below[0]) + OVERHANG && right >= Math.min(above[2], below[2]) - OVERHANG;
-  const isLonger = left < Math.min(above[0], below[0]) - OVERHANG || right > Math.max(above[2], below[2]) + OVERHANG;
-  // Running text below a table is wider than the cell above it. An underline may be longer than its words by a blank.
-  const isOfCell = left < above[0] - mainRun.userSize || right > above[2] + mainRun.userSize;
-  return spansBoth && (isLonger || isOfCell);
 }

@@ -1,6 +1,7 @@
 // What the lines of a page's tables tell of its text: which lines they part, and how wide the cell around a line is.
 import type { Rect } from '../base/geometry';
 import type { PageModel } from '../content/model';
+import type { Rule } from '../drawn/drawing';
 import { drawnTables } from '../drawn/drawnTables';
 import type { AreDivided } from './blocks';
 import { drawnRules } from './drawnRules';
@@ -21,7 +22,10 @@ const MIDDLE = 0.3;
 const widthOf = ([left, , right]: Rect) => right - left;
 
 export function drawnCells(model: PageModel): DrawnCells {
-  const tables = drawnTables(drawnRules(model));
+  const drawn = drawnRules(model);
+  const tables = drawnTables(drawn);
+  const levelRules = drawn.filter(({ vertical }) => !vertical);
+  const anyNear = indexBy(levelRules, ({ y0 }) => y0);
   const rules = tables.flatMap(table => table.rules);
   const closed = tables.flatMap(({ cells }) => cells).filter(({ borders }) => borders.left && borders.right);
   const cells = closed.map(({ bbox }) => bbox).sort((a, b) => widthOf(a) - widthOf(b));
@@ -42,7 +46,8 @@ export function drawnCells(model: PageModel): DrawnCells {
           below.baseline - STRIKE * below.mainRun.userSize,
         ];
         const near = levelNear((top + bottom) / 2, (bottom - top) / 2);
-        return firstOf(near, ([left, , right]) => left <= x && x <= right) !== undefined;
+        if (firstOf(near, ([left, , right]) => left <= x && x <= right)) return true;
+        return firstOf(anyNear((top + bottom) / 2, (bottom - top) / 2), rule => runsBetween(rule, above, below)) !== undefined;
       }
       const isBeside = ([, top, , bottom]: Rect) =>
         [above, below].some(line => top <= middleOf(line) && middleOf(line) <= bottom);
@@ -53,4 +58,15 @@ export function drawnCells(model: PageModel): DrawnCells {
       return cells.find(([left, top, right, bottom]) => left <= x && x <= right && top <= y && y <= bottom);
     },
   };
+}
+
+/** In points: by so much a cell's border is longer than its text, and an underline is not. */
+const OVERHANG = 1;
+
+function runsBetween({ x0: left, x1: right }: Rule, { box: above, mainRun }: Line, { box: below }: Line): boolean {
+  const spansBoth = left <= Math.max(above[0], below[0]) + OVERHANG && right >= Math.min(above[2], below[2]) - OVERHANG;
+  const isLonger = left < Math.min(above[0], below[0]) - OVERHANG || right > Math.max(above[2], below[2]) + OVERHANG;
+  // Running text below a table is wider than the cell above it. An underline may be longer than its words by a blank.
+  const isOfCell = left < above[0] - mainRun.userSize || right > above[2] + mainRun.userSize;
+  return spansBoth && (isLonger || isOfCell);
 }
