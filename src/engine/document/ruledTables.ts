@@ -4,7 +4,7 @@ import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import type { RuledTable } from '../../shared/operations/core';
-import { gridOf, touchingSegments } from '../drawn/grid';
+import { drawnTables } from '../drawn/drawnTables';
 import { readDrawing } from '../drawn/readDrawing';
 import type { Reading } from './readings';
 
@@ -19,10 +19,8 @@ export const RULED_TABLES: Reading<RuledTable[]> = {
     destroyAfter(pdf.loadPage(index), page => {
       const paint = (device: Device) => page.runPageContents(device, mupdf.Matrix.identity);
       const rules = attempt(() => readDrawing(page.getBounds(), paint).rules) ?? [];
-      return touchingSegments(rules).flatMap(group => {
-        const cells = gridOf(group)?.cells ?? [];
-        if (cells.length < 2) return [];
-        return { cells: cells.map(({ row, col, rowSpan, colSpan, bbox }) => ({ row, col, rowSpan, colSpan, bbox })) };
-      });
+      return drawnTables(rules).map(({ cells }) => ({
+        cells: cells.map(({ row, col, rowSpan, colSpan, bbox }) => ({ row, col, rowSpan, colSpan, bbox })),
+      }));
     }),
 };

@@ -47,7 +47,7 @@ const HAIRLINE = 0.1;
 /** Three points, and what rounding to a printer's dots adds. */
 export const THICKEST_RULE = 3.15;
 
-export function walkPath(path: Path, ctm: Matrix): Subpath[] {
+export function walkPath(path: Pick<Path, 'walk'>, ctm: Matrix): Subpath[] {
   const subpaths: Subpath[] = [];
   const moveTo = (x: number, y: number) => subpaths.push({ points: [point([x, y], ctm)], curved: false, closed: false });
   path.walk({

@@ -8,7 +8,10 @@ import { flattenObjects, type Glyph, type PageModel, type TextRun } from '../con
 import type { FontInfo } from '../fonts/types';
 
 /** With the page model's own runs. */
-export type PageParagraph = Paragraph<TextRun>;
+export interface PageParagraph extends Paragraph<TextRun> {
+  /** In layout space: the cell that the page draws around its first line. */
+  cell?: Rect;
+}
 export type PageLine = ParagraphLine<TextRun>;
 
 export const INVISIBLE_MODE = 3;
