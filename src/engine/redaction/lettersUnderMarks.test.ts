@@ -61,7 +61,7 @@ test.each([
   expect(await lettersOf(docId)).toBe(left);
 });
 
-test('a word in recognised text is marked whole, with its comma, the blank behind it and room for tails', async () => {
+test('a word in recognised text is marked whole, with its comma and room for tails', async () => {
   const { docId } = await engine.open(
     pdfOfObjects([
       '<</Type/Catalog/Pages 2 0 R>>',
@@ -73,7 +73,7 @@ test('a word in recognised text is marked whole, with its comma, the blank behin
   );
   const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'gra' } });
   const [left, top, right, bottom] = quadBounds(hits[0]!.quads[0]!);
-  expect([left, right].map(Math.round)).toEqual([118, 154]);
+  expect([left, right].map(Math.round)).toEqual([118, 148]);
   expect(bottom).toBeGreaterThan(200 + 0.24 * (200 - top));
   await engine.call('redact.markHits', { docId, hits });
   expect((await engine.call('redact.apply', { docId, options: OPTIONS })).residuals).toEqual([]);
@@ -124,7 +124,7 @@ test('a Hebrew word in recognised text, which is written in mirrored letters, is
   );
   const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'אבג' } });
   const [left, , right] = quadBounds(hits[0]!.quads[0]!);
-  expect([left, right].map(Math.round)).toEqual([176, 200]);
+  expect([left, right].map(Math.round)).toEqual([182, 200]);
   await engine.call('redact.markHits', { docId, hits });
   expect((await engine.call('redact.apply', { docId, options: OPTIONS })).residuals).toEqual([]);
   expect((await engine.pageTexts(docId))[0]).toBe('דהו');
