@@ -97,18 +97,16 @@ export function glyphsUnderMarks(
 }
 
 /** What leaves ink from a glyph's origin. None for a blank and in a hidden layer. */
-export type InkAt = (origin: Point, tolerance: number, text: string) => Inked[];
-export type Inked = DrawnGlyph & { ink: Point[] };
-const isInked = (glyph: DrawnGlyph): glyph is Inked => glyph.ink !== undefined;
+export type InkAt = (origin: Point, tolerance: number, text: string) => DrawnGlyph[];
 
 /** Only around the drawn areas it tells where the ink lies. */
 export function inkAround(pdf: PDFDocument, pageIndex: number, patches: Patch[]): InkAt {
-  let inked: Grid<Inked> | undefined;
-  function read(): Grid<Inked> {
-    const found = new Grid<Inked>(CELL);
+  let inked: Grid<DrawnGlyph> | undefined;
+  function read(): Grid<DrawnGlyph> {
+    const found = new Grid<DrawnGlyph>(CELL);
     const isNearArea = (box: Rect) => patches.some(patch => !patch.isFromText && intersects(patch.box, box));
     for (const glyph of destroyAfter(pdf.loadPage(pageIndex), page => drawnGlyphs(page, isNearArea)))
-      if (isInked(glyph)) found.add(bounds([glyph.origin]), glyph);
+      found.add(bounds([glyph.origin]), glyph);
     return found;
   }
   return (origin, tolerance, text) => {
