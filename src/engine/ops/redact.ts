@@ -17,6 +17,7 @@ import { ALL_LETTERS } from '../redaction/allLetters';
 import { applyPage } from '../redaction/applyPage';
 import { isLargeEnough } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
+import { flattenSignatures, signaturesOf } from '../redaction/flattenSignatures';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
 import { clearElsewhere } from '../redaction/clearElsewhere';
 import { withPages } from '../redaction/lastNames';
@@ -153,14 +154,17 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   const fieldsOn = (index: number) =>
     annotationsOf(pdf.findPage(index)).flatMap(entry => (subtypeOf(entry) === 'Widget' ? entry.asIndirect() || [] : []));
   const markedFields = new Set(marked.flatMap(({ index }) => fieldsOn(index)));
+  const signatures = signaturesOf(pdf);
   const isChanged = ({ index }: { index: number }) =>
-    marksByPage.has(index) || areas.has(index) || fieldsOn(index).some(field => markedFields.has(field));
+    marksByPage.has(index) || areas.has(index) || signatures.has(index) || fieldsOn(index).some(field => markedFields.has(field));
   const pageIds = counted.filter(isChanged).map(page => page.id);
   const fonts = await BoxFonts.prepare([options.overlayText ?? '']);
   let left!: ReturnType<typeof clearElsewhere>;
   const change = (changing: PDFDocument) => {
     removeUnseenCopies(changing);
     withLeftovers(changing, leftovers => {
+      // Where fields stay, a mark takes from a signature what it covers. Else the signature goes whole.
+      if (!options.removeAnnotations) flattenSignatures(changing, leftovers);
       marked.forEach(({ index }, done) => {
         const { removedAnnotations, removed, residuals } = applyPage(changing, index, options, leftovers, fonts, unseen[done]!);
         report.removedAnnotations += removedAnnotations;
@@ -170,6 +174,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
         report.residuals.push(...residuals);
         reportPage(request, done + 1, marked.length);
       });
+      flattenSignatures(changing, leftovers);
       const uncleared = [...areas].filter(
         ([index, places]) => !clearOutOfSight(changing, index, places, words, options, leftovers),
       );

@@ -76,7 +76,7 @@ export const ops: OperationTable<typeof namespace> = {
   'text.lacking': lacking,
   'text.preview': plainly(previewParagraph),
   'text.commit': plainly(commit),
-  'text.fonts': (context, request) => fontPlan(pageState(context, request), request),
+  'text.fonts': fontPlan,
   'text.room': room,
   'text.transform': plainly(transform),
   'text.delete': plainly(remove),

@@ -42,6 +42,7 @@ test.each([
 // prettier-ignore
 test.each([
   ['lines at a usual step join', at(50, 100, 'one two') + at(50, 112, 'three'), ['one two three']],
+  ['a blank within a ligature parts no word', 'BT /F2 10 Tf 50 700 Td (scha) Tj /Span<</ActualText(ff)>>BDC (m) Tj EMC 50 Tz [800 ( ) -200 (t)] TJ ET', ['schafft']],
   ['also where a formula left a tiny leading behind', `5 TL ${at(50, 100, 'one two')}${at(50, 112, 'three')}`, ['one two three']],
   ['a long step parts them', at(50, 100, 'one two') + at(50, 120, 'three'), ['one two', 'three']],
   ['so does another size', at(50, 100, 'one two') + at(50, 112, 'three', '/F2 12'), ['one two', 'three']],

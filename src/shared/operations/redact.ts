@@ -23,15 +23,16 @@ export interface RedactionHit {
   quads: Quad<'shown'>[];
 }
 
+/** The label of such hits. */
+export const SPELLED_OTHERWISE = 'Spelled otherwise';
+
 export interface RedactionFindResult {
   hits: RedactionHit[];
+  /** What differs from the typed text only in its accents, or in the groups of its numbers. */
+  otherwise?: RedactionHit[];
   /** There was one more match than the limit allows. */
   truncated: boolean;
-  /** How many pages show words that can't be found: as a picture, as shapes, or in letters that their font doesn't tell. */
-  pictures: number;
-  /** How many of these have words that a program has recognised, not all of them rightly. */
-  recognised: number;
-  /** How many have data that breaks off. */
+  /** How many pages have data that breaks off. */
   broken: number;
   /** How many hold text beyond their edges, which is not searched. */
   outside: number;

@@ -1,12 +1,12 @@
-// The cells that a page draws with lines, for whoever copies its text.
+// The cells that a page draws with lines.
+import type { Device } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import type { RuledTable } from '../../shared/operations/core';
-import type { Reading } from '../document/readings';
-import { touchingSegments } from './layout/tables/grid';
-import { gridOf } from './layout/tables/ruledTables';
-import { scanDrawing } from './scan/scanDrawing';
+import { gridOf, touchingSegments } from '../drawn/grid';
+import { readDrawing } from '../drawn/readDrawing';
+import type { Reading } from './readings';
 
 const BYTES_OF_CELL = 200;
 
@@ -17,8 +17,8 @@ export const RULED_TABLES: Reading<RuledTable[]> = {
   sizeOf: tables => tables.reduce((sum, { cells }) => sum + cells.length, 0) * BYTES_OF_CELL,
   make: ({ pdf, index }) =>
     destroyAfter(pdf.loadPage(index), page => {
-      const setting = { pageToLayout: mupdf.Matrix.identity, visible: page.getBounds(), images: [], nextId: () => 0 };
-      const rules = attempt(() => scanDrawing(pdf, page, { ...setting, isForRules: true }).rules) ?? [];
+      const paint = (device: Device) => page.runPageContents(device, mupdf.Matrix.identity);
+      const rules = attempt(() => readDrawing(page.getBounds(), paint).rules) ?? [];
       return touchingSegments(rules).flatMap(group => {
         const cells = gridOf(group)?.cells ?? [];
         if (cells.length < 2) return [];

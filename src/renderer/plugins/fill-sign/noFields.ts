@@ -1,0 +1,1 @@
+export const NO_FIELDS = 'This document has no form fields.';
