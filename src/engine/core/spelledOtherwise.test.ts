@@ -10,6 +10,7 @@ test.each([
   { text: 'Διεύθυνση, ΔΙΕΥΘΥΝΣΗ, διευθύνσεως', query: 'ΔΙΕΥΘΥΝΣΗ', found: ['Διεύθυνση'] },
   { text: 'Müller, Mueller, Muller, MUELLER', query: 'Mueller', found: ['Müller', 'Muller'] },
   { text: 'Noël Łukasz Søren Þóra', query: 'noel lukasz soren thora', found: ['Noël Łukasz Søren Þóra'] },
+  { text: 'nhân nhan nhâ\u0323n', query: 'nhận', found: ['nhan', 'nhâ\u0323n'] },
   { text: 'Baur, Jacqus', query: 'Bauer', found: [] },
   { text: 'أحمد وفاطمة', query: 'احمد', found: ['أحمد'] },
   { text: 'Андрей Андреи', query: 'андреи', found: [] },
@@ -21,6 +22,9 @@ test.each([
   { text: 'IBAN DE89 3704 0044 0532 0130 00', query: 'DE89370400440532013000', found: ['DE89 3704 0044 0532 0130 00'] },
   { text: 'Tel. 0171/234-56.78', query: '01712345678', found: ['0171/234-56.78'] },
   { text: 'ID 12345678', query: '1234 5678', found: ['12345678'] },
+  { text: 'διαβατήριο ΑΝ123456, А123ВС 77', query: 'an 123456', found: ['ΑΝ123456'] },
+  { text: 'Total 1,250.00 of 31,250 or 12.50', query: '1250', found: ['1,250'] },
+  { text: 'Jean-Luc, Jean Luc', query: 'jean luc', found: ['Jean-Luc'] },
   { text: '10.5 and 1 05', query: '105', found: [] },
   { text: 'Born in Dvo-\nřák', query: 'dvorak', found: ['Dvo-\nřák'] },
 ])('$query in $text', ({ text, query, found, ...options }) => {

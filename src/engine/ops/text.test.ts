@@ -1172,6 +1172,36 @@ test('a new word is seen although a clip framed the old ones, but not where that
   expect((await busy.retype('In a cell and far beyond')).tier).toBe(2);
 });
 
+test.each([
+  { why: 'a corrected word', isShadow: true, change: (page: TextPage) => page.retype('I') },
+  {
+    why: 'a deleted one',
+    isShadow: true,
+    change: async (page: TextPage) =>
+      engine.call('text.delete', { ...page.page, paragraphIds: [(await page.paragraphs())[0]!.id] }),
+  },
+  { why: 'the words on a panel', isShadow: false, change: (page: TextPage) => page.retype('I') },
+])('a picture of a shadow goes with $why, and nothing else does', async ({ isShadow, change }) => {
+  const isDark = (x: number, y: number) => !isShadow || (x > 12 && x < 54 && y > 18 && y < 27);
+  const mask = Array.from({ length: 200 * 40 }, (_, at) => (isDark(at % 200, Math.floor(at / 200)) ? '\xff' : '\0')).join('');
+  const grey = '/Subtype/Image/ColorSpace/DeviceGray/BitsPerComponent 8';
+  const drawing = {
+    resources: `/XObject<</S ${pageObject(2)} 0 R>>`,
+    content: `q 200 0 0 40 40 690 cm /S Do Q ${linesAt(50, 95, 'Shadowed')}`,
+  };
+  const objects = [
+    stream('\0', `${grey}/Width 1/Height 1/SMask ${pageObject(2) + 1} 0 R`),
+    stream(mask, `${grey}/Width 200/Height 40`),
+  ];
+  const page = await open(pdfOfPages([drawing, drawing], { objects }));
+  const greyBehindLastLetter = async (pageId: number) => {
+    const { pixels, width } = await engine.call('core.render', { docId: page.page.docId, pageId, scale: 1 });
+    return pixels![4 * ((842 - 704) * width + 80)]!;
+  };
+  await change(page);
+  expect([await greyBehindLastLetter(1), await greyBehindLastLetter(2)]).toEqual([isShadow ? 255 : 0, 0]);
+});
+
 test('a word more in a form has the fonts and colours that only the form names', async () => {
   const red = '[/Separation/Red/DeviceRGB<</FunctionType 2/Domain[0 1]/N 1/C0[1 1 1]/C1[1 0 0]>>]';
   const own = `/ColorSpace<</Spot${red}>>/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>`;

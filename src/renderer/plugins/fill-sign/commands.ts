@@ -14,8 +14,7 @@ import {
 } from 'lucide-react';
 import type { FillSignKind } from '../../../shared/operations/annots';
 import type { CommandSpec, PluginContext } from '../../host/types';
-import { holdsValue, setHighlight, useForms } from '../../services/forms/formsStore';
-import { NO_FIELDS } from './noFields';
+import { holdsValue, NO_FIELDS, setHighlight, useForms } from '../../services/forms/formsStore';
 import { place, usePlacing } from './placing';
 
 export function commands(context: PluginContext): CommandSpec[] {

@@ -3,9 +3,8 @@ import type { PluginContext } from '../../host/types';
 import { annotFollower, useAnnots } from '../../services/annotations/store/annotationStore';
 import { flattenAnnotations } from '../../services/annotations/store/changes';
 import { flattenForm, resetForm } from '../../services/forms/changes';
-import { formsFollower, holdsValue, useForms, type Widget } from '../../services/forms/formsStore';
+import { formsFollower, holdsValue, NO_FIELDS, useForms, type Widget } from '../../services/forms/formsStore';
 import { queueOf } from '../../state/engine';
-import { NO_FIELDS } from './noFields';
 
 const RESET = 'Clear every form field back to its default value? You can undo this.';
 const FLATTEN_FORM =

@@ -10,5 +10,5 @@ export function hiddenWordsText(pages: ReadonlyMap<number, HiddenWords>): string
       ? pageCountText(numbers.length)
       : `${numbers.length === 1 ? 'page' : 'pages'} ${pageNumbersText(numbers)}`;
   if (kinds.has('recognised')) return `${kinds.size === 1 ? 'Recognised words' : 'Words'} on ${named} may be misread or missed`;
-  return `${kinds.has('many') ? 'Words' : 'A few words'} on ${named} can’t be read as text, and may be missed`;
+  return `${kinds.has('many') ? 'Words' : 'A few words'} on ${named} are pictures or shapes, which no search finds`;
 }

@@ -1,1 +1,0 @@
-export const NO_FIELDS = 'This document has no form fields.';
