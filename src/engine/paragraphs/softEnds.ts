@@ -196,7 +196,8 @@ export function isRowOfCells(line: PageLine): boolean {
   return Math.max(...gaps) > LEADS_ACROSS * Math.max(NARROWEST_SPACE * runs[0]!.userSize, Math.min(...gaps));
 }
 
-const hasTypedGap = ({ text }: PageLine) =>
+/** Whether blanks were typed in it to lead to another column. */
+export const hasTypedGap = ({ text }: PageLine) =>
   Array.from(text.matchAll(TYPED_GAP)).some(({ index }) => !isItemStart(text.slice(0, index + 1).trim()));
 
 /** Word processors stretch a line of a block also where a break was typed: the next word would have had its place there. */

@@ -5,7 +5,7 @@ import { COLUMN_GAP } from '../../paragraphs/columns';
 import { growthFrame } from '../../paragraphs/growthRoom';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import type { PageLine, PageParagraph } from '../../paragraphs/runs';
-import { lineRoom } from '../../paragraphs/softEnds';
+import { hasTypedGap, lineRoom } from '../../paragraphs/softEnds';
 import type { TextEdit } from '../layout/textEdit';
 import type { WordDivisions } from './dividedWords';
 import { AMOUNT, type Column, type SetLetter } from './LineSpacing';
@@ -104,7 +104,7 @@ const isTurned = ({ direction }: PageParagraph) => direction === 'rtl';
 function sideOf({ edit: { alignment }, paragraph, letters }: EditedParagraph, around: Surroundings): GrowthAnchor {
   if (alignment === undefined) {
     // A row of cells that is one line: only the changed cell moves.
-    if (letters.some(letter => letter.stop !== undefined)) return 'left';
+    if (letters.some(letter => letter.stop !== undefined) || paragraph.lines.some(hasTypedGap)) return 'left';
     if (isFigureAtEnd(paragraph, around)) return 'right';
   }
   const shown = growthAnchor(alignment ?? paragraph.alignment, paragraph.direction);
