@@ -230,7 +230,7 @@ describe('a correction', () => {
 
   test("uses the letters of TeX's bitmap fonts, whose names only tell their codes", async () => {
     const differences = '/Encoding<</Differences[97/a97/a98]>>/CharProcs<</a97 10 0 R/a98 12 0 R>>';
-    const font = `/F2<</Subtype/Type3/FontMatrix[.1 0 0 .1 0 0]/FontBBox[0 0 5 8]/FirstChar 97/Widths[5 6]${differences}>>`;
+    const font = `/F2<</Subtype/Type3/FontMatrix[.1 0 0 .1 0 0]/FontBBox[0 0 5 8]/FirstChar 97/LastChar 98/Widths[5 6]${differences}>>`;
     const [a, b] = [4, 2].map(width => stream(`5 0 0 0 5 8 d1 0 0 ${width} 8 re f`));
     const objects = [a!, font.slice(3), b!];
     const page = await open(textPage('BT /F2 10 Tf 50 700 Td (aaa) Tj ET', { fonts: '/F2 11 0 R', objects }));
