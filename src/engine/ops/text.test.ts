@@ -793,8 +793,8 @@ describe('a correction in a paragraph of several lines', () => {
     const rows = labels.map(label => `${label})${600 * label.length - 24000}(0.2885)-4000(0.3974`);
     const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
     const page = await open(textPage(linesAt(50, 100, ...rows).replaceAll('F1', 'F2'), { fonts }));
-    const lines = await linesOf(page);
-    expect(lines.map(({ softEnd, stops }) => [softEnd, Object.keys(stops!).length])).toEqual(Array(4).fill([undefined, 2]));
+    const stops = (await page.paragraphs()).map(({ lines }) => lines.map(line => Object.keys(line.stops!).length));
+    expect(stops).toEqual([[2], [2], [2], [2]]);
   });
 
   test('keeps rows apart whose cells typed blanks lead to, but not the lines of an item', async () => {
@@ -804,11 +804,8 @@ describe('a correction in a paragraph of several lines', () => {
     const item = ['1.      all of the words of this first item go', 'on below it until they end'];
     const beside = linesAt(215, 100, ...Array<string>(3).fill('some other words of another column that go on'));
     const page = await open(textPage(linesAt(50, 100, ...rows) + beside + linesAt(50, 300, ...item)));
-    const soft = (await page.paragraphs()).map(({ lines }) => lines.map(line => line.softEnd === true));
-    expect([soft[0], soft[2]]).toEqual([
-      [false, false, false],
-      [true, false],
-    ]);
+    const own = (await page.paragraphs()).filter(({ layoutBBox: [left] }) => left < 200);
+    expect(own.map(({ lines }) => lines.map(line => line.softEnd === true))).toEqual([[false], [false], [false], [true, false]]);
   });
 
   test('keeps the spaces of a block whose divided words have a blank without room before their hyphen', async () => {
@@ -1174,6 +1171,36 @@ test('a new word is seen although a clip framed the old ones, but not where that
   expect(runsOf(page)[0]!.clipped).toBe(false);
   const busy = await open(framed('0 0 500 700 re f'));
   expect((await busy.retype('In a cell and far beyond')).tier).toBe(2);
+});
+
+test.each([
+  { why: 'a corrected word', isShadow: true, change: (page: TextPage) => page.retype('I') },
+  {
+    why: 'a deleted one',
+    isShadow: true,
+    change: async (page: TextPage) =>
+      engine.call('text.delete', { ...page.page, paragraphIds: [(await page.paragraphs())[0]!.id] }),
+  },
+  { why: 'the words on a panel', isShadow: false, change: (page: TextPage) => page.retype('I') },
+])('a picture of a shadow goes with $why, and nothing else does', async ({ isShadow, change }) => {
+  const isDark = (x: number, y: number) => !isShadow || (x > 12 && x < 54 && y > 18 && y < 27);
+  const mask = Array.from({ length: 200 * 40 }, (_, at) => (isDark(at % 200, Math.floor(at / 200)) ? '\xff' : '\0')).join('');
+  const grey = '/Subtype/Image/ColorSpace/DeviceGray/BitsPerComponent 8';
+  const drawing = {
+    resources: `/XObject<</S ${pageObject(2)} 0 R>>`,
+    content: `q 200 0 0 40 40 690 cm /S Do Q ${linesAt(50, 95, 'Shadowed')}`,
+  };
+  const objects = [
+    stream('\0', `${grey}/Width 1/Height 1/SMask ${pageObject(2) + 1} 0 R`),
+    stream(mask, `${grey}/Width 200/Height 40`),
+  ];
+  const page = await open(pdfOfPages([drawing, drawing], { objects }));
+  const greyBehindLastLetter = async (pageId: number) => {
+    const { pixels, width } = await engine.call('core.render', { docId: page.page.docId, pageId, scale: 1 });
+    return pixels![4 * ((842 - 704) * width + 80)]!;
+  };
+  await change(page);
+  expect([await greyBehindLastLetter(1), await greyBehindLastLetter(2)]).toEqual([isShadow ? 255 : 0, 0]);
 });
 
 test('a word more in a form has the fonts and colours that only the form names', async () => {
@@ -1615,6 +1642,7 @@ describe('a preview', () => {
     ['the margin', '', 570],
     ['other text', linesAt(200, 100, 'next'), 195],
     ['its cell', '40 690 100 25 re S', 137.5],
+    ['its cell, where other text ends before that', `40 665 460 50 re 40 690 m 500 690 l S ${linesAt(370, 300, 'next')}`, 497],
   ])('lets a label grow up to %s', async (_, more, right) => {
     const page = await open(textPage(linesAt(50, 100, 'Name') + more));
     const { grow } = await engine.call('text.preview', { ...page.page, paragraphId: (await page.paragraphs())[0]!.id });

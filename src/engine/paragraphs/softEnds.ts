@@ -1,7 +1,7 @@
 // Tells which lines of a paragraph ended only because they were full. There, words may flow on into the next line.
 import { IDEOGRAPH } from '../../shared/text/softEnds';
 import type { PageModel } from '../content/model';
-import { areEntries, isAddress } from './addresses';
+import { areEntries, isAddress, isContact } from './addresses';
 import { LEAST_INDENT } from './blocks';
 import { clustersAsRead, tabStops } from './lineText';
 import { isItemStart, isListStart, startsItem } from './listMarkers';
@@ -54,8 +54,6 @@ const LABELLED = /^\p{Lu}[\p{L}. ]{1,15}: ?\S/u;
 const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
 /** How much wider a row's widest gap is than its narrowest where it leads to another column. A full line's were all stretched. */
 const LEADS_ACROSS = 6;
-/** Blanks that were typed to lead to another column. */
-const TYPED_GAP = /\S\s{5,}(?=\S)/g;
 /** In text sizes: the least space of a line that was stretched although there was room for more, and that of a typewriter. */
 const [TORN_SPACE, WIDE_SPACE] = [2, 0.6];
 /** Underscores and dots are there to be written on. */
@@ -178,9 +176,8 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     if ([line, next].every(({ text }) => !/\p{L}/u.test(text))) return false;
     const isStretched = room.isBlock && Math.abs(room.widthOf(line) - widthOf(line)) <= SAME_END;
     if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
+    if ([line, next].some(({ text }) => isContact(text))) return false;
     if (isRowOfCells(line) || isRowOfCells(next) || areEntriesOfHead(line, next)) return false;
-    // In a sentence, such a gap is there to be written on.
-    if ([line, next].every(hasTypedGap)) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;
     if (endedEarly > SHARE_IN_LISTING) return false;
@@ -195,10 +192,6 @@ export function isRowOfCells(line: PageLine): boolean {
   const gaps = gapsOf(line);
   return Math.max(...gaps) > LEADS_ACROSS * Math.max(NARROWEST_SPACE * runs[0]!.userSize, Math.min(...gaps));
 }
-
-/** Whether blanks were typed in it to lead to another column. */
-export const hasTypedGap = ({ text }: PageLine) =>
-  Array.from(text.matchAll(TYPED_GAP)).some(({ index }) => !isItemStart(text.slice(0, index + 1).trim()));
 
 /** Word processors stretch a line of a block also where a break was typed: the next word would have had its place there. */
 function wasTorn(line: PageLine, next: PageLine): boolean {

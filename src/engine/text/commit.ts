@@ -5,6 +5,7 @@ import { coversSign } from './copying/leftBehind';
 import { changePage } from './editing/changePage';
 import { laidLetters, overlapWarning } from './editing/overlap';
 import { prepareReflow } from './editing/reflow';
+import { removeShadow } from './editing/removeShadow';
 import { commitInPlace, OVERLAP, planInPlace, SIGN_LEFT, type Outcome } from './inPlace';
 import { layoutParagraph } from './layout/layoutParagraph';
 import { textEdit } from './layout/textEdit';
@@ -58,7 +59,11 @@ async function commitReflow(context: EngineContext, request: TextEditRequest): P
   const judge = collides || leavesSign ? undefined : secondLook(context, request.docId, state.index, edit);
   try {
     const label = paragraph ? 'Edit paragraph' : 'Add text box';
-    const result = changePage(context, request, label, () => write(state.pdf), judge);
+    const change = () => {
+      removeShadow(state, paragraph);
+      return write(state.pdf);
+    };
+    const result = changePage(context, request, label, change, judge);
     const notices = [...layout.notices, ...(collides ? [OVERLAP] : []), ...(leavesSign ? [SIGN_LEFT] : [])];
     return { ...result, tier: 2, notices, overlap: collides || leavesSign, paragraphId: tag, lineCount: layout.lines.length };
   } catch (error) {

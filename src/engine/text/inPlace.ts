@@ -8,6 +8,7 @@ import { paragraphRuns } from '../paragraphs/runs';
 import { applyCopy } from './copying/applyCopy';
 import { planCopy, type CopyPlan } from './copying/planCopy';
 import { changePage } from './editing/changePage';
+import { removeShadow } from './editing/removeShadow';
 import { lineByLine, textEdit, type TextEdit } from './layout/textEdit';
 import { pageState, type PageState } from './pageState';
 import { Objection, secondLook, type Judge } from './secondLook';
@@ -134,6 +135,7 @@ function writeCorrection(
 ): (Pick<Outcome, 'paragraphId'> & OpResult) | undefined {
   const newIds = new Set<string>();
   const change = () => {
+    removeShadow(state, edit.paragraph);
     const { model, newIds: became } = applyCopy(state.pdf, state, edit, plan);
     // Where only whole runs have gone, those that are left tell.
     for (const run of paragraphRuns(edit.paragraph!)) for (const id of became.get(run.id) ?? []) newIds.add(id);

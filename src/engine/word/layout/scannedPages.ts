@@ -1,8 +1,8 @@
 // Tells a picture of text from an ordinary page, and finds what to write for it.
 import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import { height, holds, holdsCentre, width } from '../../base/boxes';
 import { area } from '../../base/geometry';
-import { height, holds, holdsCentre, width } from '../measures/boxes';
-import { commonest, isNear, sum } from '../measures/numbers';
+import { commonest, isNear, sum } from '../../base/numbers';
 import { inkCount, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { regionsAround } from './drawings';

@@ -1,12 +1,12 @@
 // Sorts a painted path into rules, fills and shapes.
 import type { Path } from 'mupdf';
-import type { Box, Colour } from '../../../shared/word/pageLayout';
-import { area, bounds, distance, expand, intersect, point, type Matrix, type Point } from '../../base/geometry';
-import { height, holds, isEmpty, meet, middleX, middleY, width } from '../measures/boxes';
-import { isWhite } from '../measures/colours';
-import { neighbours } from '../measures/groups';
-import { isNear, largest, sum } from '../measures/numbers';
-import type { Drawing, Rule } from './primitives';
+import type { Box, Colour } from '../../shared/word/pageLayout';
+import { height, holds, isEmpty, meet, middleX, middleY, width } from '../base/boxes';
+import { isWhite } from '../base/colours';
+import { area, bounds, distance, expand, intersect, point, type Matrix, type Point } from '../base/geometry';
+import { neighbours } from '../base/groups';
+import { isNear, largest, sum } from '../base/numbers';
+import type { Drawing, Rule } from './drawing';
 
 export interface Subpath {
   points: Point[];
@@ -47,7 +47,7 @@ const HAIRLINE = 0.1;
 /** Three points, and what rounding to a printer's dots adds. */
 export const THICKEST_RULE = 3.15;
 
-export function walkPath(path: Path, ctm: Matrix): Subpath[] {
+export function walkPath(path: Pick<Path, 'walk'>, ctm: Matrix): Subpath[] {
   const subpaths: Subpath[] = [];
   const moveTo = (x: number, y: number) => subpaths.push({ points: [point([x, y], ctm)], curved: false, closed: false });
   path.walk({
