@@ -821,6 +821,41 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await linesOf(page))[1]!.text).toBe('vanced plans the words are set as a blocks');
   });
 
+  test('that would run words together is made line by line, as the editor is told, and leaves what can be redone', async () => {
+    // The narrowest blank of a block tells its usual space, and here there is hardly any before a hyphen.
+    const lines = [
+      'it says in the first line that for an ad )530(-',
+      'vanced plan the words are set as a blocks',
+      'and as long as that goes on they stand so',
+      'everywhere',
+    ];
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(linesAt(50, 100, ...lines).replaceAll('F1', 'F2'), { fonts }));
+    const { docId } = page.page;
+    await page.retype('another text');
+    await engine.call('core.undo', { docId });
+    const text = soft((await linesOf(page)).map(line => line.text)).replace('plan', 'planned');
+    const request = await page.request(text, { paragraphId: (await page.paragraphs())[0]!.id });
+    const before = await engine.call('core.history', { docId });
+    const plan = await engine.call('text.fonts', request);
+    expect(await engine.call('core.history', { docId })).toEqual(before);
+    expect(await engine.call('text.commit', request)).toMatchObject({ tier: 1, notices: [], lineCount: plan.lines!.length });
+    expect((await textsInSecondReader(await saved(page)))[0]).toContain('vanced planned the words are set');
+    expect((await linesOf(page)).map(({ layoutBBox }) => layoutBBox[0])).toEqual(
+      plan.lines!.map(({ x }) => expect.closeTo(x, 1)),
+    );
+  });
+
+  test('that nobody would see says so; where the text could only be set anew, it is refused, and leaves no step', async () => {
+    const covered = await open(textPage(linesAt(50, 100, 'a cat sat') + '0.5 g 40 690 300 30 re f'));
+    const notices = [expect.stringContaining('may not look right')];
+    expect(await covered.retype('a cart sat')).toMatchObject({ tier: 1, notices, overlap: true });
+    const anew = await open(textPage(`q 50 697 1 1 re W n ${saying('a cat sat', linesAt(50, 100, 'a cat sat'))} Q`));
+    await expect(anew.retype('a cart sat')).rejects.toThrow('would not look right');
+    expect((await engine.call('core.history', { docId: anew.page.docId })).journal.steps).toEqual([]);
+    expect((await anew.paragraphs())[0]!.text).toBe('a cat sat');
+  });
+
   test('keeps the lines of an address apart that is held at its end', async () => {
     const lines = ['12 Long Lane', 'Old Town LT1 2'];
     const letter = 'Thank you for all that you have done. '.repeat(2).trim();
