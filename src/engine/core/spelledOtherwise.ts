@@ -11,7 +11,9 @@ const MARK = /^\p{M}/u;
 const LATIN = new Map([...'ΑΒΕΖΗΙΚΜΝΟΡΤΥΧАВЕКМНОРСТУХ'].map((c, at) => [c, 'ABEZHIKMNOPTYXABEKMHOPCTYX'[at]!]));
 const HYPHEN = /^[-\u2010\u2011]$/;
 /** Within a number, or beside it. */
-const SEPARATOR = /^[\s.,'’/\u2010-\u2015-]$/u;
+const SEPARATOR = /^[\s.,'’/()\u2010-\u2015-]$/u;
+/** As in "(030) 12345" and "+49 30 12345", which may stand there without. */
+const AROUND_NUMBER = /^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu;
 const [ALPHANUMERIC, DIGIT, LETTER] = [/^[\p{L}\p{N}]/u, /^\p{Nd}$/u, /^\p{L}/u];
 /** Shorter names stand within too many other words, and shorter numbers are mostly others, such as 10.5 and 105. */
 const [LONG_NAME, LONG_NUMBER] = [5, 6];
@@ -21,16 +23,17 @@ const IN_THOUSANDS = /^(?:\d{4,}|\d{1,3}(?:[\s.,'’]\d{3})+)$/u;
 
 /** Besides what `findText` has found there. */
 export function findOtherwise(letters: Letter[], query: string, options: FindOptions, found: Match[]): Match[] {
-  const typed = [...query.trim()].map(c => ({ c }));
+  const hasDigits = /\p{Nd}/u.test(query);
+  const asked = hasDigits ? query.replace(AROUND_NUMBER, '') : query.trim();
+  const typed = [...asked].map(c => ({ c }));
   const wanted = skeletonOf(typed);
   if (!wanted || skeletonOf(letters).split(wanted).length - 1 <= found.length) return [];
-  const hasDigits = /\p{Nd}/u.test(query);
   const plain = plainly(typed, hasDigits)
     .map(({ c }) => c)
     .join('');
   const count = plain.replace(/[^\p{L}\p{N}]/gu, '').length;
   const isLong = count >= (hasDigits ? LONG_NUMBER : LONG_NAME);
-  if (count < SHORTEST || (hasDigits && !isLong && !IN_THOUSANDS.test(query.trim()))) return [];
+  if (count < SHORTEST || (hasDigits && !isLong && !IN_THOUSANDS.test(asked))) return [];
   const accents = accentsIn(query);
   const wholeWord = options.wholeWord || accents > 0 || !isLong;
   const partsNumber = (at: number) => DIGIT.test(letters[at]?.c ?? '') && DIGIT.test(letters[at + 1]?.c ?? '');
@@ -41,7 +44,7 @@ export function findOtherwise(letters: Letter[], query: string, options: FindOpt
       .join('');
     if (hasDigits && !isLong && !IN_THOUSANDS.test(text)) return false;
     // Who types accents means these, as "nhận" and not "nhân". But they may be left out there, or have other codes.
-    return accents === 0 || accentsIn(text) < accents || inOneCode(text) === inOneCode(query.trim());
+    return accents === 0 || accentsIn(text) < accents || inOneCode(text) === inOneCode(asked);
   }
   return findText(plainly(letters, hasDigits), plain, { ...options, wholeWord })
     .map(({ first, last }) => ({ first, last: withMarks(letters, last) }))
