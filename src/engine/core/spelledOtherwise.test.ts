@@ -27,6 +27,8 @@ test.each([
   { text: 'διαβατήριο ΑΝ123456, А123ВС 77', query: 'an 123456', found: ['ΑΝ123456'] },
   { text: 'Total 1,250.00 of 31,250 or 12.50', query: '1250', found: ['1,250'] },
   { text: 'Jean-Luc, Jean Luc', query: 'jean luc', found: ['Jean-Luc'] },
+  { text: 'Dr. Hans-Jürgen Müller', query: 'Dr Hans Jürgen Müller', found: ['Dr. Hans-Jürgen Müller'] },
+  { text: 'made by L. Spruyt, J.P. Martin', query: 'l.spruyt', found: ['L. Spruyt'] },
   { text: '10.5 and 1 05', query: '105', found: [] },
   { text: 'Born in Dvo-\nřák', query: 'dvorak', found: ['Dvo-\nřák'] },
 ])('$query in $text', ({ text, query, found, ...options }) => {

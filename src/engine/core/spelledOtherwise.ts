@@ -14,6 +14,7 @@ const HYPHEN = /^[-\u2010\u2011]$/;
 const SEPARATOR = /^[\s.,'’/()\u2010-\u2015-]$/u;
 /** As in "(030) 12345" and "+49 30 12345", which may stand there without. */
 const AROUND_NUMBER = /^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu;
+const UNCOUNTED = /[^\p{L}\p{N}]/gu;
 const [ALPHANUMERIC, DIGIT, LETTER] = [/^[\p{L}\p{N}]/u, /^\p{Nd}$/u, /^\p{L}/u];
 /** Shorter names stand within too many other words, and shorter numbers are mostly others, such as 10.5 and 105. */
 const [LONG_NAME, LONG_NUMBER] = [5, 6];
@@ -31,7 +32,7 @@ export function findOtherwise(letters: Letter[], query: string, options: FindOpt
   const plain = plainly(typed, hasDigits)
     .map(({ c }) => c)
     .join('');
-  const count = plain.replace(/[^\p{L}\p{N}]/gu, '').length;
+  const count = plain.replace(UNCOUNTED, '').length;
   const isLong = count >= (hasDigits ? LONG_NUMBER : LONG_NAME);
   if (count < SHORTEST || (hasDigits && !isLong && !IN_THOUSANDS.test(asked))) return [];
   const accents = accentsIn(query);
@@ -53,7 +54,7 @@ export function findOtherwise(letters: Letter[], query: string, options: FindOpt
     .filter(isMeant);
 }
 
-const inOneCode = (text: string) => text.normalize('NFC').toLowerCase();
+const inOneCode = (text: string) => text.normalize('NFC').toLowerCase().replace(UNCOUNTED, '');
 const accentsIn = (text: string) => [...inOneCode(text)].filter(c => plainLetter(c) !== c).length;
 
 function withMarks(letters: Letter[], last: number): number {
@@ -72,11 +73,16 @@ function plainly(letters: Letter[], isNumber: boolean): Letter[] {
       const after = letters[next]?.c ?? '';
       if (ALPHANUMERIC.test(after) && (DIGIT.test(before) || DIGIT.test(after))) joinedTo = next;
     }
-    const isWithin = LETTER.test(before) && LETTER.test(letters[at + 1]?.c ?? '');
     const seen = isNumber ? asLatin(letter.c) : letter.c;
-    const c = at < joinedTo || isOfUmlaut(letters, at) ? '' : isWithin && HYPHEN.test(letter.c) ? ' ' : plainLetter(seen);
+    const c = at < joinedTo || isOfUmlaut(letters, at) ? '' : partsNames(letters, at) ? ' ' : plainLetter(seen);
     return c === letter.c ? letter : { ...letter, c };
   });
+}
+
+/** "Jean-Luc", "J.P. Martin", "Dr. Martin". */
+function partsNames(letters: Letter[], at: number): boolean {
+  const [before, sign, after] = [at - 1, at, at + 1].map(place => letters[place]?.c ?? '');
+  return LETTER.test(before!) && (sign === '.' || (HYPHEN.test(sign!) && LETTER.test(after!)));
 }
 
 /** The "e" of "Mueller", but not that of "Bauer" or "Jacques". */
