@@ -1,12 +1,11 @@
 // What a search misses only by its spelling: accents that keyboards and tickets leave out, "ue" for "ü", numbers in other groups.
-import { findText, type FindOptions, type Letter, type Match } from './findText';
+import { findText, withMarks, type FindOptions, type Letter, type Match } from './findText';
 import { fold } from './foldText';
 
 /** As passports have them. The last two are one letter to many who type Arabic. */
 const PLAIN: Record<string, string> = { ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', ı: 'i', æ: 'a', œ: 'o', ة: 'ه' };
 /** A Russian й is a letter of its own. */
 const ACCENT = /(?<!\p{sc=Cyrl})[\u0300-\u036f]|[\u0301\u0653-\u0655]/gu;
-const MARK = /^\p{M}/u;
 /** Greek and Russian capitals in the numbers of passports and cars, which people type as the Latin ones that they see. */
 const LATIN = new Map([...'ΑΒΕΖΗΙΚΜΝΟΡΤΥΧАВЕКМНОРСТУХ'].map((c, at) => [c, 'ABEZHIKMNOPTYXABEKMHOPCTYX'[at]!]));
 const HYPHEN = /^[-\u2010\u2011]$/;
@@ -52,11 +51,6 @@ export function findOtherwise(letters: Letter[], query: string, options: FindOpt
 
 const inOneCode = (text: string) => text.normalize('NFC').toLowerCase();
 const accentsIn = (text: string) => [...inOneCode(text)].filter(c => plainLetter(c) !== c).length;
-
-function withMarks(letters: Letter[], last: number): number {
-  while (MARK.test(letters[last + 1]?.c ?? '')) last++;
-  return last;
-}
 
 /** Each letter keeps its place in the list. What doesn't count becomes empty. */
 function plainly(letters: Letter[], isNumber: boolean): Letter[] {

@@ -792,8 +792,8 @@ describe('a correction in a paragraph of several lines', () => {
     const rows = labels.map(label => `${label})${600 * label.length - 24000}(0.2885)-4000(0.3974`);
     const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
     const page = await open(textPage(linesAt(50, 100, ...rows).replaceAll('F1', 'F2'), { fonts }));
-    const lines = await linesOf(page);
-    expect(lines.map(({ softEnd, stops }) => [softEnd, Object.keys(stops!).length])).toEqual(Array(4).fill([undefined, 2]));
+    const stops = (await page.paragraphs()).map(({ lines }) => lines.map(line => Object.keys(line.stops!).length));
+    expect(stops).toEqual([[2], [2], [2], [2]]);
   });
 
   test('keeps rows apart whose cells typed blanks lead to, but not the lines of an item', async () => {
@@ -803,11 +803,8 @@ describe('a correction in a paragraph of several lines', () => {
     const item = ['1.      all of the words of this first item go', 'on below it until they end'];
     const beside = linesAt(215, 100, ...Array<string>(3).fill('some other words of another column that go on'));
     const page = await open(textPage(linesAt(50, 100, ...rows) + beside + linesAt(50, 300, ...item)));
-    const soft = (await page.paragraphs()).map(({ lines }) => lines.map(line => line.softEnd === true));
-    expect([soft[0], soft[2]]).toEqual([
-      [false, false, false],
-      [true, false],
-    ]);
+    const own = (await page.paragraphs()).filter(({ layoutBBox: [left] }) => left < 200);
+    expect(own.map(({ lines }) => lines.map(line => line.softEnd === true))).toEqual([[false], [false], [false], [true, false]]);
   });
 
   test('keeps the spaces of a block whose divided words have a blank without room before their hyphen', async () => {
@@ -1644,6 +1641,7 @@ describe('a preview', () => {
     ['the margin', '', 570],
     ['other text', linesAt(200, 100, 'next'), 195],
     ['its cell', '40 690 100 25 re S', 137.5],
+    ['its cell, where other text ends before that', `40 665 460 50 re 40 690 m 500 690 l S ${linesAt(370, 300, 'next')}`, 497],
   ])('lets a label grow up to %s', async (_, more, right) => {
     const page = await open(textPage(linesAt(50, 100, 'Name') + more));
     const { grow } = await engine.call('text.preview', { ...page.page, paragraphId: (await page.paragraphs())[0]!.id });

@@ -47,7 +47,7 @@ const BEGINS_SMALL = /^\s*\p{Ll}/u;
  * Blank lines divide, which a word processor draws as a space; so do the rules between a table's rows, figures in each, bullets
  * that are drawn as shapes, and the room between paragraphs.
  */
-export function dividersOf(model: PageModel, { isRuleBetween }: DrawnCells): FindDividers {
+export function dividersOf(model: PageModel, { areParted }: DrawnCells): FindDividers {
   const hasBullet = drawnBullets(model);
   return lines => {
     const haveFigures = figureRows(lines);
@@ -62,7 +62,7 @@ export function dividersOf(model: PageModel, { isRuleBetween }: DrawnCells): Fin
       isItem(above, below) ||
       areSpaced(above, below) ||
       haveFigures(above, below) ||
-      isRuleBetween(above, below) ||
+      areParted(above, below) ||
       areCellRows(above, below);
   };
 }

@@ -54,8 +54,6 @@ const LABELLED = /^\p{Lu}[\p{L}. ]{1,15}: ?\S/u;
 const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
 /** How much wider a row's widest gap is than its narrowest where it leads to another column. A full line's were all stretched. */
 const LEADS_ACROSS = 6;
-/** Blanks that were typed to lead to another column. */
-const TYPED_GAP = /\S\s{5,}(?=\S)/g;
 /** In text sizes: the least space of a line that was stretched although there was room for more, and that of a typewriter. */
 const [TORN_SPACE, WIDE_SPACE] = [2, 0.6];
 /** Underscores and dots are there to be written on. */
@@ -180,8 +178,6 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
     if ([line, next].some(({ text }) => isContact(text))) return false;
     if (isRowOfCells(line) || isRowOfCells(next) || areEntriesOfHead(line, next)) return false;
-    // In a sentence, such a gap is there to be written on.
-    if ([line, next].every(hasTypedGap)) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;
     if (endedEarly > SHARE_IN_LISTING) return false;
@@ -196,9 +192,6 @@ export function isRowOfCells(line: PageLine): boolean {
   const gaps = gapsOf(line);
   return Math.max(...gaps) > LEADS_ACROSS * Math.max(NARROWEST_SPACE * runs[0]!.userSize, Math.min(...gaps));
 }
-
-const hasTypedGap = ({ text }: PageLine) =>
-  Array.from(text.matchAll(TYPED_GAP)).some(({ index }) => !isItemStart(text.slice(0, index + 1).trim()));
 
 /** Word processors stretch a line of a block also where a break was typed: the next word would have had its place there. */
 function wasTorn(line: PageLine, next: PageLine): boolean {
