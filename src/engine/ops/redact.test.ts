@@ -235,14 +235,14 @@ describe('applying', () => {
     );
     const { docId } = await engine.open(file);
     const unsearched = { files: 1, pages: 1, layers: 1, comments: 1 };
+    const count = 'properties bookmarks comments fields links layers pageLabels actions hidden'.split(' ');
+    const places = Object.fromEntries(count.map((place, at) => [place, at < 2 ? 2 : 1]));
     expect((await redactWord(docId, 'Ann Smith')).named).toEqual({
-      pages: [],
-      places: { properties: 2, bookmarks: 2, comments: 1, fields: 1, links: 1, layers: 1, pageLabels: 1, actions: 1, hidden: 1 },
-      lastNames: [],
+      names: [{ name: 'Ann Smith', pages: [], places }],
       unsearched,
     });
     await engine.call('core.gotoHistory', { docId, position: 0 });
-    expect((await redactWord(docId, 'Dear')).named).toEqual({ pages: [], places: {}, lastNames: [], unsearched });
+    expect((await redactWord(docId, 'Dear')).named).toEqual({ names: [], unsearched });
   });
 
   test('a person is told of who stands elsewhere by the last name alone, and a word that is no name is not', async () => {
@@ -255,10 +255,7 @@ describe('applying', () => {
     ];
     const { docId } = await engine.open(pdfOfPages(pages, { trailer: `/Info ${pageObject(2)} 0 R`, objects }));
     const { named } = await redactArea(docId, [0, 130, 595, 200]);
-    expect(named).toMatchObject({
-      places: {},
-      lastNames: [{ name: 'Thornbury', pages: [1], places: { properties: 1, tags: 1 } }],
-    });
+    expect(named.names).toEqual([{ name: 'Thornbury', pages: [1], places: { properties: 1, tags: 1 } }]);
   });
 
   test.each([
@@ -267,7 +264,8 @@ describe('applying', () => {
     { name: 'tenant', texts: ['tenant', 'tenant'], pages: [] },
   ])('who redacts one "$name" is told of the pages that still have it', async ({ name, texts, pages }) => {
     const { docId } = await engine.open(pdfOfPages(texts.map(text => inLines(text))));
-    expect((await redactArea(docId, [0, 0, 595, 842])).named).toMatchObject({ pages, lastNames: [] });
+    const { names } = (await redactArea(docId, [0, 0, 595, 842])).named;
+    expect(names).toEqual(pages.length ? [{ name, pages, places: {} }] : []);
   });
 
   test('a name in a marked address is known by its line', async () => {
@@ -280,7 +278,9 @@ describe('applying', () => {
         objects: [...objects, '<</Subtype/Link/Rect[9 30 20 40]/Contents(Flat roofs)>>'],
       }),
     );
-    expect(await redactArea(docId, [0, 90, 595, 220])).toMatchObject({ named: { places: { properties: 1 } } });
+    expect(await redactArea(docId, [0, 90, 595, 220])).toMatchObject({
+      named: { names: [{ name: 'Ann Smith', places: { properties: 1 } }] },
+    });
     const bytes = unpackedText(await save(docId));
     expect(['More on Ann Smith', 'Flat roofs'].filter(text => holdsText(bytes, text))).toEqual(['Flat roofs']);
   });
