@@ -2329,6 +2329,17 @@ describe('formulas', () => {
     expect(page.formulas).toBe(1);
   });
 
+  test('beside signs alone keep their places among them', async () => {
+    const half = (x: number, above: string) => `${line(above, x, 707)}${line('2', x, 692)}${x - 1} 703 8 .4 re f `;
+    const { page } = await convert([
+      { content: `${line('Now solve', 72, 700)}${half(130, 'a')}${line('-', 142, 700)}${half(150, 'b')}${line('= 2', 162, 700)}` },
+    ]);
+    const runs = paragraphsOf(page).flatMap(runsOf);
+    expect(runs.map(({ text, shows }) => (shows ? Math.round(shows.picture.bbox[0]) : text.trim())).join(' ')).toMatch(
+      /^Now solve 1(28|29) - 1(48|49) = 2$/,
+    );
+  });
+
   test('within sentences stand in them, however many a page has', async () => {
     const sentences = Array.from({ length: 28 }, (_, row) => {
       const y = 800 - 26 * row;
