@@ -123,10 +123,20 @@ function bestTarget(
   const score = ({ baseline, size }: Target) => Math.abs(baseline - mark.baseline) / size + (baseline < mark.baseline ? 1 : 0);
   const isLimit = ({ baseline, size }: Target) => baseline - mark.baseline > HIGHEST_MARK * size;
   const [best] = [...near]
-    .filter(target => target.row !== ownRow && (mayBeLimit || !isLimit(target)) && isMarkOf(mark, target, moved))
+    .filter(target => target.row !== ownRow && (mayBeLimit || !isLimit(target)))
+    .filter(target => isMarkOf(mark, target, moved) || isMarkInColumn(mark, target, moved))
     .sort((a, b) => score(a) - score(b));
   // Asked last: few runs are marks, and a row of vowelled Arabic has a run for each letter.
   return best && !followsLarger(mark, ownRow) && !isOfWord(mark, ownRow) ? best : undefined;
+}
+
+/** The row may hold the line of another column too, which stands a little higher or lower than that of the mark's own word. */
+function isMarkInColumn(mark: PlacedRun, target: Target, moved: ReadonlySet<PlacedRun>): boolean {
+  const word = target.row.find(
+    ({ size, left, right }) =>
+      left < mark.left && mark.size <= MARK_SIZE * size && Math.abs(mark.left - right) <= WITHIN_LINE * size,
+  );
+  return word !== undefined && word.baseline !== target.baseline && isMarkOf(mark, { ...target, baseline: word.baseline }, moved);
 }
 
 function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: ReadonlySet<PlacedRun>): boolean {
