@@ -98,6 +98,8 @@ describe('what nobody sees stays out', () => {
       now: 'Bob',
     },
     { why: 'a name under a black box', over: '90 697 40 12 re f', now: '█' },
+    { why: "a name under a pen's stroke", over: '11 w 91 703 m 130 703 l S', now: '█' },
+    { why: 'a name under a stroke that is not straight', over: '11 w 91 703 m 108 703.4 l 130 703 l S', now: '█' },
     { why: 'but not one that is marked', over: '/M gs 1 1 0 rg 90 697 40 12 re f', now: 'Maria' },
     { why: 'nor one that is struck through', over: '90 702 40 1 re f', now: 'Maria' },
     { why: 'nor one inside a frame', over: '88 695 44 16 re 90 697 40 12 re f*', now: 'Maria' },
@@ -105,6 +107,49 @@ describe('what nobody sees stays out', () => {
     const content = line('Dear', 60, 700) + line('Maria', 92, 700) + line('and all others', 134, 700) + over;
     const { texts } = await convert([{ content, resources: '/ExtGState<</M<</BM/Multiply>>>>' }]);
     expect(texts.join().replace(/█+/, '█').split(/\s+/).join(' ')).toBe(`Dear ${now} and all others`);
+  });
+
+  test('a name in the colour of its ground, and one under a comment that somebody drew over it', async () => {
+    const ink = stream('12 w 0 10 m 40 10 l S', '/Subtype/Form/BBox[0 0 40 20]');
+    const comment = `<</Type/Annot/Subtype/Ink/Rect[91 594 131 614]/F 4/InkList[[91 604 131 604]]/AP<</N ${reference()}>>>>`;
+    const content = `60 690 90 20 re f ${line('Maria', 70, 700)}${line('Dear', 60, 600)}${line('Maria', 92, 600)}${line('and all', 134, 600)}`;
+    const { texts } = await convert([{ content, entries: `/Annots[${comment}]` }], { objects: [ink] });
+    expect(texts.join().replace(/█+/, '█')).toBe('Dear █ and all');
+  });
+
+  test('a picture under a box or another picture, and what a box or a comment hides of it', async () => {
+    const { object } = jpeg(90);
+    const boxes = ['72 600 100 100', '72 450 100 100', '72 300 100 100', '72 150 100 100'];
+    const drawn = boxes.map(box => {
+      const [x, y, across, down] = box.split(' ');
+      return `q ${across} 0 0 ${down} ${x} ${y} cm /I Do Q`;
+    });
+    const white = stream('1 g 0 0 100 40 re f', '/Subtype/Form/BBox[0 0 100 40]');
+    const comment = `<</Type/Annot/Subtype/Square/IC[1 1 1]/Rect[72 150 172 190]/F 4/AP<</N ${reference(1)}>>>>`;
+    const content = `${drawn.join(' ')} 1 g 70 598 104 104 re f 72 450 50 100 re f 0 g ${line('Photos', 72, 100)}`;
+    const { page } = await convert(
+      [withImage(content)].map(sketch => ({ ...sketch, entries: `/Annots[${comment}]` })),
+      {
+        objects: [object, white],
+      },
+    );
+    const isWhite = ({ data }: { data: ArrayBuffer }, x: number, y: number) =>
+      destroyAfter(new mupdf.Image(data), image =>
+        destroyAfter(image.toPixmap(), pixmap => {
+          const at = Math.floor(y * pixmap.getHeight()) * pixmap.getStride();
+          return pixmap.getPixels()[at + Math.floor(x * pixmap.getWidth()) * pixmap.getNumberOfComponents()]! > 250;
+        }),
+      );
+    const corners = [
+      [0.1, 0.1],
+      [0.9, 0.1],
+      [0.1, 0.9],
+    ] as const;
+    expect(picturesOf(page).map(picture => corners.map(([x, y]) => isWhite(picture, x, y)))).toEqual([
+      [true, false, true],
+      [false, false, false],
+      [false, false, true],
+    ]);
   });
 
   test('a title under a picture that shows it again, but not one that is seen through it', async () => {
@@ -2332,7 +2377,9 @@ describe('formulas', () => {
   test('beside signs alone keep their places among them', async () => {
     const half = (x: number, above: string) => `${line(above, x, 707)}${line('2', x, 692)}${x - 1} 703 8 .4 re f `;
     const { page } = await convert([
-      { content: `${line('Now solve', 72, 700)}${half(130, 'a')}${line('-', 142, 700)}${half(150, 'b')}${line('= 2', 162, 700)}` },
+      {
+        content: `${line('Now solve', 72, 700)}${half(130, 'a')}${line('-', 142, 700)}${half(150, 'b')}${line('= 2', 162, 700)}`,
+      },
     ]);
     const runs = paragraphsOf(page).flatMap(runsOf);
     expect(runs.map(({ text, shows }) => (shows ? Math.round(shows.picture.bbox[0]) : text.trim())).join(' ')).toMatch(

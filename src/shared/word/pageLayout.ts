@@ -158,6 +158,8 @@ export interface WordPicture {
   readonly page?: boolean;
   /** Nearly clear. */
   readonly faint?: boolean;
+  /** What lies below shows through. */
+  readonly hasHoles?: boolean;
 }
 
 export interface WordCell {

@@ -8,7 +8,7 @@ import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { letterCount, placeRun, textRuns, type PlacedRun } from '../../paragraphs/runs';
 import { holds, holdsCentre, middleX, width } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
-import { groupBy } from '../measures/groups';
+import { groupBy, stretches } from '../measures/groups';
 
 /** In text sizes: a higher box doesn't fit between the lines above and below, and stands for no letters of one. */
 export const HIGHEST_IN_LINE = 1.7;
@@ -57,7 +57,13 @@ function partedAt(holes: Box[], run: TextRun, userToLayout: Matrix): TextRun[] {
   return groupBy(run.glyphs, holesBefore).map((glyphs, index) => partOf(run, glyphs, index));
 }
 
-export function partOf(run: TextRun, glyphs: Glyph[], index: number): TextRun {
+/** Cut between glyphs of two kinds. What the file tells of the run as a whole, such as that it reads otherwise, is true of no part. */
+export function partsOf(run: TextRun, kindOf: (glyph: Glyph) => unknown): TextRun[] {
+  const parts = stretches(run.glyphs, (glyph, part) => kindOf(glyph) === kindOf(part.at(-1)!));
+  return parts.map((glyphs, index) => ({ ...partOf(run, glyphs, index), actualText: undefined, actualTextSpan: undefined }));
+}
+
+function partOf(run: TextRun, glyphs: Glyph[], index: number): TextRun {
   return {
     ...run,
     id: `${run.id}:${index}`,

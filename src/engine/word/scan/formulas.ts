@@ -27,7 +27,7 @@ import {
 import { joinPairs, stretches } from '../measures/groups';
 import { best, isNear, largest, smallest } from '../measures/numbers';
 import { CAPITAL } from '../measures/texts';
-import { partOf, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
+import { partsOf, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
 import {
   axisOf,
   choiceAt,
@@ -347,9 +347,7 @@ function take(found: Found[], pieces: Piece[], model: PageModel, drawing: Drawin
   model.objects = model.objects.flatMap<ContentObject>(object => {
     if (object.kind === 'path') return isTheirs(transformRect(seenBox(model, object), userToLayout)) ? [] : object;
     if (object.kind !== 'text' || !object.glyphs.some(glyph => taken.has(glyph))) return object;
-    const parts = stretches(object.glyphs, (glyph, part) => taken.has(glyph) === taken.has(part.at(-1)!));
-    const left = parts.filter(part => !taken.has(part[0]!) && part.some(isLetter));
-    return left.map((glyphs, index) => ({ ...partOf(object, glyphs, index), actualText: undefined, actualTextSpan: undefined }));
+    return partsOf(object, glyph => taken.has(glyph)).filter(({ glyphs }) => !taken.has(glyphs[0]!) && glyphs.some(isLetter));
   });
   drawing.rules = drawing.rules.filter(({ x0, y0, x1, y1 }) => !isTheirs([x0, y0, x1, y1]));
   drawing.shapes = drawing.shapes.filter(({ bbox }) => !isTheirs(bbox));

@@ -34,6 +34,8 @@ export interface Drawing {
   /** The white rectangles. */
   panels: Box[];
   pictures: WordPicture[];
+  /** What hides parts of them. */
+  covers: Map<WordPicture, Box[]>;
   /** Something is painted after the first picture, be it only a white box. */
   paintsOverPictures: boolean;
 }

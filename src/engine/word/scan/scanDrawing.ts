@@ -4,12 +4,12 @@ import type { DeviceCallbacks } from '../../../mupdf/listen';
 import { NO_STROKE, withListener } from '../../../mupdf/listen';
 import type { Box, Colour, WordPicture } from '../../../shared/word/pageLayout';
 import { intersect, transformRect, type Matrix } from '../../base/geometry';
-import { expansion, height, holds, isEmpty, overlap } from '../measures/boxes';
+import { expansion, height, holds, isEmpty, overlap, width } from '../measures/boxes';
 import { Clips } from './Clips';
 import { toRGB } from './devices';
 import { isSamePicture } from '../measures/blocks';
 import { dottedRules } from './dottedRules';
-import { isDrawnComment, isSeenSignature, isShown } from './drawnComments';
+import { hidingComments, isDrawnComment, isSeenSignature, isShown } from './drawnComments';
 import type { Drawing, NextId, Rule } from './primitives';
 import { readImage, UNIT_SQUARE, type DrawnImage, type PlacedImage } from './readImage';
 import { around, emptyDrawing, sortPath, walkPath, type Paint, type Subpath } from './sortPath';
@@ -29,6 +29,8 @@ const PRINTS = 4;
 const FAINTEST = 0.02;
 /** In points: two lines of text. The grounds of a table's rows are lower, and meet its lines at their edges. */
 const LOWEST_COVER = 24;
+/** In points: a line, or an edge that only touches the picture, hides nothing that could be read. */
+const LEAST_HIDDEN = 4;
 /** In points: what is left of a line doesn't touch the box, whose sides it would join to a table. */
 const BESIDE_COVER = 3;
 
@@ -45,6 +47,7 @@ export function scanDrawing(
   const opacities = [1];
   /** Whether one of them mixes its colours with those below, as a highlight does. */
   const mixes = [false];
+  const covers: Cover[] = [];
   /** Of the tiles and soft masks that are being drawn: what they hold does not stand on the page as such. */
   let depth = 0;
 
@@ -58,13 +61,19 @@ export function scanDrawing(
     notePaint();
     const before = drawing.fills.length;
     const panelsBefore = drawing.panels.length;
+    const shapesBefore = drawing.shapes.length;
     const onPaper = color.map(channel => 1 - alpha * (1 - channel)) as Colour;
     const paint = { color: onPaper, stroke };
     sortPath(clips.seenOf(subpaths, paint), paint, clips.box, drawing);
     const added = drawing.fills.slice(before);
     if (masks.length) for (const fill of added) fill.isMasked = true;
-    else if (alpha === 1 && !mixes.at(-1))
-      for (const box of [...added.map(({ rect }) => rect), ...drawing.panels.slice(panelsBefore)]) coverRules(drawing, box);
+    else if (alpha === 1 && !mixes.at(-1)) {
+      const boxes = [...added.map(({ rect }) => rect), ...drawing.panels.slice(panelsBefore)];
+      for (const box of boxes) coverRules(drawing, box);
+      const over = drawing.pictures.length;
+      const shapes = stroke === undefined ? drawing.shapes.slice(shapesBefore).map(({ bbox }) => bbox) : [];
+      if (over) covers.push(...boxes.map(box => ({ box, over, isWhole: true })), ...shapes.map(box => ({ box, over })));
+    }
   }
 
   function onShape(box: Box): void {
@@ -127,8 +136,29 @@ export function scanDrawing(
     else runWithoutMarks(page, device, pageToLayout);
   });
   dottedRules(drawing);
-  drawing.pictures = drawing.pictures.filter((picture, index, all) => !isRepeated(picture, all.slice(index + 1)));
+  if (!isForRules)
+    coverPictures(drawing, [...covers, ...hidingComments(page, pageToLayout).map(box => ({ box, over: Infinity }))]);
   return drawing;
+}
+
+/** What is painted solidly, and over how many of the pictures. */
+interface Cover {
+  box: Box;
+  over: number;
+  /** All of the box is painted. */
+  isWhole?: boolean;
+}
+
+function coverPictures(drawing: Drawing, covers: Cover[]): void {
+  drawing.pictures = drawing.pictures.filter((picture, index, all) => {
+    const above = covers.filter(({ over }) => over > index);
+    if (isRepeated(picture, all.slice(index + 1)) || above.some(({ box, isWhole }) => isWhole && holds(box, picture.bbox, 1)))
+      return false;
+    const parts = above.map(({ box }) => intersect(box, picture.bbox));
+    const hiding = parts.filter(part => Math.min(width(part), height(part)) > LEAST_HIDDEN);
+    if (hiding.length) drawing.covers.set(picture, hiding);
+    return true;
+  });
 }
 
 /** A box that is painted over the line under a title hides a part of it. That part would divide the box. */
@@ -148,11 +178,10 @@ function coverRules(drawing: Drawing, box: Box): void {
 }
 
 /**
- * Some programs paint a picture several times in one place, or another over it, as over the logos of a slide. Only PNG pictures
- * can be seen through.
+ * Some programs paint a picture several times in one place, or another over it, as over the logos of a slide.
  */
 function isRepeated(picture: WordPicture, later: WordPicture[]): boolean {
-  return later.some(other => (other.format === 'jpg' ? holds(other.bbox, picture.bbox, 1) : isSamePicture(other, picture)));
+  return later.some(other => (other.hasHoles ? isSamePicture(other, picture) : holds(other.bbox, picture.bbox, 1)));
 }
 
 /** A mark on the text would count as a drawing, and turn the words under it into a picture. A check box is written as a sign. */

@@ -33,6 +33,7 @@ export const emptyDrawing = (): Drawing => ({
   ticks: [],
   panels: [],
   pictures: [],
+  covers: new Map(),
   paintsOverPictures: false,
 });
 
@@ -44,6 +45,8 @@ const LEAST_FILLED = 0.85;
 const LEAST_OF_BAR = 0.6;
 /** In points. */
 const HAIRLINE = 0.1;
+/** In points: so thick a stroke is drawn to cover what it crosses, or to tint a row. */
+const LEAST_OF_PEN = 7;
 /** Three points, and what rounding to a printer's dots adds. */
 export const THICKEST_RULE = 3.15;
 
@@ -159,8 +162,13 @@ function takeStroked({ points, closed }: Subpath, stroke: number, { color, clip 
   if (!closed && isTick(points)) drawing.ticks.push(bounds(points));
   const sides = neighbours(closed && points.length > 2 ? [...points, points[0]!] : points);
   const straight = sides.filter(([a, b]) => Math.abs(a[0] - b[0]) < 0.5 || Math.abs(a[1] - b[1]) < 0.5);
-  for (const line of straight.filter(side => distance(...side) > 0.5).map(bounds))
-    if (meet(line, clip, Math.max(HAIRLINE, stroke / 2))) drawing.rules.push(ruleAlong(intersect(line, clip), stroke, color));
+  for (const line of straight.filter(side => distance(...side) > 0.5).map(bounds)) {
+    if (!meet(line, clip, Math.max(HAIRLINE, stroke / 2))) continue;
+    const rule = ruleAlong(intersect(line, clip), stroke, color);
+    if (sides.length > 1 || stroke < LEAST_OF_PEN) drawing.rules.push(rule);
+    else if (isWhite(color)) drawing.panels.push(ruleBox(rule));
+    else drawing.fills.push({ rect: ruleBox(rule), color });
+  }
   return straight.length === sides.length;
 }
 
