@@ -372,6 +372,26 @@ describe('what is seen stays in', () => {
     expect((await convert([{ content }])).texts.slice(0, 3)).toEqual(['☐ Single', '☒ Married', 'Code']);
   });
 
+  test('also between words that stand above and below them, but not a square of a drawing', async () => {
+    const column = (x: number, y: number, isTicked: boolean) => {
+      const tick = `${x} ${y + 8} m ${x + 8} ${y} l ${x} ${y} m ${x + 8} ${y + 8} l S`;
+      return `${line('Ja', x, y + 12, 8)}${x} ${y} 8 8 re S ${isTicked ? tick : ''} ${line('Yes', x, y - 8, 8)}`;
+    };
+    const content = `${column(300, 700, true)}${column(340, 700, false)}${line(SENTENCE, 72, 600)} 300 500 9 9 re S 309 504 m 340 520 l S`;
+    const { texts } = await convert([{ content }]);
+    expect(texts.join(' ').match(/[☐☒]/g)).toEqual(['☒', '☐']);
+  });
+
+  test('letters through which a pattern shows', async () => {
+    const shading =
+      '/Shading<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 595 0]/Function<</FunctionType 2/N 1/Domain[0 1]/C0[1 0 0]/C1[0 0 1]>>/Extend[true true]>>';
+    const resources = `/Font<</F1 3 0 R>>/Pattern<</P<</PatternType 2${shading}>>>>`;
+    const lines = [700, 687, 674].map(y => line(SENTENCE, 72, y)).join('');
+    const content = `60 660 400 60 re f /Pattern cs /P scn ${lines}`;
+    const { texts } = await convert([{ content, resources }]);
+    expect(texts.join(' ').split(SENTENCE)).toHaveLength(4);
+  });
+
   test('those of Wingdings, with the state of the field over them', async () => {
     const boxes = [700, 680].map(y => `BT /W 11 Tf 72 ${y} Td (o) Tj ET `).join('');
     const resources = '/Font<</F1 3 0 R/W<</Type/Font/Subtype/TrueType/BaseFont/Wingdings/Encoding/WinAnsiEncoding>>>>';
@@ -1816,6 +1836,16 @@ test('rows whose letters touch those of the next are one table, tinted or not', 
     const { page } = await convert([{ content: `${ground}${rows.join('')}` }]);
     expect(blocksOf(page).map(block => block.type === 'table' && block.ys.length - 1)).toEqual([6]);
   }
+});
+
+test('tinted rows of two lengths are no bars of a chart', async () => {
+  const rows = ['Net sales', 'Abroad', 'At home', 'Growth', 'Profit', 'Taxes'].map((name, row) => {
+    const y = 700 - 14 * row;
+    const tint = row % 2 ? '' : `.8 .93 1 rg 72 ${y - 4} ${row ? 390 : 300} 14 re f 0 g `;
+    return tint + [name, `${row + 3}1`, `${row + 5}07`].map((text, column) => line(text, 76 + 130 * column, y)).join('');
+  });
+  const { page } = await convert([{ content: line(SENTENCE, 72, 760) + rows.join('') }]);
+  expect(blocksOf(page).map(({ type }) => type)).toEqual(['paragraph', 'table']);
 });
 
 test('curves across a grid with labels are a picture, and an arrow in a form is none', async () => {

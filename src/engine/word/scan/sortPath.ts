@@ -43,6 +43,10 @@ const LEAST_STRAIGHT = 0.4;
 const LEAST_FILLED = 0.85;
 /** Of the box around a bar with slanting ends. An arrow's head fills half of its own. */
 const LEAST_OF_BAR = 0.6;
+/** Comparing them takes the square of their number. */
+const MOST_CELLS = 200;
+/** In points. */
+const GRID_LINE = 0.5;
 /** In points. */
 const HAIRLINE = 0.1;
 /** In points: so thick a stroke is drawn to cover what it crosses, or to tint a row. */
@@ -84,7 +88,7 @@ export function sortPath(subpaths: Subpath[], { color, stroke }: Paint, clip: Bo
 
   const squared = subpaths.map(withoutRoundCorners);
   const look = { color, clip };
-  if (stroke === undefined && takeFrame(squared, look, drawing)) return;
+  if (stroke === undefined && (takeFrame(squared, look, drawing) || takeGrid(squared, look, drawing))) return;
   const others = squared.filter(
     subpath =>
       subpath.curved ||
@@ -132,6 +136,20 @@ function takeFrame(subpaths: Subpath[], look: Clipped, drawing: Drawing): boolea
   const thickness = (width(outer) - width(inner)) / 2;
   if (thickness > THICKEST_RULE || !isNear(height(outer) - height(inner), 2 * thickness, 0.5)) return false;
   return takeStroked(around(expand(outer, -thickness / 2)), thickness, look, drawing);
+}
+
+/** The lines of a table that are drawn as the area between its cells. */
+function takeGrid(subpaths: Subpath[], look: Clipped, drawing: Drawing): boolean {
+  if (subpaths.length < 3 || subpaths.length > MOST_CELLS) return false;
+  const boxes = subpaths.map(({ points }) => asBox(points)).filter(box => box !== undefined);
+  if (boxes.length < subpaths.length) return false;
+  const cellsIn = (outer: Box) => boxes.filter(box => area(box) < area(outer) && holds(outer, box, 0.1));
+  const grids = new Map(boxes.map(outer => [outer, cellsIn(outer)]));
+  for (const [outer, cells] of grids) if (sum(cells.map(area)) < LEAST_FILLED * area(outer)) grids.delete(outer);
+  const cells = new Set([...grids.values()].flat());
+  if (!grids.size || !boxes.every(box => cells.has(box) || grids.has(box))) return false;
+  for (const cell of cells) takeStroked(around(cell), GRID_LINE, look, drawing);
+  return true;
 }
 
 /** However its line runs to and fro at the corners. */

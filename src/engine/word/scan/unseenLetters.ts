@@ -2,8 +2,9 @@
 // Word they could be read.
 import type { DisplayList, PDFPage } from 'mupdf';
 import { drawInk, type InkPicture } from '../../../mupdf/drawnInk';
+import { withListener } from '../../../mupdf/listen';
 import type { Rect as PageRect } from '../../../shared/pageSpaces';
-import { area, bounds, intersect, invert, transformRect, type Point, type Rect } from '../../base/geometry';
+import { area, bounds, IDENTITY, intersect, invert, transformRect, type Point, type Rect } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
 import type { ContentObject, Glyph, PageModel, RGB, TextRun } from '../../content/model';
 import { colourGap, drawnMatrix, INVISIBLE_MODE } from '../../paragraphs/runs';
@@ -89,22 +90,27 @@ function paintsOf(objects: ContentObject[], comments: Rect[]) {
   };
 }
 
-/**
- * Nothing for a letter that is seen: else the page shows one even colour in its place, with and without its text. On white paper,
- * something must lie on it.
- */
+/** Nothing for a letter that is seen: else its place looks alike with and without the text. On white paper, something must lie on it. */
 function coverTest(model: PageModel, page: DisplayList, isCovered: (run: TextRun, glyph: Glyph) => boolean) {
   const options = { scale: SCALE, mostPixels: MOST_PIXELS, inColour: true };
   const bare = drawInk(page, options);
   const whole = drawInk(page, { ...options, withText: true });
+  const mustBeEven = hasLettersAsClips(page);
   return (run: TextRun, glyph: Glyph): 'dark' | 'other' | undefined => {
     if (run.userSize * bare.scale < SMALLEST) return undefined;
     const isUnder = isCovered(run, glyph);
     const body = bodyOf(run, glyph, isUnder ? 0 : BESIDE * run.userSize);
-    const colour = evenColour(transformRect(body, model.userToPage), whole, bare);
-    if (!colour || (!isUnder && Math.min(...colour) >= WHITE)) return undefined;
-    return isUnder && Math.max(...colour) < DARK ? 'dark' : 'other';
+    const look = commonLook(transformRect(body, model.userToPage), whole, bare);
+    if (!look || (mustBeEven && !look.isEven) || (!isUnder && look.darkest >= WHITE)) return undefined;
+    return isUnder && look.lightest < DARK ? 'dark' : 'other';
   };
+}
+
+/** Through which a pattern or a picture shows, also where the text is left out. */
+function hasLettersAsClips(page: DisplayList): boolean {
+  let found = false;
+  withListener({ clipText: () => (found = true) }, device => page.run(device, IDENTITY));
+  return found;
 }
 
 function bodyOf(run: TextRun, { origin, advance }: Glyph, reach: number): Rect {
@@ -118,16 +124,20 @@ function bodyOf(run: TextRun, { origin, advance }: Glyph, reach: number): Rect {
   return bounds([-reach, end].flatMap(x => BODY.map(y => at(x, y * run.userSize))));
 }
 
-/** The one colour that both pictures show there; nothing where they differ, or show more than one. */
-function evenColour(box: PageRect<'shown'>, whole: InkPicture, bare: InkPicture): Uint8ClampedArray | undefined {
+/** Of what both pictures show there, by all channels; nothing where they differ. */
+function commonLook(box: PageRect<'shown'>, whole: InkPicture, bare: InkPicture) {
   const { width, height, scale, origin } = bare;
   const [x0, y0, x1, y1] = box.map((edge, side) => Math.round(edge * scale) - origin[side % 2]!) as Rect;
   if (x0 < 0 || y0 < 0 || x1 > width || y1 > height || x1 <= x0 || y1 <= y0) return undefined;
+  const look = { darkest: 255, lightest: 0, isEven: true };
   const first = 3 * (y0 * width + x0);
   for (let y = y0; y < y1; y++)
     for (let at = 3 * (y * width + x0); at < 3 * (y * width + x1); at++) {
       const value = whole.pixels[at]!;
-      if (Math.abs(value - bare.pixels[at]!) > SAME || Math.abs(value - whole.pixels[first + (at % 3)]!) > EVEN) return undefined;
+      if (Math.abs(value - bare.pixels[at]!) > SAME) return undefined;
+      look.darkest = Math.min(look.darkest, value);
+      look.lightest = Math.max(look.lightest, value);
+      look.isEven &&= Math.abs(value - whole.pixels[first + (at % 3)]!) <= EVEN;
     }
-  return whole.pixels.subarray(first, first + 3);
+  return look;
 }
