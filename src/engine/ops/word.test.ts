@@ -11,6 +11,7 @@ import { latinText } from '../base/latinText';
 import { tabbed } from '../word/layout/sideBySide';
 import { blocksOf, isParagraph, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
 import { printPage } from '../../../test/support/printPage';
+import { groupBy } from '../word/measures/groups';
 import { lineText, paragraphText, runsOf } from '../word/measures/texts';
 
 const engine = await startTestEngine();
@@ -1824,6 +1825,21 @@ test('a font that tells no letter is read by all of its shapes, and of others on
   expect(texts).toEqual([text, SENTENCE, SENTENCE]);
   expect(page).toMatchObject({ lettersByShape: text.replaceAll(' ', '').length, unreadTexts: 1 });
   expect(picturesOf(page)).toHaveLength(1);
+});
+
+test("the numbers of a form's lines stay beside their texts, though one column holds them all", async () => {
+  const rows = [23, 24, 25, 26].map((number, row) => {
+    const y = 680 - 18 * row;
+    const amount = `400 ${y - 4} 20 18 re 420 ${y - 4} 80 18 re S ${line(`${number}`, 404, y)}`;
+    return `${line(`${number}`, 104, y)}${line(`Enter amount ${row}`, 124, y)}${amount}`;
+  });
+  const column = '60 700 m 500 700 l 60 610 m 390 610 l 100 700 m 100 610 l 120 700 m 120 610 l S ';
+  const { page } = await convert([{ content: column + line('Owners', 62, 680) + rows.join('') }]);
+  const [table] = blocksOf(page).filter(block => block.type === 'table');
+  const texts = groupBy(table!.cells, ({ row }) => row).map(cells => paragraphsInCells({ cells }).map(paragraphText).join(' '));
+  expect(texts.filter(text => /\d/.test(text))).toEqual(
+    [23, 24, 25, 26].map((number, row) => `${number} Enter amount ${row} ${number}`),
+  );
 });
 
 test('rows whose letters touch those of the next are one table, tinted or not', async () => {

@@ -233,4 +233,6 @@ export interface PageLayout {
   readonly unreadSigns?: number;
   /** How many formulas are pictures. */
   readonly formulas?: number;
+  /** How many of the page's lines may read otherwise in the Word file. */
+  readonly readOtherwise?: number;
 }

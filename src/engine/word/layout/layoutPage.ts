@@ -13,6 +13,7 @@ import { denseDrawings } from './denseDrawings';
 import { fitIntoWord } from './fitIntoWord';
 import { flowOf } from './flow';
 import { drawingAsSeen, partGround } from './ground';
+import { linesReadOtherwise } from './lastLook';
 import { lostDrawings } from './lostDrawings';
 import type { PageWork } from './pageWork';
 import { panelEdges } from './panels';
@@ -28,7 +29,13 @@ const LONGEST_PLACED_VALUE = 5000;
 
 export function layoutPage(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
   const page = showUnreadSigns(layoutAsDrawn(primitives, index, tools));
-  return fitIntoWord(showFormulas(page, primitives.formulasInText));
+  return fitIntoWord(comparedWithPage(showFormulas(page, primitives.formulasInText), tools));
+}
+
+function comparedWithPage(page: PageLayout, { seenLines }: LayoutTools): PageLayout {
+  if (page.scanned || page.recognised) return page;
+  const readOtherwise = linesReadOtherwise(page, seenLines());
+  return readOtherwise ? { ...page, readOtherwise } : page;
 }
 
 /** Those within pictures are seen as they are. */

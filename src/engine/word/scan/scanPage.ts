@@ -11,7 +11,7 @@ import type { ContentObject, PageModel } from '../../content/model';
 import { getPageDetails, keepPageDetails } from '../../content/pageDetails';
 import { detectParagraphs } from '../../paragraphs/detectParagraphs';
 import { layoutBasis, shareBasis } from '../../paragraphs/layoutBasis';
-import { INVISIBLE_MODE } from '../../paragraphs/runs';
+import { INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
 import { softEnds } from '../../paragraphs/softEnds';
 import { trueTextColours } from '../../paragraphs/trueTextColours';
 import { trueType3Sizes } from '../../paragraphs/trueType3Sizes';
@@ -28,6 +28,7 @@ import { readFields } from './readFields';
 import { readParagraph } from './readParagraph';
 import { readTextBoxes } from './readTextBoxes';
 import { FORMULA_SCALE, isBlank, render, renderTurned, type Encoded } from './renders';
+import { seenLines } from './seenLines';
 import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
 import { takeUnseenLetters } from './unseenLetters';
@@ -54,8 +55,10 @@ export function scanPage<Result>(
   markTypewriters(model);
 
   return withRecording(pdf, index, (page, recorded) => {
+    const drawnGlyphs = textRuns(model).flatMap(({ glyphs }) => glyphs);
     keepShownText(pdf, page, model);
     const blackedOut = takeUnseenLetters(model, page, recorded);
+    const shownGlyphs = new Set(textRuns(model).flatMap(({ glyphs }) => glyphs));
     const readInOrder = readFontsInOrder(pdf, model);
     const isUnread = isUnreadable(model) || !readUnknownSigns(pdf, model, readInOrder);
     straighten(model);
@@ -128,6 +131,12 @@ export function scanPage<Result>(
       render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
       renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround)),
       colourBehind: box => (colourAt ??= coloursBehind(recorded(), pageToLayout, visible))(box),
+      seenLines: () =>
+        seenLines(
+          page,
+          pageToLayout,
+          drawnGlyphs.filter(glyph => !shownGlyphs.has(glyph)).map(({ bbox }) => transformRect(bbox, userToLayout)),
+        ),
       renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
       renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true }),
     });
