@@ -152,6 +152,8 @@ test.each([
   ['small lines beside a title are read one after the other, also letter by letter', at(50, 100, 'Title', '/F2 20') + [...'cd'].map((letter, i) => at(200 + 5 * i, 100, letter, '/F2 8')).join('') + [...'ab'].map((letter, i) => at(201 + 5 * i, 89, letter, '/F2 8')).join(''), ['ab cd', 'Title']],
   ['an item goes on below its text, however far that stands from its number', at(50, 100, '\\(b\\)') + at(80, 100, 'the second') + at(80, 112, 'case'), ['(b) the second case']],
   ['a lowered mark does too where the other column stands higher', at(50, 100, 'the words of a column') + at(300, 102.6, 'CO') + at(312.3, 105, '2', '/F2 6') + at(318, 102.6, 'is'), ['the words of a column', 'CO2 is']],
+  ['or leads it', at(50, 100, 'the') + at(76, 96, '1', '/F2 6') + at(79.6, 100, 'H line'), ['the 1H line']],
+  ['small capitals stay in their word beside a column that stands higher', at(50, 100, 'the words of a column') + at(300, 102.6, 'by R') + at(324.1, 102.6, 'UNNER', '/F2 8') + at(348.2, 102.6, ' and'), ['the words of a column', 'by RUNNER and']],
   ['a raised mark follows its word', at(50, 100, 'word') + at(74, 97, '1', '/F2 6'), ['word1']],
   ['gaps read as spaces, kerning does not', at(50, 100, 'Trace)-250(ba)-40(sed )-300(JIT'), ['Trace based JIT']],
   ['a glyph that is named a no-break space reads as a space', at(50, 100, 'a\\240b', '/F5 10'), ['a b']],

@@ -18,6 +18,8 @@ export type StoodPlaces = ReadonlyMap<string, Rect>;
 
 /** In text sizes: how far two baselines may differ and still be one. */
 export const SAME_BASELINE = 0.3;
+/** In text sizes: letters that were set on one line. */
+const LEVEL = 0.02;
 /** A mark is at most this share of its text's size. */
 export const MARK_SIZE = 0.85;
 /** In text sizes: how far a mark may stand over the letter before it. */
@@ -26,13 +28,21 @@ const DEEPEST_OVERLAP = 0.4;
 const HIGHEST_MARK = 0.7;
 /** In text sizes: how far the next letter may be, with a blank between. */
 const WITHIN_LINE = 0.5;
+/** In text sizes, between two words of a justified line. */
+const WIDEST_SPACE = 1.5;
 
 /** The runs must be sorted by baseline, then by left edge. */
 export function baselineRowsOf(runs: readonly PlacedRun[]): Row[] {
   const rows: Row[] = [];
   for (const run of runs) {
-    const near = within(rows, row => row[0]!.baseline, run.baseline - SAME_BASELINE * run.size, Infinity);
-    const row = firstOf(near, ([first]) => run.baseline - first!.baseline <= SAME_BASELINE * Math.min(run.size, first!.size));
+    const near = within(rows, row => row[0]!.baseline, run.baseline - (SAME_BASELINE / MARK_SIZE ** 2) * run.size, Infinity);
+    const row = firstOf(
+      near,
+      row =>
+        run.baseline - row[0]!.baseline <= SAME_BASELINE * Math.min(run.size, row[0]!.size) ||
+        // The row may begin with the line of another column. Small capitals stay beside the large ones of their word.
+        run.baseline - row.at(-1)!.baseline <= LEVEL * run.size,
+    );
     if (row) row.push(run);
     else rows.push([run]);
   }
@@ -163,7 +173,11 @@ function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: Reado
     isLowered || mark.size <= MARK_SIZE * word.size || moved.has(word) || followsLarger(word, row);
   // The shorter part of a fraction stands over the middle of the other.
   const isOfFraction = (word: PlacedRun) => moved.has(word) && standsOpposite(word) && sharedWidth(word) > 0;
-  return row.some(word => (follows(word) && takesMarks(word)) || isOfFraction(word)) && !row.some(covers);
+  // As in "the ¹H spectrum", whose spaces may be wide. A number before a whole line is that of a note.
+  const leads = (word: PlacedRun) =>
+    Math.abs(word.left - mark.right) <= 0.1 * size &&
+    row.some(before => mark.left > before.right && mark.left - before.right <= WIDEST_SPACE * size);
+  return row.some(word => ((follows(word) || leads(word)) && takesMarks(word)) || isOfFraction(word)) && !row.some(covers);
 }
 
 /** The runs of our own boxes, by tag. */

@@ -5,34 +5,41 @@ import { blocksOf, formulasOf, noteParagraphsOf, paragraphsOf, picturesIn, withM
 import { meet, overlapX } from '../measures/boxes';
 import { stretches } from '../measures/groups';
 import { lineText } from '../measures/texts';
-import type { SeenLetter } from '../scan/primitives';
+import type { ReadLetter } from '../scan/primitives';
 
 /** What changes the sense of a line when it is lost. Leaders, bullets and boxes are written anew. */
 const TELLING = /[\p{L}\p{N}+=<>≤≥≠±×÷√%]/gu;
 /** Between two signs of a line: raised marks are lines of their own to the PDF library, and stand in their words in Word. */
 const MOST_BETWEEN = 3;
-/** In text sizes: what stands further apart may be in two cells. */
+/** In text sizes: what stands further apart, also with dots between, may be in two cells. */
 const APART = 1.6;
 
 /** Counts the lines that may read otherwise. */
-export function linesReadOtherwise(page: PageLayout, lines: SeenLetter[][]): number {
+export function linesReadOtherwise(page: PageLayout, lines: ReadLetter[][]): number {
   const written = tellingOf(
     [...paragraphsOf(page), ...noteParagraphsOf(page)]
       .flatMap(paragraph => withMarkerAsText(paragraph).lines.map(lineText))
       .join(''),
   );
-  const drawn = [...picturesIn(blocksOf(page)), ...formulasOf(page), ...(page.overlays ?? [])];
+  const drawn = [
+    ...picturesIn(blocksOf(page)),
+    ...formulasOf(page),
+    ...(page.overlays ?? []),
+    ...(page.ground ?? []).filter(({ drawing }) => drawing),
+  ];
   // The signs of roots and brackets hang below the place that their font gives them.
-  const isDrawn = (letter: SeenLetter) => drawn.some(({ bbox }) => meet(bbox, letter.bbox));
+  const isDrawn = (letter: ReadLetter) => drawn.some(({ bbox }) => meet(bbox, letter.bbox));
 
-  const isWritten = (letters: SeenLetter[]) => standsIn(written, tellingOf(letters.map(({ text }) => text).join('')));
-  const cellsOf = (line: SeenLetter[]) =>
+  const isWritten = (letters: ReadLetter[]) => standsIn(written, tellingOf(letters.map(({ text }) => text).join('')));
+  const cellsOf = (line: ReadLetter[]) =>
     stretches(line, ({ bbox, size }, cell) => overlapX(expand(bbox, APART * size), cell.at(-1)!.bbox) > 0);
-  const isKept = (line: SeenLetter[]) => isWritten(line) || cellsOf(line).every(isWritten);
-  return lines.filter(line => !isKept(line) && !isKept(line.filter(letter => !isDrawn(letter)))).length;
+  const isKept = (line: ReadLetter[]) => isWritten(line) || cellsOf(line).every(isWritten);
+  const telling = lines.map(line => line.filter(({ text }) => tellingOf(text).length > 0));
+  return telling.filter(line => !isKept(line) && !isKept(line.filter(letter => !isDrawn(letter)))).length;
 }
 
-const tellingOf = (text: string) => text.normalize('NFKC').match(TELLING) ?? [];
+/** The PDF library reads "≅" as it is drawn: as "∼" over "=". */
+const tellingOf = (text: string) => text.normalize('NFKC').replaceAll('≅', '=').match(TELLING) ?? [];
 
 /** In order, and nearly without other signs between. */
 function standsIn(written: string[], line: string[]): boolean {

@@ -32,9 +32,9 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
   return fitIntoWord(comparedWithPage(showFormulas(page, primitives.formulasInText), tools));
 }
 
-function comparedWithPage(page: PageLayout, { seenLines }: LayoutTools): PageLayout {
+function comparedWithPage(page: PageLayout, { linesAsRead }: LayoutTools): PageLayout {
   if (page.scanned || page.recognised) return page;
-  const readOtherwise = linesReadOtherwise(page, seenLines());
+  const readOtherwise = linesReadOtherwise(page, linesAsRead());
   return readOtherwise ? { ...page, readOtherwise } : page;
 }
 

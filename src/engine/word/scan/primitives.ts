@@ -66,7 +66,7 @@ export interface PagePrimitives extends Drawing {
 export type NextId = () => number;
 
 /** A letter as the PDF library reads it. */
-export interface SeenLetter {
+export interface ReadLetter {
   text: string;
   bbox: Box;
   size: number;
@@ -84,6 +84,6 @@ export interface LayoutTools {
   /** As the page is painted there, apart from its text. */
   colourBehind(rect: Box): Colour;
   /** The page's own lines, without what nobody sees. */
-  seenLines(): SeenLetter[][];
+  linesAsRead(): ReadLetter[][];
   nextId: NextId;
 }

@@ -28,10 +28,11 @@ import { readFields } from './readFields';
 import { readParagraph } from './readParagraph';
 import { readTextBoxes } from './readTextBoxes';
 import { FORMULA_SCALE, isBlank, render, renderTurned, type Encoded } from './renders';
-import { seenLines } from './seenLines';
+import { linesAsRead } from './linesAsRead';
 import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
 import { takeUnseenLetters } from './unseenLetters';
+import { joinStackedSigns } from './stackedSigns';
 import { straighten } from './straighten';
 import { tickBoxesToText } from './tickBoxes';
 import { markTypewriters } from './typewriters';
@@ -61,6 +62,7 @@ export function scanPage<Result>(
     const shownGlyphs = new Set(textRuns(model).flatMap(({ glyphs }) => glyphs));
     const readInOrder = readFontsInOrder(pdf, model);
     const isUnread = isUnreadable(model) || !readUnknownSigns(pdf, model, readInOrder);
+    joinStackedSigns(model);
     straighten(model);
     const { userToLayout, width, height } = layoutBasis(model);
     const pageToLayout = concat(invert(model.userToPage), userToLayout);
@@ -131,8 +133,10 @@ export function scanPage<Result>(
       render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
       renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround)),
       colourBehind: box => (colourAt ??= coloursBehind(recorded(), pageToLayout, visible))(box),
-      seenLines: () =>
-        seenLines(
+      linesAsRead: () =>
+        linesAsRead(
+          pdf,
+          index,
           page,
           pageToLayout,
           drawnGlyphs.filter(glyph => !shownGlyphs.has(glyph)).map(({ bbox }) => transformRect(bbox, userToLayout)),
