@@ -163,6 +163,11 @@ describe('what nobody sees stays out', () => {
     expect(texts.filter(Boolean)).toEqual(['Seen', 'Around it']);
   });
 
+  test('the blanks that an office program draws along underlined words', async () => {
+    const blanks = 'BT /F1 11 Tf 71.9 700 Td [( )-5007( )] TJ ET ';
+    expect((await convert([{ content: line('Presentation', 72, 700) + blanks }])).texts).toEqual(['Presentation']);
+  });
+
   test('letters without colour, but not the large ones that a browser draws over them', async () => {
     const large = line('Orchards', 72, 600, 80);
     const { texts } = await convert([{ content: `q /T gs ${large} Q ${large}`, resources: '/ExtGState<</T<</ca 0>>>>' }]);
@@ -1852,6 +1857,22 @@ test('rows whose letters touch those of the next are one table, tinted or not', 
     const { page } = await convert([{ content: `${ground}${rows.join('')}` }]);
     expect(blocksOf(page).map(block => block.type === 'table' && block.ys.length - 1)).toEqual([6]);
   }
+});
+
+test('sheet music stays a picture of its page, and a table in small print with as many lines does not', async () => {
+  const staff = (y: number) => [0, 6, 12, 18, 24].map(step => `72 ${y + step} m 500 ${y + step} l S `).join('');
+  const notes = [100, 130, 160, 190].map((x, at) => line(at % 2 ? '\\234' : 'w', x, 706 + 3 * at, 16)).join('');
+  const staves = `${staff(700)}${staff(620)}${line('U-bi ca-ri-tas et a-mor', 100, 680)}${line('De-us i-bi est', 100, 600)}`;
+  expect((await convert([{ content: staves + notes }])).page.scanned).toBe(true);
+  expect((await convert([{ content: staves + line('Widths of small print', 100, 707, 5) }])).page.scanned).toBeUndefined();
+});
+
+test('answers stand beside their own questions, though a longer one follows below', async () => {
+  const blank = '_'.repeat(30);
+  const questions = [`Have you ever been there?`, `Describe what you have seen: ${blank}`, `How often? ${blank}${blank}`];
+  const content = questions.map((text, row) => line(text, 72, 700 - 13 * row)).join('') + line('Yes / No', 330, 700);
+  const { texts } = await convert([{ content }]);
+  expect(texts).toEqual([`${questions[0]}\tYes / No`, ...questions.slice(1)]);
 });
 
 test('tinted rows of two lengths are no bars of a chart', async () => {

@@ -58,12 +58,18 @@ export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
   const filled = new Set(
     objects.flatMap(object => (object.kind === 'text' && !OUTLINE_MODES.includes(object.renderMode) ? placeOf(object) : [])),
   );
-  model.objects = objects.flatMap<ContentObject>(object => {
+  model.objects = objects.flatMap<ContentObject>((object, index) => {
     if (object.kind !== 'text') return object.kind === 'form' ? [] : object;
+    if (liesOnWords(object, objects[index - 1])) return [];
     // An outline only sets the letters off that are painted over it.
     if (!isShown(object) || (OUTLINE_MODES.includes(object.renderMode) && filled.has(placeOf(object)))) return [];
     return object.opacity.fill || object.renderMode ? uncovered(object) : { ...object, renderMode: INVISIBLE_MODE };
   });
+}
+
+/** Office programs draw blanks along underlined words, from their first letter to their last. */
+function liesOnWords({ text, bbox }: TextRun, before: ContentObject | undefined): boolean {
+  return !text.trim() && before?.kind === 'text' && before.bbox.every((edge, side) => Math.abs(edge - bbox[side]!) < SAME_PLACE);
 }
 
 /** Whether anything solid is painted over some of a run: only then is it worth a closer look. Comments lie on top. */
