@@ -154,6 +154,7 @@ test.each([
   ['a lowered mark does too where the other column stands higher', at(50, 100, 'the words of a column') + at(300, 102.6, 'CO') + at(312.3, 105, '2', '/F2 6') + at(318, 102.6, 'is'), ['the words of a column', 'CO2 is']],
   ['or leads it', at(50, 100, 'the') + at(76, 96, '1', '/F2 6') + at(79.6, 100, 'H line'), ['the 1H line']],
   ['small capitals stay in their word beside a column that stands higher', at(50, 100, 'the words of a column') + at(300, 102.6, 'by R') + at(324.1, 102.6, 'UNNER', '/F2 8') + at(348.2, 102.6, ' and'), ['the words of a column', 'by RUNNER and']],
+  ['also among Japanese letters, which are set smaller', at(50, 100, 'L') + at(52, 98.1, 'A', '/F2 7') + at(55, 100, 'T') + at(59, 102.2, 'E', '/F2 10') + at(64, 100, 'X') + at(70, 100, 'hhhhhhhh', '/F4 9.6'), ['LATEX年年年年年年年年']],
   ['a raised mark follows its word', at(50, 100, 'word') + at(74, 97, '1', '/F2 6'), ['word1']],
   ['gaps read as spaces, kerning does not', at(50, 100, 'Trace)-250(ba)-40(sed )-300(JIT'), ['Trace based JIT']],
   ['a glyph that is named a no-break space reads as a space', at(50, 100, 'a\\240b', '/F5 10'), ['a b']],

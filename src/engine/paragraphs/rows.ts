@@ -22,6 +22,8 @@ export const SAME_BASELINE = 0.3;
 const LEVEL = 0.02;
 /** A mark is at most this share of its text's size. */
 export const MARK_SIZE = 0.85;
+/** Latin letters among Japanese ones are set a little larger. */
+const SAME_SIZE = 1.1;
 /** In text sizes: how far a mark may stand over the letter before it. */
 const DEEPEST_OVERLAP = 0.4;
 /** In text sizes, above the baseline. Only the limits of a sum stand higher. */
@@ -152,7 +154,7 @@ function isMarkInColumn(mark: PlacedRun, target: Target, moved: ReadonlySet<Plac
 function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: ReadonlySet<PlacedRun>): boolean {
   const above = baseline - mark.baseline;
   // A letter that is lowered within its word, as in some logos, may have been parted from it by a raised one.
-  const isLowered = above < 0 && -above <= SAME_BASELINE * size && mark.size <= size;
+  const isLowered = above < 0 && -above <= SAME_BASELINE * size && mark.size <= SAME_SIZE * size;
   if (!(mark.size > 0 && (mark.size <= MARK_SIZE * size || isLowered)) || above === 0 || !isMarkText(mark.text.trim()))
     return false;
   const sharedWidth = (word: PlacedRun) => Math.min(word.right, mark.right) - Math.max(word.left, mark.left);

@@ -38,8 +38,8 @@ export function linesReadOtherwise(page: PageLayout, lines: ReadLetter[][]): num
   return telling.filter(line => !isKept(line) && !isKept(line.filter(letter => !isDrawn(letter)))).length;
 }
 
-/** The PDF library reads "≅" as it is drawn: as "∼" over "=". */
-const tellingOf = (text: string) => text.normalize('NFKC').replaceAll('≅', '=').match(TELLING) ?? [];
+/** Without accents, which may be signs of their own. The PDF library reads "≅" as it is drawn: as "∼" over "=". */
+const tellingOf = (text: string) => text.normalize('NFKD').replaceAll('≅', '=').match(TELLING) ?? [];
 
 /** In order, and nearly without other signs between. */
 function standsIn(written: string[], line: string[]): boolean {

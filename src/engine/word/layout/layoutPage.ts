@@ -33,7 +33,8 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
 }
 
 function comparedWithPage(page: PageLayout, { linesAsRead }: LayoutTools): PageLayout {
-  if (page.scanned || page.recognised) return page;
+  // Where letters were read by their shapes, the PDF library has no text to compare.
+  if (page.scanned || page.recognised || page.lettersByShape) return page;
   const readOtherwise = linesReadOtherwise(page, linesAsRead());
   return readOtherwise ? { ...page, readOtherwise } : page;
 }

@@ -9,7 +9,14 @@ import { holdsCentre } from '../measures/boxes';
 import type { ReadLetter } from './primitives';
 
 /** `hidden` are the places of the letters that nobody sees. */
-export function linesAsRead(pdf: PDFDocument, index: number, page: PDFPage, pageToLayout: Matrix, hidden: Box[]): ReadLetter[][] {
+export function linesAsRead(
+  pdf: PDFDocument,
+  index: number,
+  page: PDFPage,
+  pageToLayout: Matrix,
+  visible: Box,
+  hidden: Box[],
+): ReadLetter[][] {
   const places = new Grid<Box>(16);
   for (const box of hidden) places.add(box, box);
   return pageLines(page, () => interpretPage(pdf, index)).map(({ chars }) =>
@@ -22,7 +29,8 @@ export function linesAsRead(pdf: PDFDocument, index: number, page: PDFPage, page
         [x3, y3],
       ]);
       const bbox = transformRect(corners, pageToLayout);
-      return places.near(bbox).some(place => holdsCentre(place, bbox)) ? [] : [{ text, bbox, size }];
+      const isHidden = !holdsCentre(visible, bbox) || places.near(bbox).some(place => holdsCentre(place, bbox));
+      return isHidden ? [] : [{ text, bbox, size }];
     }),
   );
 }

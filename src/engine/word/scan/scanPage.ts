@@ -139,6 +139,7 @@ export function scanPage<Result>(
           index,
           page,
           pageToLayout,
+          visible,
           drawnGlyphs.filter(glyph => !shownGlyphs.has(glyph)).map(({ bbox }) => transformRect(bbox, userToLayout)),
         ),
       renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
