@@ -388,6 +388,23 @@ describe('what is seen stays in', () => {
     expect(texts.join(' ').match(/[☐☒]/g)).toEqual(['☒', '☐']);
   });
 
+  test('a word that is drawn across the text in pale shapes', async () => {
+    const letters = [100, 150, 200, 250].map((x, at) => {
+      const y = 530 + 10 * at;
+      return `${x} ${y} m ${x + 51} ${y + 10} l ${x + 20} ${y + 60} l f`;
+    });
+    const text = [640, 626, 612, 598, 584, 570, 556, 542, 528, 514, 500].map(y => line(SENTENCE, 72, y)).join('');
+    const { page, texts } = await convert([{ content: `.8 g ${letters.join(' ')} 0 g ${text}` }]);
+    expect(texts.join(' ').split(SENTENCE)).toHaveLength(12);
+    expect(page.overlays?.map(({ bbox }) => bbox.map(Math.round))).toEqual([[100, 222, 301, 312]]);
+  });
+
+  test('letters that are drawn once more as shapes, to look bold', async () => {
+    const stems = [0, 1, 2].map(at => `${72.9 + 2.45 * at} 700 1.1 8 re f`).join(' ');
+    const { texts } = await convert([{ content: `60 620 90 100 re S ${line('lll', 72, 700)}${stems}` }]);
+    expect(texts).toEqual(['lll']);
+  });
+
   test('letters through which a pattern shows', async () => {
     const shading =
       '/Shading<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 595 0]/Function<</FunctionType 2/N 1/Domain[0 1]/C0[1 0 0]/C1[0 0 1]>>/Extend[true true]>>';

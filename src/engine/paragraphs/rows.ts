@@ -69,7 +69,7 @@ function withVowelSigns(rows: Row[]): Row[] {
 export function isMarkText(text: string): boolean {
   return (
     text !== '' &&
-    /^[[(]?[\p{N}\p{L}\p{Sm}*∗†‡§¶#,./\-–′°◦∘]{0,6}[\])]?$/u.test(text) &&
+    /^[[(]?[\p{N}\p{L}\p{Sm}*∗†‡§¶®™©#,./\-–′°◦∘]{0,6}[\])]?$/u.test(text) &&
     (text.match(/\p{L}/gu)?.length ?? 0) <= 3
   );
 }

@@ -100,8 +100,8 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const { flow, work } = flowOf(found.work, panels, bullets);
   const { bands, pinned } = setInBands(flow, formulas, work, panels);
 
-  const { kept, lost } = lostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground], bullets);
-  const overlays = [...kept, ...turned, ...pinned, ...comments];
+  const { kept, acrossText, lost } = lostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground], bullets);
+  const overlays = [...kept, ...turned, ...pinned, ...acrossText, ...comments];
   return {
     index,
     width,

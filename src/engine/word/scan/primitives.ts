@@ -21,6 +21,8 @@ export interface Fill {
 /** The extent of anything else that is drawn. */
 export interface Shape {
   bbox: Box;
+  /** Of a filled path, as it shows on white paper. */
+  color?: Colour;
 }
 
 export interface Drawing {

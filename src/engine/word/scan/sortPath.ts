@@ -94,7 +94,8 @@ export function sortPath(subpaths: Subpath[], { color, stroke }: Paint, clip: Bo
       subpath.curved ||
       !(stroke === undefined ? takeFilled(subpath, look, drawing) : takeStroked(subpath, stroke, look, drawing)),
   );
-  if (others.length && !(stroke === undefined && isWhite(color))) drawing.shapes.push({ bbox: intersect(extent, clip) });
+  if (others.length && !(stroke === undefined && isWhite(color)))
+    drawing.shapes.push({ bbox: intersect(extent, clip), ...(stroke === undefined && { color }) });
 }
 
 /** The cards and buttons of today's pages are boxes like any other. */

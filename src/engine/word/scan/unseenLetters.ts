@@ -2,9 +2,8 @@
 // Word they could be read.
 import type { DisplayList, PDFPage } from 'mupdf';
 import { drawInk, type InkPicture } from '../../../mupdf/drawnInk';
-import { withListener } from '../../../mupdf/listen';
 import type { Rect as PageRect } from '../../../shared/pageSpaces';
-import { area, bounds, IDENTITY, intersect, invert, transformRect, type Point, type Rect } from '../../base/geometry';
+import { area, bounds, intersect, invert, transformRect, type Point, type Rect } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
 import type { ContentObject, Glyph, PageModel, RGB, TextRun } from '../../content/model';
 import { colourGap, drawnMatrix, INVISIBLE_MODE } from '../../paragraphs/runs';
@@ -22,6 +21,8 @@ const [SCALE, SMALLEST] = [2, 4];
 const MOST_PIXELS = 8e6;
 // Of 255.
 const [SAME, EVEN, WHITE, DARK] = [4, 24, 245, 80];
+/** Of a letter's place: no letter fills so much of it, nor leaves so much free. */
+const MOST = 0.8;
 /** Of 1: text of nearly the colour of its ground. */
 const ALIKE = 0.2;
 
@@ -95,22 +96,16 @@ function coverTest(model: PageModel, page: DisplayList, isCovered: (run: TextRun
   const options = { scale: SCALE, mostPixels: MOST_PIXELS, inColour: true };
   const bare = drawInk(page, options);
   const whole = drawInk(page, { ...options, withText: true });
-  const mustBeEven = hasLettersAsClips(page);
   return (run: TextRun, glyph: Glyph): 'dark' | 'other' | undefined => {
     if (run.userSize * bare.scale < SMALLEST) return undefined;
     const isUnder = isCovered(run, glyph);
-    const body = bodyOf(run, glyph, isUnder ? 0 : BESIDE * run.userSize);
-    const look = commonLook(transformRect(body, model.userToPage), whole, bare);
-    if (!look || (mustBeEven && !look.isEven) || (!isUnder && look.darkest >= WHITE)) return undefined;
-    return isUnder && look.lightest < DARK ? 'dark' : 'other';
+    const coloursWith = (reach: number) => coloursIn(transformRect(bodyOf(run, glyph, reach), model.userToPage), whole, bare);
+    const colours = coloursWith(0);
+    // Where there are two, the letter is drawn as a shape too, or a pattern shows through it.
+    if (!colours || colours.share < MOST) return undefined;
+    if (!isUnder && (Math.min(...colours.main) >= WHITE || !coloursWith(BESIDE * run.userSize))) return undefined;
+    return isUnder && Math.max(...colours.main) < DARK ? 'dark' : 'other';
   };
-}
-
-/** Through which a pattern or a picture shows, also where the text is left out. */
-function hasLettersAsClips(page: DisplayList): boolean {
-  let found = false;
-  withListener({ clipText: () => (found = true) }, device => page.run(device, IDENTITY));
-  return found;
 }
 
 function bodyOf(run: TextRun, { origin, advance }: Glyph, reach: number): Rect {
@@ -124,20 +119,19 @@ function bodyOf(run: TextRun, { origin, advance }: Glyph, reach: number): Rect {
   return bounds([-reach, end].flatMap(x => BODY.map(y => at(x, y * run.userSize))));
 }
 
-/** Of what both pictures show there, by all channels; nothing where they differ. */
-function commonLook(box: PageRect<'shown'>, whole: InkPicture, bare: InkPicture) {
+/** The colour in the middle of a place, and how much of the place has it. Nothing where the pictures differ. */
+function coloursIn(box: PageRect<'shown'>, whole: InkPicture, bare: InkPicture) {
   const { width, height, scale, origin } = bare;
   const [x0, y0, x1, y1] = box.map((edge, side) => Math.round(edge * scale) - origin[side % 2]!) as Rect;
   if (x0 < 0 || y0 < 0 || x1 > width || y1 > height || x1 <= x0 || y1 <= y0) return undefined;
-  const look = { darkest: 255, lightest: 0, isEven: true };
-  const first = 3 * (y0 * width + x0);
+  const middle = 3 * (((y0 + y1) >> 1) * width + ((x0 + x1) >> 1));
+  const main = whole.pixels.subarray(middle, middle + 3);
+  let alike = 0;
   for (let y = y0; y < y1; y++)
     for (let at = 3 * (y * width + x0); at < 3 * (y * width + x1); at++) {
       const value = whole.pixels[at]!;
       if (Math.abs(value - bare.pixels[at]!) > SAME) return undefined;
-      look.darkest = Math.min(look.darkest, value);
-      look.lightest = Math.max(look.lightest, value);
-      look.isEven &&= Math.abs(value - whole.pixels[first + (at % 3)]!) <= EVEN;
+      if (Math.abs(value - main[at % 3]!) <= EVEN) alike++;
     }
-  return look;
+  return { main, share: alike / (3 * (x1 - x0) * (y1 - y0)) };
 }
