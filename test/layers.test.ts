@@ -38,7 +38,7 @@ const FLOORS: Record<string, string[][]> = {
     'annots attachments core edit export forms metadata outline pages redaction reduce text word'.split(' '),
     ['document'],
     ['paragraphs'],
-    ['content'],
+    ['content', 'drawn'],
     ['fonts', 'images', 'resources'],
     ['base'],
   ],

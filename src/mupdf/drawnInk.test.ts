@@ -26,6 +26,15 @@ test('text is left out, filled or stroked, and all else is found in its pieces',
   expect(findInk(drawInk(pageOf(content), { scale: 2, withText: true }), LOOK)('dark').length).toBeGreaterThan(8);
 });
 
+test('letters are parted from the rules that they touch', () => {
+  const picture = drawInk(pageOf('10 40 60 1 re f 20 10 1 40 re f 30 35 4 5 re f 40 41 4 5 re f'), { scale: 1 });
+  expect(findInk(picture, LOOK)('dark')).toHaveLength(1);
+  expect(boxes(findInk(picture, { ...LOOK, longest: 30 })('dark'))).toEqual([
+    [40, 14, 44, 19],
+    [30, 20, 34, 25],
+  ]);
+});
+
 test('light ink on a dark ground is found, in a part of the page that is told in pixels of its own', () => {
   const page = pageOf('0.2 g 0 0 100 60 re f 1 g 50 30 4 4 re f');
   const picture = drawInk(page, { scale: 1, bounds: [40, 10, 80, 50] });

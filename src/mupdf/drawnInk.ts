@@ -85,10 +85,15 @@ export function blankPlaces({ pixels, width, height, scale, origin }: InkPicture
 
 /**
  * The pieces of all ink that is clearly darker, or clearly lighter, than what lies around it: by `contrast` of 255 against the mean of
- * the pixels up to `reach` away. For a picture in grey.
+ * the pixels up to `reach` away. For a picture in grey. Rules are left out that run straight on for more than `longest` pixels: they
+ * hang together with the letters that they touch.
  */
-export function findInk(picture: InkPicture, { reach, contrast }: { reach: number; contrast: number }) {
+export function findInk(
+  picture: InkPicture,
+  { reach, contrast, longest = Infinity }: { reach: number; contrast: number; longest?: number },
+) {
   const ink = inkOf(picture, reach, contrast);
+  if (longest < Infinity) removeRules(ink, picture.width, longest);
   return (kind: InkKind): InkPiece[] => piecesOf(ink, picture.width, VALUES[kind]);
 }
 
@@ -119,6 +124,31 @@ function inkOf({ pixels, width, height }: InkPicture, reach: number, contrast: n
     }
   }
   return ink;
+}
+
+function removeRules(ink: Uint8Array, width: number, longest: number): void {
+  /** Of each column, how many pixels of ink end in the row above. */
+  const down = new Uint32Array(width);
+  const rules: [first: number, end: number, step: number][] = [];
+  const note = (end: number, length: number, step: number) => {
+    if (length > longest) rules.push([end - length * step, end, step]);
+  };
+  for (let at = 0, along = 0; at < ink.length + width; at++) {
+    const x = at % width;
+    if (x === 0) {
+      note(at, along, 1);
+      along = 0;
+    }
+    if (at < ink.length && ink[at]) {
+      along++;
+      down[x]!++;
+      continue;
+    }
+    note(at, along, 1);
+    note(at, down[x]!, width);
+    along = down[x] = 0;
+  }
+  for (const [first, end, step] of rules) for (let at = first; at < end; at += step) ink[at] = 0;
 }
 
 /** Which rows are white, and between which columns the others are not. */

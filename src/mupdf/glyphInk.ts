@@ -3,18 +3,18 @@
 import type { Font, Matrix, Page, StrokeState, Text } from 'mupdf';
 import type { Point, Rect } from '../shared/pageSpaces';
 import { destroyAfter } from './destroyAfter';
-import { mupdf } from './library';
+import { lib, mupdf } from './library';
 import { NO_STROKE, withListener } from './listen';
 
-/** A glyph that the library draws, hidden by a clip or not. */
+/** A glyph of which the library draws ink, hidden by a clip or not. */
 export interface DrawnGlyph {
   /** Invisible text; and letters that their font paints in its own colours, which the library doesn't tell from it. */
   isIgnored: boolean;
   origin: Point<'shown'>;
   /** What the library takes it for; signs over a letter may begin where it does. */
   codePoint: number;
-  /** The corners around its ink, in their order; none where nobody asked for them. Missing for blanks. */
-  ink?: Point<'shown'>[];
+  /** The corners around its ink, in their order; none where nobody asked for them. */
+  ink: Point<'shown'>[];
 }
 
 /** In units of the glyph's size. */
@@ -27,10 +27,11 @@ const SIDE = 32;
 /** A glyph that fills less of its box is looked at again from closer by. */
 const WELL_FILLED = 0.6;
 const MOST_LOOKS = 4;
-/** One for all: a page has thousands of glyphs. */
 const ELSEWHERE: Point<'shown'>[] = [];
+/** So far from its origin a font may claim that a glyph lies: in the glyph's size, and in what the library knows of its box. */
+const CLAIMS = { ofSize: 2, ofBox: 3 };
 
-/** All glyphs of the page's content. Where their ink lies is told only if `isNear` says so of a box around it. */
+/** The glyphs of the page's content around which `isNear` says so of a box. A page has thousands of others. */
 export function drawnGlyphs(page: Page, isNear: (box: Rect<'shown'>) => boolean): DrawnGlyph[] {
   const found: DrawnGlyph[] = [];
   const ruler = new GlyphRuler();
@@ -38,16 +39,26 @@ export function drawnGlyphs(page: Page, isNear: (box: Rect<'shown'>) => boolean)
   function note(text: Text, toPage: Matrix, { stroke, isIgnored = false }: { stroke?: StrokeState; isIgnored?: boolean } = {}) {
     // The line lies half on each side of the outline.
     const reach = stroke ? (stroke.getLineWidth() * expansion(toPage)) / 2 : 0;
-    text.walk({
-      showGlyph(font, matrix, glyph, codePoint) {
+    for (const { font, matrix, first, end } of spansOf(text)) {
+      const placed = mupdf.Matrix.concat(matrix, toPage);
+      const size = Math.abs(placed[0]) + Math.abs(placed[1]) + Math.abs(placed[2]) + Math.abs(placed[3]);
+      for (let at = first; at < end; at += ITEM.words) {
+        const glyph = lib.HEAP32[at + ITEM.glyph]!;
         // The further characters of a ligature come without a glyph.
-        if (glyph < 0) return;
-        const placed = mupdf.Matrix.concat(matrix, toPage);
-        const stated = corners(ruler.statedBox(font, glyph), placed, reach);
-        const ink = stated && (isNear(boundsOf(stated)) ? corners(ruler.inkedBox(font, glyph), placed, reach) : ELSEWHERE);
-        found.push({ origin: [placed[4], placed[5]], codePoint, ink, isIgnored });
-      },
-    });
+        const box = glyph < 0 ? undefined : ruler.statedBox(font, glyph);
+        if (!box) continue;
+        const [left, up, codePoint] = [lib.HEAPF32[at]!, lib.HEAPF32[at + 1]!, lib.HEAP32[at + ITEM.codePoint]!];
+        const x = toPage[0] * left + toPage[2] * up + toPage[4];
+        const y = toPage[1] * left + toPage[3] * up + toPage[5];
+        const claimed = size * (CLAIMS.ofSize + CLAIMS.ofBox * Math.max(-box[0], -box[1], box[2], box[3])) + reach;
+        if (!isNear([x - claimed, y - claimed, x + claimed, y + claimed])) continue;
+        const here: Matrix = [placed[0], placed[1], placed[2], placed[3], x, y];
+        const isInkNear = isNear(boundsOf(corners(box, here, reach)));
+        const inked = isInkNear ? ruler.inkedBox(font, glyph) : undefined;
+        if (isInkNear && !inked) continue;
+        found.push({ origin: [x, y], codePoint, ink: inked ? corners(inked, here, reach) : ELSEWHERE, isIgnored });
+      }
+    }
   }
 
   try {
@@ -67,6 +78,28 @@ export function drawnGlyphs(page: Page, isNear: (box: Rect<'shown'>) => boolean)
   return found;
 }
 
+/**
+ * Where the library keeps the pieces of a text, each in one font and size, and their glyphs, in words of its memory. Those of this
+ * build, which `repair.ts` makes sure of. Its own walk makes several objects for each glyph of a page.
+ */
+const TEXT = { firstSpan: 1 };
+const SPAN = { matrix: 1, count: 8, items: 10, next: 11 };
+const ITEM = { glyph: 3, codePoint: 4, words: 6 };
+
+type FontAddress = Pick<Font, 'pointer'>;
+
+/** `first` and `end` are places of the items, which begin with their x and y. */
+function* spansOf(text: Text): Generator<{ font: FontAddress; matrix: Matrix; first: number; end: number }> {
+  let span = lib.HEAPU32[(text.pointer >>> 2) + TEXT.firstSpan]! >>> 2;
+  while (span) {
+    const [a, b, c, d] = lib.HEAPF32.subarray(span + SPAN.matrix, span + SPAN.matrix + 4) as unknown as Matrix;
+    const first = lib.HEAPU32[span + SPAN.items]! >>> 2;
+    const end = first + ITEM.words * lib.HEAPU32[span + SPAN.count]!;
+    yield { font: { pointer: lib.HEAPU32[span]! as Font['pointer'] }, matrix: [a, b, c, d, 0, 0], first, end };
+    span = lib.HEAPU32[span + SPAN.next]! >>> 2;
+  }
+}
+
 interface MeasuredFont {
   /** Holding it keeps its address from being given to another. */
   font: Font;
@@ -79,16 +112,16 @@ export class GlyphRuler {
   private readonly fonts = new Map<number, MeasuredFont>();
 
   /** What the library knows without drawing: for some fonts, one large box for all their glyphs. Missing for most blanks. */
-  statedBox(font: Font, glyph: number): GlyphBox | undefined {
-    const { stated } = this.measured(font);
+  statedBox(of: FontAddress, glyph: number): GlyphBox | undefined {
+    const { font, stated } = this.measured(of);
     if (!stated.has(glyph)) stated.set(glyph, statedBox(font, glyph));
     return stated.get(glyph);
   }
 
   /** What the glyph's ink really takes of that. */
-  inkedBox(font: Font, glyph: number): GlyphBox | undefined {
-    const { inked } = this.measured(font);
-    if (!inked.has(glyph)) inked.set(glyph, inkedBox(font, glyph, this.statedBox(font, glyph)));
+  inkedBox(of: FontAddress, glyph: number): GlyphBox | undefined {
+    const { font, inked } = this.measured(of);
+    if (!inked.has(glyph)) inked.set(glyph, inkedBox(font, glyph, this.statedBox(of, glyph)));
     return inked.get(glyph);
   }
 
@@ -96,11 +129,11 @@ export class GlyphRuler {
     for (const { font } of this.fonts.values()) font.destroy();
   }
 
-  private measured(font: Font): MeasuredFont {
-    let measured = this.fonts.get(font.pointer);
+  private measured({ pointer }: FontAddress): MeasuredFont {
+    let measured = this.fonts.get(pointer);
     if (!measured) {
-      measured = { font: new mupdf.Font(font.pointer), stated: new Map(), inked: new Map() };
-      this.fonts.set(font.pointer, measured);
+      measured = { font: new mupdf.Font(pointer), stated: new Map(), inked: new Map() };
+      this.fonts.set(pointer, measured);
     }
     return measured;
   }
@@ -161,8 +194,7 @@ const areaOf = ([x0, y0, x1, y1]: GlyphBox) => (x1 - x0) * (y1 - y0);
 const expansion = ([a, b, c, d]: Matrix) => Math.sqrt(Math.abs(a * d - b * c));
 
 /** With the `reach` of a line around the glyph, in points. */
-function corners(box: GlyphBox | undefined, placed: Matrix, reach: number): Point<'shown'>[] | undefined {
-  if (!box) return undefined;
+function corners(box: GlyphBox, placed: Matrix, reach: number): Point<'shown'>[] {
   const [a, b, c, d, e, f] = placed;
   const across = reach && (reach / Math.hypot(a, b) || 0);
   const up = reach && (reach / Math.hypot(c, d) || 0);
@@ -175,7 +207,6 @@ function corners(box: GlyphBox | undefined, placed: Matrix, reach: number): Poin
   ];
 }
 
-/** Without lists of their own, since every glyph of a page comes through here. */
 function boundsOf([a, b, c, d]: Point<'shown'>[]): Rect<'shown'> {
   return [
     Math.min(a![0], b![0], c![0], d![0]),

@@ -3,6 +3,7 @@ import type { StructuredText } from 'mupdf';
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { withoutRadicals } from '../shared/text/radicals';
 import { lib, textAt } from './library';
+import { withTexLetters } from './texLetters';
 
 const TEXT_BLOCK = 0;
 const LAST_CODE_POINT = 0x10ffff;
@@ -14,11 +15,12 @@ export interface ColouredChar extends TextChar {
 /** Those of each block, in MuPDF's own order. `isWanted` gets each line's box before its characters are read. */
 export function extractedLines(text: StructuredText, isWanted?: (bbox: TextLine['bbox']) => boolean): TextLine[][] {
   const fontNames = new Map<number, string>();
-  return blocksOfLines(text).map(block =>
+  const blocks = blocksOfLines(text).map(block =>
     block
       .filter(line => !isWanted || isWanted(isVertical(line) ? readLine(line, fontNames).bbox : boxOf(line)))
       .map(line => readLine(line, fontNames)),
   );
+  return withTexLetters(blocks);
 }
 
 /** Every character of the page, with the colour in which it is painted. */

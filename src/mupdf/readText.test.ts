@@ -141,6 +141,13 @@ test('tabs and line ends that a program has drawn read as the blanks that they l
   expect(readText(pdf.loadPage(0)).map(({ text }) => text)).toEqual(['Dear Mr Miller']);
 });
 
+test('a blank behind a ligature, whose width is taken back, parts no word', () => {
+  const ligature = '/Span<</ActualText(ff)>>BDC (W) Tj EMC';
+  const content = `BT /F1 10 Tf 40 50 Td (scha) Tj ${ligature} [500 ( ) -222 (t) -300 (W) 500 ( ) (t)] TJ ET`;
+  const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;
+  expect(readText(pdf.loadPage(0)).map(({ text }) => text)).toEqual(['schafft W t']);
+});
+
 test('letters beside some that are squeezed, as in recognised text, keep their height', () => {
   const heightOf = (content: string) => {
     const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;
@@ -154,12 +161,15 @@ test('letters beside some that are squeezed, as in recognised text, keep their h
 
 describe('fonts that draw their letters', () => {
   /** All glyphs are a box, 5 points wide and 7 high at this size. Their names tell the places in the font. */
-  function drawnText(content: string, { matrix = '.001 0 0 .001 0 0', unit = 1, nameOf = (code: number) => `a${code}` } = {}) {
+  function drawnText(
+    content: string,
+    { matrix = '.001 0 0 .001 0 0', unit = 1, nameOf = (code: number) => `a${code}`, entries = '' } = {},
+  ) {
     const [width, edge, top] = [500 * unit, 400 * unit, 700 * unit];
     const glyph = stream(`${width} 0 0 0 ${edge} ${top} d1 0 0 ${edge} ${top} re f`);
     const codes = [...Array(256).keys()];
     const names = codes.map(code => `/${nameOf(code)}`);
-    const font = `<</Type/Font/Subtype/Type3/FontBBox[0 0 ${width} ${top}]/FontMatrix[${matrix}]/FirstChar 0/LastChar 255/Widths[${codes.map(() => width).join(' ')}]/Encoding<</Differences[0${names.join('')}]>>/CharProcs<<${names.map(name => `${name} ${pageObject(1)} 0 R`).join('')}>>>>`;
+    const font = `<</Type/Font/Subtype/Type3${entries}/FontBBox[0 0 ${width} ${top}]/FontMatrix[${matrix}]/FirstChar 0/LastChar 255/Widths[${codes.map(() => width).join(' ')}]/Encoding<</Differences[0${names.join('')}]>>/CharProcs<<${names.map(name => `${name} ${pageObject(1)} 0 R`).join('')}>>>>`;
     const page = { content: `BT ${content} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
     const pdf = mupdf.Document.openDocument(pdfOfPages([page], { objects: [glyph] }), 'application/pdf').asPDF()!;
     return readText(pdf.loadPage(0));
@@ -167,6 +177,11 @@ describe('fonts that draw their letters', () => {
 
   test('ligatures and bullets of TeX, of which a file tells only the places', () => {
     expect(drawnText('/F2 10 Tf 50 50 Td (\\210 pro\\034le) Tj').map(({ text }) => text)).toEqual(['• profile']);
+  });
+
+  test("letters of TeX's European fonts, as pdfTeX calls them; a font that shows no words may be another", () => {
+    const read = (codes: string) => drawnText(`/F2 10 Tf 50 50 Td (${codes}) Tj`, { entries: '/Name/F2' })[0]!.text;
+    expect([read('\\025 Fu\\377ball'), read('7 \\377')]).toEqual(['– Fußball', '7 ÿ']);
   });
 
   test('words and heights, where the font states a hundredth of its size, is upside down and names digits by themselves', () => {

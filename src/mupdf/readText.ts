@@ -104,14 +104,19 @@ function withoutUnseenMarks(line: TextLine): TextLine {
   return UNSEEN_MARK.test(line.text) ? onlyChars(line, ({ c }) => !UNSEEN_MARK.test(c)) : line;
 }
 
-/** Some programs draw a soft hyphen as a blank, and go back to its start for the rest of the word. */
-function withoutHiddenBlanks(line: TextLine): TextLine {
-  return onlyChars(line, ({ c, quad, size }, at) => {
-    const next = line.chars[at + 1];
-    if (c !== ' ' || !next) return true;
-    const blank = spanOf(quad, line.direction);
+/** Some programs draw a soft hyphen as a blank, or one behind each ligature, and go back over it for the rest of the word. */
+function withoutHiddenBlanks({ chars, direction, ...line }: TextLine): TextLine {
+  const spanAt = (at: number) => spanOf(chars[at]!.quad, direction);
+  return onlyChars({ ...line, chars, direction }, ({ c, size }, at) => {
+    if (c !== ' ' || at === chars.length - 1) return true;
     const near = SAME_PLACE * size;
-    return blank.to - blank.from < near || Math.abs(spanOf(next.quad, line.direction).from - blank.from) > near;
+    const [blank, next] = [spanAt(at), spanAt(at + 1)];
+    if (blank.to - blank.from < near) return true;
+    let glyph = at ? spanAt(at - 1) : blank;
+    // The further letters of a ligature have no width.
+    for (let before = at - 2; glyph.to - glyph.from < near && before >= 0; before--) glyph = spanAt(before);
+    const isWithinGlyph = glyph.from < blank.from && blank.to < glyph.to;
+    return Math.abs(next.from - blank.from) > near && !(isWithinGlyph && Math.abs(next.from - glyph.to) <= near);
   });
 }
 

@@ -40,6 +40,8 @@ export interface DocumentInfo {
   encryptionMethod?: EncryptionMethod;
   encryptionPermissions?: number;
   hasSignatures: boolean;
+  /** Its maker wants it printed at its own size, as labels and payment slips are. */
+  printsAtOwnSize?: boolean;
   dirty: boolean;
   /** Raised by every change, undo, redo and reopen; never lowered. */
   revision: number;

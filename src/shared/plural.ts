@@ -8,18 +8,11 @@ export function pageCountText(count: number): string {
   return plural(count, 'page');
 }
 
-const PAGES_NAMED = 8;
+export const PAGES_NAMED = 8;
 
 /** "3, 5, 7"; of many, the first. */
 export function pageNumbersText(numbers: number[]): string {
   return numbers.slice(0, PAGES_NAMED).join(', ') + (numbers.length > PAGES_NAMED ? ' and more' : '');
-}
-
-/** What both searches say of scans, and of other pages whose words are pictures, shapes or letters of an unknown kind. */
-export function picturePagesText(count: number, recognised: number): string {
-  const pages = pageCountText(count);
-  if (recognised === 0) return `Words on ${pages} can’t be read as text, and may be missed`;
-  return `${recognised === count ? 'Recognised words' : 'Words'} on ${pages} may be misread or missed`;
 }
 
 /** What saving, exporting and printing say, of which none removes anything. */

@@ -2,7 +2,7 @@
 
 export const PRESETS = [
   { id: 'email', label: 'Email addresses', example: 'name@example.com' },
-  { id: 'phone', label: 'Phone numbers (UK and international)', example: '+44 20 7946 0958' },
+  { id: 'phone', label: 'Phone numbers', example: '+44 20 7946 0958' },
   { id: 'date', label: 'Dates', example: '14/03/2025, 14 March 2025' },
   { id: 'ukNi', label: 'UK National Insurance numbers', example: 'AB 12 34 56 C' },
   { id: 'iban', label: 'IBAN bank account numbers', example: 'GB82 WEST 1234 5698 7654 32' },

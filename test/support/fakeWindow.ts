@@ -73,6 +73,7 @@ export const operations = {
   'core.endTransaction': vi.fn<Answer>(({ docId }) => changeResult(revisionOf(docId) + 1)),
   'core.clearHistory': vi.fn<Answer>(),
   'core.search': vi.fn<Answer>(() => []),
+  'core.hiddenWords': vi.fn<Answer>(),
   'redact.marks': vi.fn<Answer>(() => []),
   'example.rotate': vi.fn<Answer>(({ docId }) => changeResult(revisionOf(docId) + 1)),
 };

@@ -49,6 +49,13 @@ async function markAddresses(page: Page, finishWith: string): Promise<void> {
   await dialog.getByLabel('Text to find').fill('example');
   await button(dialog, 'Find').click();
   await dialog.getByText('3 results for "example" on 2 pages').waitFor();
+  await dialog.getByLabel('Text to find').fill('exämple');
+  await button(dialog, 'Find').click();
+  await dialog.getByText('3 results for "exämple" on 2 pages, spelled otherwise').waitFor();
+  await dialog
+    .getByLabel(/ann@example.org.*Spelled otherwise/)
+    .and(dialog.locator(':checked'))
+    .waitFor();
   await button(dialog, 'Common information').click();
   await button(dialog, 'Mark results').and(dialog.locator(':disabled')).waitFor();
   await button(dialog, 'Find').click();

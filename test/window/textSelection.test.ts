@@ -152,8 +152,8 @@ test('a selection of which some text has not arrived yet is not copied in part',
   await reader.page.getByText('Nothing was copied').waitFor();
 });
 
-test('an entry of several lines in a drawn cell is copied as one, of a part of the page and of all', async () => {
-  const entries = ['40 350 Td (Garden) Tj 0 -16 Td (bench) Tj', '200 342 Td (80) Tj', '40 310 Td (Lamp) Tj', '200 310 Td (9) Tj'];
+test('drawn cells are copied row by row though each column is drawn by itself, of a part of the page and of all', async () => {
+  const entries = ['200 342 Td (80) Tj', '200 310 Td (9) Tj', '40 350 Td (Garden) Tj 0 -16 Td (bench) Tj', '40 310 Td (Lamp) Tj'];
   const text = entries.map(entry => `BT /F1 12 Tf ${entry} ET`).join('\n');
   const rules = '30 300 300 70 re 30 325 m 330 325 l 190 300 m 190 370 l S';
   const table = await Reader.open(pdfOfPages([{ size: [400, 400], content: `${text} ${rules}` }]));

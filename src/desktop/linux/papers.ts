@@ -6,7 +6,7 @@ export type Paper = [short: number, long: number];
 /** What printers have at hand: A0 to A6, Letter, Legal, Tabloid, Executive, Statement, B5, and envelopes. */
 const KNOWN: Paper[] = (
   '2384x3370 1684x2384 1191x1684 842x1191 595x842 420x595 298x420 ' +
-  '612x792 612x1008 792x1224 522x756 396x612 499x709 312x624 459x649 297x684'
+  '612x792 612x1008 792x1224 522x756 396x612 499x709 312x624 459x649 297x684 288x432'
 )
   .split(' ')
   .map(size => size.split('x').map(Number) as Paper);
@@ -20,7 +20,8 @@ const isNear = (one: Paper, other: Paper) => one.every((side, index) => Math.abs
 /** Undefined for a page that has no paper of its own, but lies on the usual one. */
 function paperFor(size: number[]): Paper | undefined {
   const paper = size.map(Math.round).sort((a, b) => a - b) as Paper;
-  const known = KNOWN.find(common => isNear(common, paper));
+  const distanceTo = (common: Paper) => Math.max(...paper.map((side, index) => Math.abs(side - common[index]!)));
+  const known = KNOWN.filter(common => isNear(common, paper)).sort((a, b) => distanceTo(a) - distanceTo(b))[0];
   return known ?? (paper.every((side, index) => side <= USUAL[index]!) ? undefined : paper);
 }
 

@@ -1,10 +1,11 @@
 // Describes a page's comments to the window. What MuPDF cannot read takes a default, and never fails a listing.
-import type { PDFAnnotation, PDFDocument } from 'mupdf';
+import type { PDFAnnotation, PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import type { PageInfo } from '../../shared/documents';
 import { isTypewriterIntent, type AnnotationSummary } from '../../shared/operations/annots';
 import type { Matrix } from '../base/geometry';
-import { annotationsOf, get, nameOf, subtypeOf } from '../base/pdfObjects';
+import { parsePdfDate } from '../base/pdfDate';
+import { annotationsOf, get, nameOf, subtypeOf, textOf } from '../base/pdfObjects';
 import type { Groups } from '../content/hiddenGroups';
 import { fillSignKind, FLAG, hasFlag, isComment, isHidden, repliedId, toRGB, withPage } from './annotations';
 import { calloutOf, shownRect, unitOf } from './placement';
@@ -39,8 +40,8 @@ function summaryOf(
     contents: attempt(() => annot.getContents()) ?? '',
     author: when(annot.hasAuthor(), () => annot.getAuthor()) ?? '',
     subject: when(annot.hasSubject(), () => annot.getSubject()) ?? '',
-    created: dateOf(attempt(() => annot.getCreationDate())),
-    modified: dateOf(attempt(() => annot.getModificationDate())),
+    created: timeOf(dictionary, 'CreationDate'),
+    modified: timeOf(dictionary, 'M'),
     color: toRGB(attempt(() => annot.getColor())),
     interiorColor: toRGB(when(annot.hasInteriorColor(), () => annot.getInteriorColor())),
     opacity: attempt(() => annot.getOpacity()) ?? 1,
@@ -95,8 +96,10 @@ function textBoxOf(annot: PDFAnnotation, toShown: Matrix): Details {
   };
 }
 
-function dateOf(date: Date | undefined): number | undefined {
-  return date && date.getTime() > 0 ? date.getTime() : undefined;
+/** Programs that leave out the zone mostly write what the clock on the wall shows. */
+function timeOf(dictionary: PDFObject, key: 'CreationDate' | 'M'): number | undefined {
+  const time = Date.parse(parsePdfDate(textOf(get(dictionary, key)), { isLocal: true }) ?? '');
+  return time > 0 ? time : undefined;
 }
 
 function when<Value>(hasIt: boolean, read: () => Value): Value | undefined {

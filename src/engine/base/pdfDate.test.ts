@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { parsePdfDate } from './pdfDate';
+
+afterEach(() => vi.unstubAllEnvs());
 
 test.each([
   ["D:20240305141500+01'00'", '2024-03-05T13:15:00.000Z'],
@@ -7,6 +9,9 @@ test.each([
   ["D:20240305141500Z00'00' and more", '2024-03-05T14:15:00.000Z'],
   ['20240305141500', '2024-03-05T14:15:00.000Z'],
   ['D:2024', '2024-01-01T00:00:00.000Z'],
+  ['2024-03-05T14:15:00+01:00', '2024-03-05T13:15:00.000Z'],
+  ['2024-03-05 14:15', '2024-03-05T14:15:00.000Z'],
+  ['2024-03-05', '2024-03-05T00:00:00.000Z'],
   ['D:202413', null],
   ['D:20230229', null],
   ['D:2024030525', null],
@@ -14,4 +19,15 @@ test.each([
   ['', null],
 ])('"%s" is %s', (text, time) => {
   expect(parsePdfDate(text)).toBe(time);
+});
+
+test.each([
+  ['D:20240705141500', '2024-07-05T12:15:00.000Z'],
+  ['D:20240105', '2024-01-04T23:00:00.000Z'],
+  ['2024-07-05T14:15', '2024-07-05T12:15:00.000Z'],
+  ['D:20240705141500Z', '2024-07-05T14:15:00.000Z'],
+  ["D:20240705141500-03'30", '2024-07-05T17:45:00.000Z'],
+])('as local time in Berlin, "%s" is %s', (text, time) => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  expect(parsePdfDate(text, { isLocal: true })).toBe(time);
 });

@@ -4,7 +4,7 @@ import { attempt } from '../../mupdf/attempt';
 import { outline as getOutline } from '../../mupdf/navigation';
 import { OBJECTS_LEFT_OUT, type DocumentInfo, type Permission } from '../../shared/documents';
 import { pageNumbersText } from '../../shared/plural';
-import { catalogOf, isPresent } from '../base/pdfObjects';
+import { catalogOf, get, isPresent, nameOf } from '../base/pdfObjects';
 import type { EngineContext } from '../document/context';
 import { isEncrypted } from '../document/protection';
 import { hasSignatures } from './hasSignatures';
@@ -51,6 +51,7 @@ export function describeDocument(context: EngineContext, docId: string, leftOut:
     encryptionMethod: record.originalEncryptionMethod,
     encryptionPermissions: record.originalPermissions,
     hasSignatures: isSigned ?? false,
+    ...(nameOf(get(get(catalogOf(pdf), 'ViewerPreferences'), 'PrintScaling')) === 'None' && { printsAtOwnSize: true }),
     dirty: context.dirty(docId),
     revision: record.revision,
   };

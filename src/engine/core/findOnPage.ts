@@ -1,6 +1,6 @@
 // Finds a query among the characters of one page.
 import type { Quad } from '../../shared/pageSpaces';
-import { findText, type FindOptions, type Letter } from './findText';
+import { findText, type FindOptions, type Letter, type Match } from './findText';
 
 /** The break after a line is a character too, one without a quad. */
 export interface PageChar extends Letter {
@@ -11,21 +11,16 @@ export interface PageChar extends Letter {
 
 const UPRIGHT_WITHIN = 0.01;
 
-/**
- * Hits never overlap. Each has one quad for every line that it covers, or several where the line changes direction. `isMeant`
- * may leave some out.
- */
-export function findOnPage(
-  chars: PageChar[],
-  query: string,
-  options?: FindOptions,
-  isMeant: (found: PageChar[]) => boolean = () => true,
-): Quad<'shown'>[][] {
-  return findText(chars, query, options)
-    .map(({ first, last }) => chars.slice(first, last + 1))
-    .filter(isMeant)
-    .map(quadsOfStretches)
-    .filter(quads => quads.length > 0);
+/** Hits never overlap. */
+export function findOnPage(chars: PageChar[], query: string, options?: FindOptions): Quad<'shown'>[][] {
+  return quadsOfEach(findText(chars, query, options).map(match => charsOfMatch(chars, match)));
+}
+
+export const charsOfMatch = (chars: PageChar[], { first, last }: Match) => chars.slice(first, last + 1);
+
+/** Each match has one quad for every line that it covers, or several where the line changes direction. */
+export function quadsOfEach(matches: PageChar[][]): Quad<'shown'>[][] {
+  return matches.map(quadsOfStretches).filter(quads => quads.length > 0);
 }
 
 function quadsOfStretches(chars: PageChar[]): Quad<'shown'>[] {

@@ -140,7 +140,7 @@ function coversWholeLetters({ text, from }: FoldedText, start: number, end: numb
 }
 
 /** Those of its last letter that folding has left out. */
-function withMarks(letters: Letter[], last: number): number {
+export function withMarks(letters: Letter[], last: number): number {
   while (MARK.test(letters[last + 1]?.c ?? '')) last++;
   return last;
 }

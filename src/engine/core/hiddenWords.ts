@@ -1,10 +1,15 @@
-// Tells the pages that show words which no search finds. A scanner makes them, and so do programs that print by way of PostScript
-// or turn letters into shapes. Some of their words may be recognised, or stamped on them.
-import type { Image, Matrix, Path, PDFPage, Text } from 'mupdf';
+// Tells the pages that show words which no search finds: in a picture, in shapes, or in letters that their font doesn't tell. Some may
+// have been recognised by a program.
+import type { Image, Matrix, PDFPage } from 'mupdf';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { recordPage } from '../../mupdf/draw';
 import { mupdf } from '../../mupdf/library';
-import { listen } from '../../mupdf/listen';
-import type { TextLine } from '../../shared/operations/core';
+import { withListener } from '../../mupdf/listen';
+import type { HiddenWords, TextLine } from '../../shared/operations/core';
 import { area, intersect, transformRect } from '../base/geometry';
+import type { Reading } from '../document/readings';
+import { SHOWN_TEXT } from './shownText';
+import { unreadRows } from './unreadInk';
 
 /** Of the page. A scan may be cut into strips, and leave a margin. */
 const LEAST_SHARE = 0.5;
@@ -15,48 +20,38 @@ const HALF_TOLD = /\ufffd\p{L}/u;
 /** In Indic scripts a word never begins with a vowel sign: its letter is lost, or stands behind it. */
 const LACKS_LETTER = /(^|\s)(?=\p{M})[\u0900-\u0dff]/u;
 const BLANKS_AND_LEADERS = /[\s.·_…-]/g;
-/** A name in shapes has dozens; a frame, a rule or a dot has fewer. */
-const CURVES_OF_WORDS = 40;
+/** Letterheads and logos have fewer, and so have pages on which a sign or two is unknown. */
+const MANY_ROWS = 5;
+/** A page number, or what a scan was stamped with. */
+const MOST_OF_STAMP = 20;
 
-/** "recognised": a program has read the words in the page's picture, and laid them out of sight on it. Some are wrong as a rule. */
-export type HiddenWords = 'unread' | 'recognised';
+/** Draws the page, so that it takes longer than a search. */
+export const HIDDEN_WORDS: Reading<{ hidden?: HiddenWords }> = {
+  name: 'hidden words',
+  of: 'overlays',
+  kept: 'small',
+  sizeOf: () => 0,
+  make: ({ pdf, index, read }) =>
+    destroyAfter(pdf.loadPage(index), page => ({ hidden: hiddenWords(page, read(SHOWN_TEXT).lines) })),
+};
 
-export function hiddenWords(page: PDFPage, lines: readonly TextLine[]): HiddenWords | undefined {
+function hiddenWords(page: PDFPage, lines: readonly TextLine[]): HiddenWords | undefined {
   const signs = lines.map(({ text }) => text.replace(BLANKS_AND_LEADERS, '')).join('');
-  const others = signs.replace(/[\p{L}\p{M}\p{N}]/gu, '');
-  const isHalfRead = lines.some(({ text }) => HALF_TOLD.test(text) || LACKS_LETTER.test(text));
-  if (signs.length - others.length < LEAST_READABLE * signs.length || isHalfRead) return 'unread';
-  return inPictureOrShapes(page, /\p{L}/u.test(signs));
+  const letters = signs.replace(/[^\p{L}\p{M}\p{N}]/gu, '');
+  const halfRead = lines.filter(({ text }) => HALF_TOLD.test(text) || LACKS_LETTER.test(text)).length;
+  if (letters.length < LEAST_READABLE * signs.length || halfRead >= MANY_ROWS) return 'many';
+  const isUnseen = lines.some(({ chars }) => chars.some(({ isInvisible }) => isInvisible));
+  if (isUnseen && isPicture(page)) return 'recognised';
+  const rows = halfRead + destroyAfter(recordPage(page, {}), list => unreadRows(list, lines)).length;
+  if (rows) return rows < MANY_ROWS ? 'few' : 'many';
+  // Handwriting makes no rows.
+  return signs.length <= MOST_OF_STAMP && isPicture(page) ? 'few' : undefined;
 }
 
-function inPictureOrShapes(page: PDFPage, hasLetters: boolean): HiddenWords | undefined {
+function isPicture(page: PDFPage): boolean {
   const bounds = page.getBounds();
   let covered = 0;
-  let curves = 0;
-  let isRecognised = false;
-  function add(image: Image, place: Matrix): void {
-    covered += area(intersect(transformRect([0, 0, 1, 1], place), bounds));
-    image.destroy();
-  }
-  function addShape(path: Path): void {
-    if (curves < CURVES_OF_WORDS) path.walk({ curveTo: () => curves++ });
-    path.destroy();
-  }
-  function noteUnseen(text: Text): void {
-    isRecognised = true;
-    text.destroy();
-  }
-  const listener = listen({
-    fillImage: add,
-    fillImageMask: add,
-    ignoreText: noteUnseen,
-    ...(!hasLetters && { fillPath: addShape }),
-  });
-  try {
-    page.runPageContents(listener.device, mupdf.Matrix.identity);
-  } finally {
-    listener.finish();
-  }
-  if (covered >= LEAST_SHARE * area(bounds)) return isRecognised ? 'recognised' : 'unread';
-  return curves >= CURVES_OF_WORDS ? 'unread' : undefined;
+  const add = (_: Image, place: Matrix) => void (covered += area(intersect(transformRect([0, 0, 1, 1], place), bounds)));
+  withListener({ fillImage: add, fillImageMask: add }, device => page.runPageContents(device, mupdf.Matrix.identity));
+  return covered >= LEAST_SHARE * area(bounds);
 }

@@ -29,7 +29,8 @@ test('tells all about a document', async () => {
     `<</Title(Top)/Parent ${EXTRA + 1} 0 R/Dest[${pageObject(0)} 0 R/Fit]/First ${EXTRA + 3} 0 R/Last ${EXTRA + 3} 0 R>>`,
     `<</Parent ${EXTRA + 2} 0 R/A<</S/URI/URI(https://example.org)>>>>`,
   ];
-  const bytes = pdfOfPages([{}], { objects, catalog: `/Outlines ${EXTRA + 1} 0 R`, trailer: `/Info ${EXTRA} 0 R` });
+  const catalog = `/Outlines ${EXTRA + 1} 0 R/ViewerPreferences<</PrintScaling/None>>`;
+  const bytes = pdfOfPages([{}], { objects, catalog, trailer: `/Info ${EXTRA} 0 R` });
   expect(await engine.open(bytes, { docId: 'mine', password: 'not needed' })).toEqual({
     docId: 'mine',
     pageCount: 1,
@@ -40,6 +41,7 @@ test('tells all about a document', async () => {
     repaired: false,
     encrypted: false,
     hasSignatures: false,
+    printsAtOwnSize: true,
     dirty: false,
     revision: 0,
   });

@@ -2,9 +2,12 @@
 import type { PDFAnnotation, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
-import type { TextLine } from '../../shared/operations/core';
-import { hasBoxes, readBoxes } from './boxedLetters';
+import type { TextChar, TextLine } from '../../shared/operations/core';
+import type { Rect } from '../../shared/pageSpaces';
+import { fillSignKind } from '../annots/annotations';
+import { get, textOf } from '../base/pdfObjects';
 import { insideRect, quadCenter, rectQuad } from '../base/quads';
+import { hasBoxes, readBoxes } from './boxedLetters';
 
 /** A value that is too long for its field is in the file all the same. */
 const WITH_CLIPPED_TEXT = `${TEXT_OPTIONS},clip=no`;
@@ -24,8 +27,29 @@ function annotationLines(annotation: PDFAnnotation): TextLine[] {
   const drawn = destroyAfter(annotation.toDisplayList(), list =>
     (hasBoxes(annotation) ? readBoxes : readText)(list, WITH_CLIPPED_TEXT),
   );
+  if (!drawn.length) return linesInPicture(wordsOfPicture(annotation), box);
   return drawn.map(line => {
     if (line.chars.every(({ quad }) => insideRect(quadCenter(quad), box))) return line;
     return { ...line, bbox: box, chars: line.chars.map(char => ({ ...char, quad: rectQuad(box) })) };
+  });
+}
+
+/** Text in letters that our fonts lack, and typed signatures, are stamped as pictures, which tell their words. */
+function wordsOfPicture(annotation: PDFAnnotation): string {
+  if (annotation.getType() !== 'Stamp') return '';
+  const dictionary = annotation.getObject();
+  const subject = textOf(get(dictionary, 'Subj'));
+  if (['signature', 'initials'].includes(fillSignKind(dictionary) ?? '')) return subject;
+  return subject === 'Text' ? textOf(get(dictionary, 'Contents')) : '';
+}
+
+/** Each line stands for its strip of the picture. */
+function linesInPicture(words: string, [left, top, right, bottom]: Rect<'shown'>): TextLine[] {
+  const lines = words.split(/\r\n?|\n/);
+  const height = (bottom - top) / lines.length;
+  return lines.flatMap((text, at): TextLine[] => {
+    const bbox: Rect<'shown'> = [left, top + at * height, right, top + (at + 1) * height];
+    const char = { origin: [left, bbox[3]], quad: rectQuad(bbox), font: '', size: height, bidi: 0 } satisfies Omit<TextChar, 'c'>;
+    return text.trim() ? [{ text, bbox, direction: [1, 0], chars: [...text].map(c => ({ ...char, c })) }] : [];
   });
 }

@@ -1,6 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
 import { numberedPages, pageObject, pdfOfPages, stream, streamThatBreaksOff } from '../../../test/support/fixtures/pdfFile';
-import { scannedPages } from '../../../test/support/fixtures/scannedPages';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
 import type { RenderArgs, SearchProgress } from '../../shared/operations/core';
@@ -135,63 +134,30 @@ describe('searching', () => {
     expect(await engine.call('core.search', { docId, query: 'line', caseSensitive: true })).toEqual([]);
   });
 
-  test('reads what fields and comments show, and tells the pages that are pictures', async () => {
+  test('reads what fields and comments show', async () => {
     const look = '/F 4/DA(/Helv 12 Tf 0 g)';
     const entries = `/Annots[<</Subtype/Widget/FT/Tx/T(a)/V(Byron)${look}/Rect[40 400 240 420]>> <</Subtype/FreeText/Contents(By Byron)${look}/Rect[40 300 240 320]>> <</Subtype/Widget/FT/Tx/T(b)/V(I M Lilly)/Ff 16777216/MaxLen 12${look}/Rect[40 200 440 220]>>]`;
     const form = await engine.open(pdfOfPages([{ entries }]));
     expect(await engine.call('core.search', { docId: form.docId, query: 'byron' })).toHaveLength(2);
     expect(await engine.call('core.search', { docId: form.docId, query: 'I M Lilly' })).toHaveLength(1);
-
-    const scan = await engine.open(await scannedPages(1));
-    const { id, reply } = engine.send('core.search', { docId: scan.docId, query: 'byron' });
-    await reply;
-    expect(progressOf(id)).toContainEqual({ type: 'searchPicture', pageId: 1, pageIndex: 0, hidden: 'unread' });
-
-    const content = 'q 595 0 0 842 0 0 cm /X Do Q BT 3 Tr /F1 12 Tf 40 600 Td (Byron was here) Tj ET';
-    const picture = stream('\0', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
-    const pages = [{ content, resources: `/XObject<</X ${pageObject(1)} 0 R>>` }];
-    const recognised = await engine.open(pdfOfPages(pages, { objects: [picture] }));
-    const second = engine.send('core.search', { docId: recognised.docId, query: 'byron' });
-    expect(await second.reply).toMatchObject({ result: [{ pageId: 1 }] });
-    expect(progressOf(second.id)).toContainEqual({ type: 'searchPicture', pageId: 1, pageIndex: 0, hidden: 'recognised' });
   });
 
   test('both searches tell the pages on which they may have missed something', async () => {
-    const picture = stream('\0', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
-    const shading =
-      '<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 9 9]/Extend[true true]/Function<</FunctionType 2/Domain[0 1]/N 1>>>>';
     const text = Array.from({ length: 3000 }, (_, at) => `BT /F1 9 Tf 9 ${at % 800} Td (${at * 7919}) Tj ET`).join('\n');
+    const data = `/Contents ${pageObject(3)} 0 R`;
     const pages = [
-      { text: 'A typed header', content: 'q 595 0 0 700 0 0 cm /X Do Q', resources: `/XObject<</X ${pageObject(8)} 0 R>>` },
-      { text: 'First', entries: `/Contents ${pageObject(8) + 1} 0 R` },
-      { text: 'Second', entries: `/Contents ${pageObject(8) + 1} 0 R` },
-      // On a shaded ground, which hides no words.
-      { text: 'Draft.doc', entries: '/CropBox[0 0 595 700]', content: '/S sh', resources: `/Shading<</S ${shading}>>` },
-      // As after a detour by way of PostScript: letters that only their shapes tell, and letters turned into shapes.
-      { text: '!"#$%&&\'( )*+,-' },
-      { text: '7', content: '9 9 m 9 20 20 20 20 9 c f '.repeat(60) },
-      { content: '9 9 m 9 20 20 20 20 9 c f 20 700 500 1 re f' },
-      // Some programs lose what a letter means when they write a file anew.
-      { content: '/G gs BT 9 9 Td (Byron) Tj ET', resources: `/ExtGState<</G<</Font[${pageObject(8) + 2} 0 R 12]>>>>` },
+      { text: 'First', entries: data },
+      { text: 'Second', entries: data },
+      { text: 'Draft.doc', entries: '/CropBox[0 0 595 700]' },
     ];
-    const font = `<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode ${pageObject(8) + 3} 0 R>>`;
-    const names = stream('1 begincodespacerange <00><ff> endcodespacerange 1 beginbfchar <42><fffd> endbfchar endcmap');
-    const file = pdfOfPages(pages, { objects: [picture, streamThatBreaksOff(text), font, names] });
-    const { docId } = await engine.open(file);
+    const { docId } = await engine.open(pdfOfPages(pages, { objects: [streamThatBreaksOff(text)] }));
     const { id, reply } = engine.send('core.search', { docId, query: 'byron' });
     await reply;
     const reports = progressOf(id) as SearchProgress[];
     const doubts = reports.flatMap(report => ('pageId' in report ? `${report.type} ${report.pageId}` : []));
-    expect(doubts).toEqual([
-      'searchPicture 1',
-      'searchBroken 2',
-      'searchBroken 3',
-      'searchPicture 5',
-      'searchPicture 6',
-      'searchPicture 8',
-    ]);
+    expect(doubts).toEqual(['searchBroken 1', 'searchBroken 2']);
     const found = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'byron' } });
-    expect(found).toEqual({ hits: [], truncated: false, pictures: 4, recognised: 0, broken: 2, outside: 1 });
+    expect(found).toEqual({ hits: [], truncated: false, broken: 2, outside: 1 });
   });
 
   test('both searches find a word behind its large first letter', async () => {
@@ -212,14 +178,6 @@ describe('searching', () => {
       expect(await engine.call('core.search', { docId, query })).toHaveLength(1);
       expect((await engine.call('redact.find', { docId, spec: { kind: 'literal', query } })).hits).toHaveLength(1);
     }
-  });
-
-  test('an Indic word that begins with a vowel sign has lost its letter, and its page is told of', async () => {
-    const names = stream('1 beginbfchar <41><0915> <42><093f> endbfchar');
-    const resources = `/Font<</F2<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode ${pageObject(2)} 0 R>>>>`;
-    const pages = ['(A BA)', '(A AB)'].map(text => ({ content: `BT /F2 12 Tf 40 700 Td ${text} Tj ET`, resources }));
-    const { docId } = await engine.open(pdfOfPages(pages, { objects: [names] }));
-    expect(await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'byron' } })).toMatchObject({ pictures: 1 });
   });
 
   test('stops between pages when it is cancelled', async () => {

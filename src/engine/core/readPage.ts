@@ -9,7 +9,7 @@ import { messageOf, NOT_SHOWN } from '../../shared/errorCodes';
 import type { LinkInfo, OnPage, PageText, RenderArgs, RenderResult } from '../../shared/operations/core';
 import type { EngineContext } from '../document/context';
 import { withLayersForPaper } from '../document/layerVisibility';
-import { CONTENT_TEXT } from './shownText';
+import { TEXT_ON_INK } from './textOnInk';
 
 const LARGEST_FACTOR = 64;
 const UNDECODABLE_PAGE =
@@ -47,7 +47,7 @@ export function withDrawablePage<Result>(context: EngineContext, args: OnPage, d
 }
 
 export function pageText(context: EngineContext, args: OnPage): PageText {
-  const { lines } = context.reading(args.docId, context.pageIndex(args.docId, args.pageId), CONTENT_TEXT);
+  const { lines } = context.reading(args.docId, context.pageIndex(args.docId, args.pageId), TEXT_ON_INK);
   return { text: lines.map(({ text }) => `${text}\n`).join(''), lines };
 }
 

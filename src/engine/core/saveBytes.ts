@@ -5,6 +5,7 @@ import type { EncryptionDecision } from '../../shared/documents';
 import { ENCRYPTION_DECISION_REQUIRED } from '../../shared/errorCodes';
 import type { SaveArgs, SaveResult } from '../../shared/operations/core';
 import type { EngineContext } from '../document/context';
+import { dateModified } from '../document/information';
 import type { Protection } from '../document/protection';
 import { isIncomplete } from '../document/readAhead';
 import { cutOwnFonts } from '../reduce/cutOwnFonts';
@@ -21,7 +22,11 @@ export function saveBytes(context: EngineContext, { docId, encryption, options }
   const decision = encryption ?? (recovery ? undefined : impliedDecision(record));
   const allOptions = { ...parseOptions(options), ...encryptionOptions(record, decision) };
   const incomplete = isIncomplete(record); // saving makes what can't be read null, as if it had never been there
-  const bytes = save(pdf, allOptions, recovery ? undefined : cutOwnFonts);
+  const modified = !recovery && context.dirty(docId) ? new Date() : record.modified;
+  const bytes = save(pdf, allOptions, copy => {
+    if (!recovery) cutOwnFonts(copy);
+    if (modified) dateModified(copy, modified);
+  });
   return {
     bytes: bytes.buffer,
     pageCount: pdf.countPages(),

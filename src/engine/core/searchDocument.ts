@@ -2,12 +2,14 @@
 import { attempt } from '../../mupdf/attempt';
 import { CANCELLED } from '../../shared/errorCodes';
 import type { SearchArgs, SearchHit, SearchProgress, TextLine } from '../../shared/operations/core';
+import type { Quad } from '../../shared/pageSpaces';
 import type { EngineContext } from '../document/context';
 import type { OperationRequest } from '../document/operations';
-import { findOnPage, type PageChar } from './findOnPage';
-import { LINE_END } from './findText';
+import { charsOfMatch, findOnPage, quadsOfEach, type PageChar } from './findOnPage';
+import { findText, LINE_END } from './findText';
 import { isInitialOf, orderReadOn, readsOnElsewhere } from './readOn';
 import { SHOWN_TEXT } from './shownText';
+import { findOtherwise } from './spelledOtherwise';
 import { foundTurned } from './turnedNumbers';
 
 /** A page that is blocked or cannot be read is reported as skipped; it never fails the search. */
@@ -27,11 +29,11 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
       ? undefined
       : attempt(() => {
           const text = context.reading(docId, pageIndex, SHOWN_TEXT);
-          return { ...text, hits: searchLines(text.lines, args) };
+          return { ...text, ...searchLines(text.lines, args) };
         });
     if (!found) report({ type: 'searchSkipped', pageId, pageIndex });
     if (found?.breaksOff) report({ type: 'searchBroken', pageId, pageIndex });
-    if (found?.hidden) report({ type: 'searchPicture', pageId, pageIndex, hidden: found.hidden });
+    if (found?.otherwise.length) report({ type: 'searchOtherwise', pageId, pageIndex, words: found.otherwise });
     for (const quads of found?.hits ?? []) {
       const hit = { pageId, pageIndex, quads };
       hits.push(hit);
@@ -43,17 +45,36 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
   return hits;
 }
 
-function searchLines(lines: TextLine[], args: SearchArgs) {
-  const search = (searched: TextLine[]) =>
-    findOnPage(
-      searched.flatMap((line, at) => charsOf(line, at, searched[at + 1])),
-      args.query,
-      args,
-    );
-  const inOrder = orderReadOn(lines).flatMap(line => charsOf(lines[line]!, line));
-  const hits = [...search(lines), ...findOnPage(inOrder, args.query, args, readsOnElsewhere)];
-  return /\p{N}/u.test(args.query) ? [...hits, ...foundTurned(lines, hits, search, quads => quads)] : hits;
+function searchLines(lines: TextLine[], args: SearchArgs): { hits: Quad<'shown'>[][]; otherwise: string[] } {
+  const listed = (searched: TextLine[]) => searched.flatMap((line, at) => charsOf(line, at, searched[at + 1]));
+  const inList = searchChars(listed(lines), args);
+  const readOn = searchChars(
+    orderReadOn(lines).flatMap(line => charsOf(lines[line]!, line)),
+    args,
+  );
+  const hits = quadsOfEach([...inList.asTyped, ...readOn.asTyped.filter(readsOnElsewhere)]);
+  const otherwise = [...inList.otherwise, ...readOn.otherwise.filter(readsOnElsewhere)];
+  const search = (turned: TextLine[]) => findOnPage(listed(turned), args.query, args);
+  return {
+    hits: /\p{N}/u.test(args.query) ? [...hits, ...foundTurned(lines, hits, search, quads => quads)] : hits,
+    otherwise: [...new Set(otherwise.map(wordsOf))],
+  };
 }
+
+function searchChars(chars: PageChar[], args: SearchArgs): Record<'asTyped' | 'otherwise', PageChar[][]> {
+  const asTyped = findText(chars, args.query, args);
+  const otherwise = findOtherwise(chars, args.query, args, asTyped);
+  return {
+    asTyped: asTyped.map(match => charsOfMatch(chars, match)),
+    otherwise: otherwise.map(match => charsOfMatch(chars, match)),
+  };
+}
+
+const wordsOf = (chars: PageChar[]) =>
+  chars
+    .map(({ c }) => c)
+    .join('')
+    .replace(/\s+/g, ' ');
 
 /** Each by name: copying whole records takes five times as long as the search itself. */
 function charsOf(shown: TextLine, line: number, next?: TextLine): PageChar[] {

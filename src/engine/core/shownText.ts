@@ -5,7 +5,6 @@ import type { TextLine } from '../../shared/operations/core';
 import { PAGE_MODEL } from '../document/pageModel';
 import type { Reading } from '../document/readings';
 import { pageLines } from '../paragraphs/pageLines';
-import { hiddenWords, type HiddenWords } from './hiddenWords';
 import { overlaidLines } from './overlaidLines';
 
 const BYTES_OF_CHAR = 200;
@@ -16,10 +15,8 @@ interface ContentText {
   breaksOff: boolean;
 }
 
-/** All the text that a page shows, and what may be missing there. */
+/** All the text that a page shows. `hiddenWords.ts` tells what may be missing. */
 export interface ShownText extends ContentText {
-  /** Words that the lines lack, or have only as a program has recognised them. */
-  hidden?: HiddenWords;
   /** How many of the lines, the last ones, are of fields and comments. */
   overlaid: number;
 }
@@ -49,7 +46,7 @@ export const SHOWN_TEXT: Reading<ShownText> = {
       destroyAfter(pdf.loadPage(index), page => {
         const overlaid = overlaidLines(page);
         const lines = [...content.lines, ...overlaid];
-        return { lines, overlaid: overlaid.length, hidden: hiddenWords(page, lines) };
+        return { lines, overlaid: overlaid.length };
       }),
     );
     return { ...result, breaksOff: breaksOff || content.breaksOff };

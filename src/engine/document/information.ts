@@ -3,7 +3,9 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { DESCRIPTION_FIELDS, INFO_KEYS, type Description, type DescriptionField } from '../../shared/description';
 import { firstCharacters } from '../base/firstCharacters';
-import { catalogOf, entries, streamBytes, textOf } from '../base/pdfObjects';
+import { pdfDate } from '../base/pdfDate';
+import { catalogOf, entries, isPresent, streamBytes, textOf } from '../base/pdfObjects';
+import { replaceInStream } from '../base/replaceInStream';
 import { decodePDFText } from '../fonts/pdfText';
 import { describeInXmp } from './xmpDescription';
 
@@ -30,6 +32,17 @@ export function writeDescription(pdf: PDFDocument, description: Description, fie
   const bytes = metadata.isStream() ? attempt(() => streamBytes(metadata)) : undefined;
   if (bytes) metadata.writeStream(describeInXmp(packetText(bytes), readDescription(pdf), fields));
 }
+
+/** Only where a date stands: somebody may have removed it. */
+export function dateModified(pdf: PDFDocument, date: Date): void {
+  const info = infoOf(pdf);
+  if (isPresent(info.get('ModDate'))) info.put('ModDate', pdf.newString(pdfDate(date)));
+  const written = `$1${date.toISOString().slice(0, 19)}Z`;
+  replaceInStream(catalogOf(pdf).get('Metadata'), packet => packet.replace(MODIFIED_IN_XMP, written));
+}
+
+/** An element, or an attribute of the one around it. */
+const MODIFIED_IN_XMP = /(<(?:xmp|xap):ModifyDate>|\s(?:xmp|xap):ModifyDate\s*=\s*["'])[^<"']+/g;
 
 function packetText(bytes: Uint8Array): string {
   const isWide = (bytes[0] === 0xfe && bytes[1] === 0xff) || (bytes[0] === 0xff && bytes[1] === 0xfe);

@@ -29,6 +29,7 @@ export function recordMutation(record: DocumentRecord, beforePosition: number, a
 export function markRevisionSaved(record: DocumentRecord, revision: number): void {
   const stateId = record.stateIdByRevision.get(revision);
   if (stateId === undefined) throw new Error('The document changed before the save completed. Save again.');
+  if (stateId !== record.savedStateId) record.modified = new Date();
   record.savedStateId = stateId;
 }
 

@@ -2,6 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import { interpretPage } from '../content/interpretPage';
 import type { ContentObject, PageModel } from '../content/model';
+import { tellStrikes } from '../paragraphs/tellStrikes';
 import { trueTextColours } from '../paragraphs/trueTextColours';
 import { trueType3Sizes } from '../paragraphs/trueType3Sizes';
 import type { Reading } from './readings';
@@ -22,6 +23,7 @@ export function readModel(pdf: PDFDocument, index: number): PageModel {
   const model = interpretPage(pdf, index);
   trueTextColours(pdf, index, model);
   trueType3Sizes(model);
+  tellStrikes(model);
   return model;
 }
 

@@ -26,6 +26,8 @@ export interface DocumentRecord extends Protection {
   unread: number;
   /** Whether MuPDF had repaired the file when we last looked. */
   knownRepaired: boolean;
+  /** When it was last saved with a change. The file tells that date, while the document holds the one before. */
+  modified?: Date;
   /** Pages or objects of the file could not be read, so a save lacks them. Not known until all of it was read. */
   incomplete?: boolean;
 

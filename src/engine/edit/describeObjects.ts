@@ -20,6 +20,7 @@ import { simpleFormExpansionReason } from './expandSimpleForm';
 import { framings } from './ownClips';
 import { inlineImageConversionReason } from './pictures/convertInlineImage';
 import { hasMask, STENCIL_REFUSAL } from './pictures/replaceImage';
+import { textThrough } from './pictures/textThrough';
 import { detailOf } from './session/EditSession';
 
 const CONVERSION_NOTE = 'Editing converts this inline image to a separate image object.';
@@ -55,6 +56,7 @@ function inspectObjects(doc: PDFDocument, model: PageModel): InspectedObject[] {
   const colourOf = trueColours(doc, model);
   const added = addedPictures(model);
   const once = sharing();
+  const hasTextBehind = textThrough(model);
   return model.objects.map(object => {
     const detail = detailOf(model, object.id);
     // Field by field: a spread of so many is several times slower, and a map has tens of thousands of shapes.
@@ -62,6 +64,7 @@ function inspectObjects(doc: PDFDocument, model: PageModel): InspectedObject[] {
     const framing = framingOf.get(detail);
     if (framing) Object.assign(description, framing);
     Object.assign(description, particulars(doc, model, object));
+    if (description.image?.replaceRequiresAlpha) description.image.replaceRequiresAlpha = hasTextBehind(object);
     if (added.has(detail)) description.editability = { ...object.editability, reorder: true, reason: undefined };
     if (object.kind === 'path') {
       description.fill = colourOf(object, 'fill');

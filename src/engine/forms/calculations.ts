@@ -4,7 +4,18 @@ import type { PageInfo } from '../../shared/documents';
 import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { catalogOf, elements, get, isPresent, n, nameOf } from '../base/pdfObjects';
 import { describeWidget } from './describeWidget';
-import { actionOf, fieldNodes, formOf, fullName, inherited, isToggle, text, type Field, type Trigger } from './fieldTree';
+import {
+  actionOf,
+  fieldNodes,
+  formOf,
+  fullName,
+  inherited,
+  isToggle,
+  scriptOf,
+  text,
+  type Field,
+  type Trigger,
+} from './fieldTree';
 import { listWidgets } from './listWidgets';
 import { calculate, formatNumber, haveDecimalCommas, isShareIn, parseCalculation, toNumber } from './simpleCalculation';
 import { storeValue } from './storeValue';
@@ -15,7 +26,6 @@ const HIDDEN = 2;
 /** Those whose scripts may show a total. */
 const TRIGGERS = ['V', 'F'] as const;
 
-const scriptOf = (action?: PDFObject) => (action ? text(get(action, 'JS')) : '');
 const isScript = (action: PDFObject) => nameOf(get(action, 'S')) === 'JavaScript';
 
 function scriptOfField({ widgets }: Field, trigger: Trigger): string {

@@ -155,6 +155,8 @@ export function actionOf(widget: PDFObject, trigger: Trigger): PDFObject | undef
     .find(isPresent);
 }
 
+export const scriptOf = (action?: PDFObject) => (action ? text(get(action, 'JS')) : '');
+
 /**
  * Every node of the tree below `Fields`. Some programs join files without renumbering that list: it then leads to the content of
  * pages, to fonts and the like.

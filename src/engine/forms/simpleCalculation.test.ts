@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { calculate, formatNumber, haveDecimalCommas, isShareIn, parseCalculation, toNumber } from './simpleCalculation';
+import {
+  calculate,
+  formatNumber,
+  haveDecimalCommas,
+  inNumberFormat,
+  isShareIn,
+  parseCalculation,
+  toNumber,
+} from './simpleCalculation';
 
 const format = (style?: number) => (style === undefined ? '' : `AFNumber_Format(2, ${style}, 0, 0, "", true);`);
 
@@ -76,4 +84,22 @@ test.each([
   [[0, 0], '0'],
 ])('the sum of %j is %s', (values, sum) => {
   expect(formatNumber(calculate('SUM', values), '')).toBe(sum);
+});
+
+test.each<[string, string, string]>([
+  ['120', '2, 1, 0, 0, "", false', '120.00'],
+  ['1200.5', '2, 0, 0, 0, "", true', '1,200.50'],
+  ['1.234', '2, 2, 0, 0, "", true', '1.234,00'],
+  ['1200', '0, 0, 0, 0, "$", true', '$1,200'],
+  ['12,5', String.raw`2, 3, 0, 0, ' \u20ac', false`, '12,50 €'],
+  ['-1200', '2, 0, 2, 0, "$", true', '($1,200.00)'],
+  ['-1200', '0, 0, 1, 0, "", true', '-1,200'],
+])('%s is shown in the format %s as %s', (typed, format, shown) => {
+  expect(inNumberFormat(typed, `AFNumber_Format(${format});`)).toBe(shown);
+});
+
+test('what is no plain amount, or would be rounded, is shown as it was typed', () => {
+  const typed = ['120.5', '1.234', '12.31.2025', '021000021', '123-45-6789', '$120', '1,20,30', 'none', '', '12345678901234567'];
+  expect(typed.map(text => inNumberFormat(text, 'AFNumber_Format(0, 0, 0, 0, "", true)'))).toEqual(typed);
+  expect(inNumberFormat('120', 'if (event.value) AFNumber_Format(2, 0, 0, 0, "", true)')).toBe('120');
 });

@@ -23,6 +23,9 @@ const PIECES = /"((?:[^"\\]|\\[^])*)"|'((?:[^'\\]|\\[^])*)'|[^"']+|(["'])/g;
 /** Lists, after every quoted text in them has become one quotation mark. */
 const ARRAY = /^(?:new\s+Array\s*\([\s,"]*\)|\[[\s,"]*\])$/;
 const NUMBER_FORMAT = /AFNumber_Format\s*\(\s*(\d+)\s*,\s*(\d+)/;
+/** With all that it asks for, and nothing else. */
+const WHOLE_NUMBER_FORMAT =
+  /^\s*AFNumber_Format\s*\(\s*\d+\s*,\s*[0-3]\s*,\s*([0-3])\s*,\s*\d+\s*,\s*(["'])((?:\\u[\da-fA-F]{4}|[^"'\\])*)\2\s*,\s*(true|false)\s*\)\s*;?\s*$/;
 /** By separator style: what stands between the groups, and before the decimals. */
 const SEPARATORS = [
   [',', '.'],
@@ -40,6 +43,9 @@ const DIGITS = /(?:(?<!\p{L})[.,])?\d(?:.*\d)?/u;
 const SIGN_BEFORE = /^-|-\P{L}*$/u;
 /** As bookkeepers write losses: all digits in brackets, or a minus right behind the last one. "350,-" is no loss. */
 const WRITTEN_AS_LOSS = /^\D*\([^()]*\)\D*$|\d-\D*$/;
+
+/** Nothing that may be a date, a number of an account or the like. */
+const PLAIN_AMOUNT = /^-?(?!0\d)(?:\d+(?:[.,]\d+)?|\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d{1,3}(?:\.\d{3})+(?:,\d+)?)$/;
 
 /** "19 %", and "%19" as in Turkish. */
 const PERCENTS = /\d\s*%\s*$|^\s*%\s*\d/;
@@ -142,6 +148,25 @@ export function formatNumber(value: number, formatScript: string): string {
   const [whole = '', decimals] = size.toFixed(format.decimals).split('.');
   const grouped = whole.replace(/\B(?=(\d{3})+$)/g, format.group);
   return (value < 0 ? '-' : '') + grouped + (decimals ? format.decimalSign + decimals : '');
+}
+
+/** How a field with a number format shows what was typed. All but plain amounts stay as they are, and so does what it would round. */
+export function inNumberFormat(text: string, formatScript: string): string {
+  const [call, negativeStyle, , currency = '', isBefore] = WHOLE_NUMBER_FORMAT.exec(formatScript) ?? [];
+  const typed = text.trim();
+  if (!call || typed.length > SIGNIFICANT_DIGITS || !PLAIN_AMOUNT.test(typed)) return text;
+  const number = toNumber(typed, formatScript);
+  const size = Math.abs(number);
+  const isWhole = size === Number(typed.replace(/\D/g, ''));
+  const [, decimals = ''] = (!isWhole && /[.,](\d+)$/.exec(typed)) || [];
+  if (decimals.length > numberFormatOf(formatScript)!.decimals) return text;
+
+  const sign = currency.replace(/\\u(....)/g, (_, code: string) => String.fromCharCode(parseInt(code, 16)));
+  const amount = formatNumber(size, formatScript);
+  const whole = isBefore === 'true' ? sign + amount : amount + sign;
+  if (number >= 0) return whole;
+  // Where only red would tell of a loss, it keeps its minus.
+  return Number(negativeStyle) >= 2 ? `(${whole})` : `-${whole}`;
 }
 
 function numberFormatOf(script: string): { decimals: number; group: string; decimalSign: string } | undefined {

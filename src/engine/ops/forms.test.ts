@@ -185,6 +185,20 @@ test.each([
   expect(found.sort()).toEqual(cells);
 });
 
+test.each([
+  { why: 'as its field asks for them', more: '/Rect[20 140 180 160]', shown: '1,200.00' },
+  { why: 'in cells that have room for them', more: '/Ff 16777216/MaxLen 8/Rect[20 140 180 160]', shown: '1,200.00' },
+  { why: 'as typed where a cell would be missing', more: '/Ff 16777216/MaxLen 7/Rect[20 140 180 160]', shown: '1200' },
+  { why: 'as typed where the edge would cut off a digit', more: '/Rect[20 140 50 160]', shown: '1200' },
+])('amounts are shown $why, and stored as typed', async ({ more, shown }) => {
+  const format = '/AA<</F<</S/JavaScript/JS(AFNumber_Format\\(2, 0, 0, 0, "", true\\);)>>>>';
+  const field = await openField(`/FT/Tx/T(name)/DA(/Helv 10 Tf 0 g)${format}${more}`);
+  await field.fill('1200');
+  expect((await field.widget()).value).toBe('1200');
+  const pieces = await piecesIn(await field.flattenedWith('1200'));
+  expect(pieces.map(piece => piece.text.trim()).join('')).toBe(shown);
+});
+
 test('a field that only its appearance turns stays turned', async () => {
   const turned = stream('', '/Subtype/Form/BBox[0 0 160 14]/Matrix[0 1 -1 0 0 0]');
   const field = await openField(`/FT/Tx/T(name)/Rect[20 20 34 180]/AP<</N ${pageObject(1) + 1} 0 R>>`, [turned]);
@@ -610,6 +624,14 @@ test.each([
   const pieces = await piecesIn(await field.flattenedWith(value));
   const letters = (text: string) => text.replace(/\s/g, '');
   expect(letters(pieces.map(piece => piece.text).join(''))).toBe(letters(shown));
+});
+
+test("a Chinese letter beside kana is drawn, though Japan's fonts lack it", async () => {
+  async function inkOf(value: string) {
+    const field = await openField('/FT/Tx/T(name)/DA(/Helv 12 Tf 0 g)/Rect[20 140 180 160]');
+    return firstPagePixels(new Uint8Array(await field.flattenedWith(value))).filter(level => level < 128).length;
+  }
+  expect(await inkOf('东カ')).toBeGreaterThan(1.5 * (await inkOf('カ')));
 });
 
 test('Hindi is drawn in a field, and reads as it was typed once the form is flattened', async () => {

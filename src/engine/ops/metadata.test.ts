@@ -121,3 +121,32 @@ test('blanks around a text, typed or stored, make no undo step', async () => {
   const { docId } = await engine.open(pdfOfPages([{}], { objects: ['<</Title(T )/Author(Ann)>>'], trailer: '/Info 6 0 R' }));
   expect(await engine.call('metadata.set', { docId, fields: { ...NO_FIELDS, title: 'T ', author: ' Ann ' } })).toBeNull();
 });
+
+test('a changed document is dated when it is saved, also in later copies, and one without a date stays so', async () => {
+  const xmp =
+    '<rdf:Description xmp:ModifyDate="2014-01-01T00:00:00Z"><xmp:CreateDate>2014-01-01</xmp:CreateDate></rdf:Description>';
+  const dated = (info: string) =>
+    pdfOfPages([{}], { catalog: '/Metadata 7 0 R', objects: [info, stream(xmp)], trailer: '/Info 6 0 R' });
+  async function datesAfter(info: string, change: boolean) {
+    const { docId } = await engine.open(dated(info));
+    if (change) await engine.call('pages.rotate', { docId, pageIds: [1], delta: 90 });
+    const { bytes, revision } = await engine.call('core.save', { docId });
+    await engine.call('core.markSaved', { docId, revision });
+    const copy = await engine.open((await engine.call('core.save', { docId })).bytes);
+    const packet = latin(catalogOf(engine.context.get(copy.docId).pdf).get('Metadata'));
+    const dates = [
+      await propertiesOf(bytes),
+      await engine.call('metadata.get', { docId }),
+      await propertiesOf((await engine.call('core.save', { docId: copy.docId })).bytes),
+    ];
+    return [
+      ...dates.map(({ modified }) => modified && new Date(modified).getFullYear()),
+      /ModifyDate="(\d+)/.exec(packet)![1],
+      packet.includes('>2014-01-01<'),
+    ];
+  }
+  const now = new Date().getFullYear();
+  expect(await datesAfter('<</ModDate(D:2014)>>', true)).toEqual([now, now, now, String(now), true]);
+  expect(await datesAfter('<</ModDate(D:2014)>>', false)).toEqual([2014, 2014, 2014, '2014', true]);
+  expect(await datesAfter('<</Title(x)>>', true)).toEqual([null, null, null, String(now), true]);
+});

@@ -4,8 +4,11 @@ import { readDescription, writeDescription } from '../document/information';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { readProperties } from '../metadata/readProperties';
 
-const get: HandlerOf<'metadata.get'> = (context, { docId, pageIndex = 0 }) =>
-  readProperties(context.get(docId).pdf, context.pages(docId), pageIndex);
+const get: HandlerOf<'metadata.get'> = (context, { docId, pageIndex = 0 }) => {
+  const { pdf, modified } = context.get(docId);
+  const properties = readProperties(pdf, context.pages(docId), pageIndex);
+  return { ...properties, modified: properties.modified && (modified?.toISOString() ?? properties.modified) };
+};
 
 const set: HandlerOf<'metadata.set'> = (context, { docId, fields }) => {
   const changed = changedFields(fields, readDescription(context.get(docId).pdf));

@@ -260,14 +260,30 @@ test('a cropped picture takes its crop along', async () => {
   expect(rounded(await first('image'))).toMatchObject({ clipBBox: [60, 10, 80, 30], frames: [{ members: 1 }] });
 });
 
-test('a soft mask is extracted as alpha, and asks for alpha of a replacement', async () => {
-  const objects = [gray('\xff\xff\xff\xff', `/SMask ${pageObject(1) + 1} 0 R`), gray('\x80\xff')];
-  const { extract, replace } = await open(framedPages([{}], objects));
+const softMasked = (pageCount: number) => [gray('\xff\xff\xff\xff', `/SMask ${pageObject(pageCount) + 1} 0 R`), gray('\x80\xff')];
+
+test('a soft mask is extracted as alpha', async () => {
+  const { extract } = await open(framedPages([{}], softMasked(1)));
   const canvas = createCanvas(4, 1).getContext('2d');
   canvas.drawImage(await loadImage((await extract()).bytes), 0, 0);
   expect([...canvas.getImageData(1, 0, 2, 1).data]).toEqual([255, 255, 255, 128, 255, 255, 255, 255]);
-  await expect(replace(jpegOf(8, 8), 'cover')).rejects.toThrow('This image uses transparency.');
-  await replace(pngOf(8, 8), 'cover');
+});
+
+const SIGNED = 'BT /F1 10 Tf 20 50 Td (Signed in a long line that goes on) Tj ET';
+
+// prettier-ignore
+test.each([
+  { why: 'text shows through it', pages: [`${SIGNED} ${FRAMED}`], allUses: false, isRefused: true },
+  { why: 'text shows through it on another page', pages: [FRAMED, `${SIGNED} ${FRAMED}`], allUses: true, isRefused: true },
+  { why: 'that one stays', pages: [FRAMED, `${SIGNED} ${FRAMED}`], allUses: false, isRefused: false },
+  { why: 'text lies on it, or cannot be seen', pages: [`3 Tr ${SIGNED} 0 Tr ${FRAMED} ${SIGNED}`], allUses: true, isRefused: false },
+])('a JPEG for a picture with transparency, when $why: refused $isRefused', async ({ pages, allUses, isRefused }) => {
+  const sketches = pages.map(content => ({ content }));
+  const { first, replace } = await open(framedPages(sketches, softMasked(pages.length)));
+  expect((await first('image')).image!.replaceRequiresAlpha).toBe(isRefused && !allUses);
+  const refusal = await replace(jpegOf(8, 8), 'cover', allUses).catch(String);
+  expect(String(refusal).includes('This image uses transparency.')).toBe(isRefused);
+  await replace(pngOf(8, 8), 'cover', allUses);
 });
 
 test('a link goes along with what it lies on, and goes with it', async () => {

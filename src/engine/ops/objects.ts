@@ -14,7 +14,7 @@ const inspect: HandlerOf<'objects.inspect'> = (context, { docId, pageId }) => ({
 const edit: HandlerOf<'objects.edit'> = (context, { docId, pageId, action }) => {
   const index = context.pageIndex(docId, pageId);
   if (action.type === 'replace')
-    guardReplacement(context.get(docId).pdf, context.reading(docId, index, PAGE_MODEL), action.id, action.bytes);
+    guardReplacement(context.get(docId).pdf, context.reading(docId, index, PAGE_MODEL), action.id, action);
   const changedPages = action.type === 'replace' && action.allUses ? 'all' : [pageId];
   const { pdf } = context.get(docId);
   let outcome!: ActionOutcome;

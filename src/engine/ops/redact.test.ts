@@ -1,8 +1,10 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
+import { png } from '../../../test/support/fixtures/imageFiles';
 import { holdsText, unpackedText } from '../../../test/support/holdsText';
 import { textPieces, textsInSecondReader, withSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
+import type { AnnotationSpec } from '../../shared/operations/annots';
 import type { FindSpec, RedactionOptions } from '../../shared/operations/redact';
 import type { Rect } from '../../shared/pageSpaces';
 import { PRESETS } from '../../shared/redactionPresets';
@@ -80,10 +82,47 @@ describe('finding', () => {
     { lines: ['ann@example.org', 'x.org +44 20 7946 0958', '12 0 411 111', '111 111 111 111 1'], spec: ALL_PRESETS, found: ['ann@example.org', '+44 20 7946 0958'] },
     { lines: ['on 12', 'March 2020, June', '3rd, 2021, AB 12 34', '56 C, tel. (020) 7946', '0958, 12/05', '2024, 0 20', '7946 09580'], spec: ALL_PRESETS, found: ['12', 'March 2020', 'June', '3rd, 2021', 'AB 12 34', '56 C', '(020) 7946', '0958'] },
     { lines: ['Paid 12/05/2024 4111 1111 1111 1111'], spec: ALL_PRESETS, found: ['12/05/2024', '4111 1111 1111 1111'] },
+    { lines: ['14-Mar-1975, 07 Jun 26', '5th of May, 2026 16:21 Jun 2, 2020', '15. Mai 1943, le 1er F\\311VRIER 2020', '21 de abril de 2022, 12. 3. 2019', '81.1 Dec-2015, 21 Mag. 4335'], spec: { kind: 'presets', presets: ['date'] }, found: ['14-Mar-1975', '07 Jun 26', '5th of May, 2026', 'Jun 2, 2020', '15. Mai 1943', '1er FÉVRIER 2020', '21 de abril de 2022', '12. 3. 2019'] },
+    { lines: ['Call 800-343-0660, 1-800.343.0660', 'Tel. 089/99822-0, Fax 7079 4302', 'File 089/99822-0, 800-143-0660'], spec: { kind: 'presets', presets: ['phone'] }, found: ['800-343-0660', '1-800.343.0660', '089/99822-0', '7079 4302'] },
     { lines: ['4111 1111 1111 1112', 'GB83 WEST 1234 5698 7654 32', 'GB 12 34 56 C'], spec: ALL_PRESETS, found: [] },
   ])('$lines', async ({ lines, spec, found }) => {
     const { hits } = await engine.call('redact.find', { docId: await open(inLines(...lines)), spec });
     expect(hits.map(hit => hit.text)).toEqual(found);
+  });
+
+  test('what stands there in another spelling is listed beside the hits, also over the turn of a page, and can be marked', async () => {
+    const pages = [inLines('Jose, Jos\\351 and Josefa', 'Ana', 'Jos\\351'), inLines('Garc\\355a', 'Ticket 7K4 92B 11')];
+    const { docId } = await engine.open(pdfOfPages(pages));
+    const find = async (query: string) => {
+      const { hits, otherwise = [] } = await engine.call('redact.find', { docId, spec: typed(query) });
+      await engine.call('redact.markHits', { docId, hits: [...hits, ...otherwise] });
+      return [hits, otherwise].map(list => list.map(({ pageIndex, text }) => `${pageIndex + 1} ${text}`));
+    };
+    expect(await find('jose garcia')).toEqual([[], ['1 José', '2 García']]);
+    expect(await find('jose')).toEqual([
+      ['1 Jose', '1 Jose'],
+      ['1 José', '1 José'],
+    ]);
+    expect(await find('7k492b11')).toEqual([[], ['2 7K4 92B 11']]);
+    await engine.call('redact.apply', { docId, options: OPTIONS });
+    const texts = await textsInSecondReader(await save(docId));
+    expect(texts.map(text => text.replace(/\s+/g, ' ').trim())).toEqual([', and fa Ana', 'Ticket']);
+  });
+
+  test('a typed signature, and text that is drawn as a picture, are found and go whole', async () => {
+    const docId = await open(inLines('Signed by'));
+    const stamp = { type: 'Stamp', image: png() } as const;
+    const specs: AnnotationSpec[] = [
+      { ...stamp, rect: [40, 100, 200, 140], contents: 'Signature', subject: 'Ada Byron', fillSign: 'signature' },
+      { ...stamp, rect: [40, 200, 200, 240], contents: '東京\n山田 花子', subject: 'Text' },
+      { ...stamp, rect: [40, 300, 200, 340], contents: 'Ada Byron' },
+    ];
+    for (const spec of specs) await engine.call('annots.create', { docId, pageId: 1, spec });
+    const find = async (query: string) => (await engine.call('redact.find', { docId, spec: typed(query) })).hits;
+    expect((await find('byron')).map(({ quads }) => quads)).toEqual([[[40, 100, 200, 100, 40, 140, 200, 140]]]);
+    expect((await find('山田')).map(({ quads }) => quads)).toEqual([[[40, 220, 200, 220, 40, 240, 200, 240]]]);
+    for (const query of ['byron', '山田']) await redactWord(docId, query);
+    expect((await engine.call('annots.list', { docId })).items.map(({ contents }) => contents)).toEqual(['Ada Byron']);
   });
 
   test.each<{ spec: FindSpec; found: string[] }>([
@@ -119,6 +158,28 @@ describe('finding', () => {
     });
     expect(await find(1)).toMatchObject({ truncated: true, hits: [{ id: '1:0:0' }] });
   });
+});
+
+// prettier-ignore
+test.each([
+  { why: 'goes on showing what the signature showed', word: 'Jane', removeAnnotations: true, shown: ['Rent for', 'Signed by Ann'] },
+  { why: 'loses a signature that a mark covers in part', word: 'Ann', removeAnnotations: true, shown: ['Rent for Jane', ''] },
+  { why: 'keeps the rest of it where fields are to stay', word: 'Ann', removeAnnotations: false, shown: ['Rent for Jane', 'Signed by'] },
+])('a signed paper is no longer signed once it is redacted, and $why', async ({ word, removeAnnotations, shown }) => {
+  const [widget, look, hidden] = [0, 1, 2].map(at => `${pageObject(2) + at} 0 R`);
+  const bytes = pdfOfPages([inLines('Rent for Jane'), { entries: `/Annots[${widget}]` }], {
+    catalog: `/AcroForm<</SigFlags 3/Fields[${widget} ${hidden}]>>`,
+    objects: [
+      `<</Subtype/Widget/F 4/FT/Sig/T(Tenant)/V<</Type/Sig>>/Rect[40 40 240 60]/AP<</N ${look}>>>>`,
+      stream('BT /F1 10 Tf 2 5 Td (Signed by Ann) Tj ET', '/Subtype/Form/BBox[0 0 200 20]/Resources<</Font<</F1 3 0 R>>>>'),
+      '<</FT/Sig/T(Certified)/V<</Type/Sig>>>>',
+    ],
+  });
+  const { docId, hasSignatures } = await engine.open(bytes);
+  const report = await redactWord(docId, word, { ...OPTIONS, removeAnnotations });
+  const saved = await engine.call('core.save', { docId });
+  expect([hasSignatures, saved.hasSignatures, report.applied && report.changedPages?.at(-1)]).toEqual([true, false, 2]);
+  expect(await textsInSecondReader(saved.bytes)).toEqual(shown);
 });
 
 test('marks are made, listed and removed', async () => {
@@ -174,14 +235,14 @@ describe('applying', () => {
     );
     const { docId } = await engine.open(file);
     const unsearched = { files: 1, pages: 1, layers: 1, comments: 1 };
+    const count = 'properties bookmarks comments fields links layers pageLabels actions hidden'.split(' ');
+    const places = Object.fromEntries(count.map((place, at) => [place, at < 2 ? 2 : 1]));
     expect((await redactWord(docId, 'Ann Smith')).named).toEqual({
-      pages: [],
-      places: { properties: 2, bookmarks: 2, comments: 1, fields: 1, links: 1, layers: 1, pageLabels: 1, actions: 1, hidden: 1 },
-      lastNames: [],
+      names: [{ name: 'Ann Smith', pages: [], places }],
       unsearched,
     });
     await engine.call('core.gotoHistory', { docId, position: 0 });
-    expect((await redactWord(docId, 'Dear')).named).toEqual({ pages: [], places: {}, lastNames: [], unsearched });
+    expect((await redactWord(docId, 'Dear')).named).toEqual({ names: [], unsearched });
   });
 
   test('a person is told of who stands elsewhere by the last name alone, and a word that is no name is not', async () => {
@@ -194,10 +255,7 @@ describe('applying', () => {
     ];
     const { docId } = await engine.open(pdfOfPages(pages, { trailer: `/Info ${pageObject(2)} 0 R`, objects }));
     const { named } = await redactArea(docId, [0, 130, 595, 200]);
-    expect(named).toMatchObject({
-      places: {},
-      lastNames: [{ name: 'Thornbury', pages: [1], places: { properties: 1, tags: 1 } }],
-    });
+    expect(named.names).toEqual([{ name: 'Thornbury', pages: [1], places: { properties: 1, tags: 1 } }]);
   });
 
   test.each([
@@ -206,7 +264,8 @@ describe('applying', () => {
     { name: 'tenant', texts: ['tenant', 'tenant'], pages: [] },
   ])('who redacts one "$name" is told of the pages that still have it', async ({ name, texts, pages }) => {
     const { docId } = await engine.open(pdfOfPages(texts.map(text => inLines(text))));
-    expect((await redactArea(docId, [0, 0, 595, 842])).named).toMatchObject({ pages, lastNames: [] });
+    const { names } = (await redactArea(docId, [0, 0, 595, 842])).named;
+    expect(names).toEqual(pages.length ? [{ name, pages, places: {} }] : []);
   });
 
   test('a name in a marked address is known by its line', async () => {
@@ -219,7 +278,9 @@ describe('applying', () => {
         objects: [...objects, '<</Subtype/Link/Rect[9 30 20 40]/Contents(Flat roofs)>>'],
       }),
     );
-    expect(await redactArea(docId, [0, 90, 595, 220])).toMatchObject({ named: { places: { properties: 1 } } });
+    expect(await redactArea(docId, [0, 90, 595, 220])).toMatchObject({
+      named: { names: [{ name: 'Ann Smith', places: { properties: 1 } }] },
+    });
     const bytes = unpackedText(await save(docId));
     expect(['More on Ann Smith', 'Flat roofs'].filter(text => holdsText(bytes, text))).toEqual(['Flat roofs']);
   });

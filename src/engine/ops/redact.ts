@@ -9,6 +9,7 @@ import { annotationsOf, subtypeOf } from '../base/pdfObjects';
 import { pageText } from '../core/readPage';
 import { overlaidLines } from '../core/overlaidLines';
 import { CONTENT_TEXT } from '../core/shownText';
+import { TEXT_ON_INK } from '../core/textOnInk';
 import type { EngineContext } from '../document/context';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { dropPlaceNames } from '../pages/references/dropPlaceNames';
@@ -16,13 +17,15 @@ import { ALL_LETTERS } from '../redaction/allLetters';
 import { applyPage } from '../redaction/applyPage';
 import { isLargeEnough } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
+import { flattenSignatures, signaturesOf } from '../redaction/flattenSignatures';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
 import { clearElsewhere } from '../redaction/clearElsewhere';
 import { withPages } from '../redaction/lastNames';
 import { namesAnyOf } from '../redaction/namesAnyOf';
 import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
 import { withLeftovers } from '../redaction/page/Leftovers';
-import { pagesNaming } from '../redaction/pagesNaming';
+import { besideInk, onInk } from '../redaction/onInk';
+import { withPagesNaming } from '../redaction/pagesNaming';
 import { removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
 import { reportPage } from '../redaction/reportPage';
@@ -32,15 +35,21 @@ function onPage(pdf: PDFDocument, index: number, work: (page: PDFPage) => void):
   destroyAfter(pdf.loadPage(index), work);
 }
 
-const markHits: HandlerOf<'redact.markHits'> = (context, { docId, hits }) => {
+const markHits: HandlerOf<'redact.markHits'> = (context, { docId, hits }, request) => {
   const usable = hits.filter(hit => hit.quads.length > 0);
   const pageIds = [...new Set(usable.map(hit => hit.pageId))];
   const indexes = pageIds.map(pageId => context.pageIndex(docId, pageId));
   if (!usable.length) throw new Error('Choose at least one result to mark.');
+  const places = indexes.map((index, at) => {
+    reportPage(request, at, indexes.length);
+    const { lines } = context.reading(docId, index, CONTENT_TEXT);
+    const placed = context.reading(docId, index, TEXT_ON_INK);
+    return usable.filter(hit => hit.pageId === pageIds[at]).map(({ quads }) => onInk(quads, lines, placed));
+  });
   return context.mutateOverlays(docId, `Mark ${plural(hits.length, 'result')} for redaction`, pageIds, pdf => {
-    pageIds.forEach((pageId, at) =>
+    places.forEach((marks, at) =>
       onPage(pdf, indexes[at]!, page => {
-        for (const hit of usable) if (hit.pageId === pageId) createMark(page, { quads: hit.quads });
+        for (const quads of marks) createMark(page, { quads });
       }),
     );
   });
@@ -78,11 +87,13 @@ function listMarks(context: EngineContext, docId: string): (Omit<RedactionMark, 
   const { pdf } = context.get(docId);
   return context.pages(docId).flatMap(({ id: pageId, index: pageIndex }) => {
     const found = marksOnPage(pdf, pageIndex);
-    const lines = found.length
-      ? [...context.reading(docId, pageIndex, CONTENT_TEXT).lines, ...destroyAfter(pdf.loadPage(pageIndex), overlaidLines)]
-      : [];
+    if (!found.length) return [];
+    const { lines, unsure } = context.reading(docId, pageIndex, TEXT_ON_INK);
+    const all = [...lines, ...destroyAfter(pdf.loadPage(pageIndex), overlaidLines)];
     return found.map(mark => {
-      return { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, texts: coveredTexts(lines, mark) };
+      const isUnsure = coveredTexts([...unsure], mark).length > 0;
+      const known = { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, texts: coveredTexts(all, mark) };
+      return isUnsure ? { ...known, isUnsure } : known;
     });
   });
 }
@@ -115,17 +126,24 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
     redactedPages: marked.length,
     removedAnnotations: 0,
     removed: { fields: [] as string[], links: 0, comments: 0 },
-    named: { pages: [], places: {}, lastNames: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
+    named: { names: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
     residuals: [] as RedactionResidual[],
     unseenCopies: [] as number[],
+    unsure: [] as number[],
   };
   if (!marks) return { applied: false, ...report };
 
   for (const { index } of marked) context.assertRunnable(docId, index);
-  const texts = listMarks(context, docId).map(mark => mark.texts);
+  const listed = listMarks(context, docId);
+  const texts = listed.map(mark => mark.texts);
+  report.unsure = [...new Set(listed.flatMap(({ pageIndex, isUnsure }) => (isUnsure ? pageIndex : [])))];
   const covered = texts.flatMap(phrasesOf);
   const words = [...new Set(texts.flat())];
   const marksByPage = new Map(marked.map(({ index }) => [index, marksOnPage(pdf, index)]));
+  const unseen = marked.map(({ index }) => {
+    const { lines } = context.reading(docId, index, CONTENT_TEXT);
+    return besideInk(marksByPage.get(index)!, lines, context.reading(docId, index, TEXT_ON_INK));
+  });
   function isBlocked(index: number): boolean {
     reportPage(request, 0, marked.length);
     return context.skipBlocked(docId, index);
@@ -136,15 +154,19 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   const fieldsOn = (index: number) =>
     annotationsOf(pdf.findPage(index)).flatMap(entry => (subtypeOf(entry) === 'Widget' ? entry.asIndirect() || [] : []));
   const markedFields = new Set(marked.flatMap(({ index }) => fieldsOn(index)));
+  const signatures = signaturesOf(pdf);
   const isChanged = ({ index }: { index: number }) =>
-    marksByPage.has(index) || areas.has(index) || fieldsOn(index).some(field => markedFields.has(field));
+    marksByPage.has(index) || areas.has(index) || signatures.has(index) || fieldsOn(index).some(field => markedFields.has(field));
   const pageIds = counted.filter(isChanged).map(page => page.id);
   const fonts = await BoxFonts.prepare([options.overlayText ?? '']);
+  let left!: ReturnType<typeof clearElsewhere>;
   const change = (changing: PDFDocument) => {
     removeUnseenCopies(changing);
     withLeftovers(changing, leftovers => {
+      // Where fields stay, a mark takes from a signature what it covers. Else the signature goes whole.
+      if (!options.removeAnnotations) flattenSignatures(changing, leftovers);
       marked.forEach(({ index }, done) => {
-        const { removedAnnotations, removed, residuals } = applyPage(changing, index, options, leftovers, fonts);
+        const { removedAnnotations, removed, residuals } = applyPage(changing, index, options, leftovers, fonts, unseen[done]!);
         report.removedAnnotations += removedAnnotations;
         report.removed.fields = [...new Set([...report.removed.fields, ...removed.fields])];
         report.removed.links += removed.links;
@@ -152,15 +174,19 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
         report.residuals.push(...residuals);
         reportPage(request, done + 1, marked.length);
       });
-      const left = [...areas].filter(([index, places]) => !clearOutOfSight(changing, index, places, words, options, leftovers));
-      report.unseenCopies = [...new Set([...unread, ...left.map(([index]) => index)])].sort((a, b) => a - b);
+      flattenSignatures(changing, leftovers);
+      const uncleared = [...areas].filter(
+        ([index, places]) => !clearOutOfSight(changing, index, places, words, options, leftovers),
+      );
+      report.unseenCopies = [...new Set([...unread, ...uncleared.map(([index]) => index)])].sort((a, b) => a - b);
     });
     dropPlaceNames(changing, namesAnyOf(covered, { glued: true }));
-    report.named = clearElsewhere(changing, covered, new Set([...marksByPage.keys(), ...areas.keys()]));
+    left = clearElsewhere(changing, covered, new Set([...marksByPage.keys(), ...areas.keys()]));
   };
   const result = destroyAfter(fonts, () => context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, change));
-  report.named.lastNames = withPages(context, docId, report.named.lastNames);
-  report.named.pages = pagesNaming(context, docId, covered, report.named.lastNames);
+  const lastNames = withPages(context, docId, left.lastNames);
+  const names = [...withPagesNaming(context, docId, left.phrases, lastNames), ...lastNames];
+  report.named = { names, unsearched: left.unsearched };
   return { ...result, applied: true, ...report };
 };
 

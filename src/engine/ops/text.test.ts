@@ -687,6 +687,8 @@ describe('a correction in a paragraph of several lines', () => {
   test.each([
     ['joins a word that a hyphen divided', ['a long exam-', 'ple of it all'], [], 'a very long example of it all'],
     ['also before a comma, where the page shows it whole', ['a long Exam-', 'Ple, of it all'], ['the ExamPle'], 'a very long ExamPle, of it all'],
+    ['and a name that is written with a capital in it', ['a long Java-', 'Script, of it all'], ['the JavaScripts'], 'a very long JavaScript, of it all'],
+    ['but not a compound that stands there as one word', ['a long Radio-', 'Netz of it all'], ['the Radionetzes'], 'a very long Radio-Netz of it all'],
     ['keeps the hyphen of a compound', ['a long well-', 'known, of it all'], ['a well-known one'], 'a very long well-known, of it all'],
     ['and of one whose first half begins another', ['a long well-', 'known of it all'], ['a well-spoken one'], 'a very long well-known of it all'],
     ['and of one that English always writes so', ['a long third-', 'party thing'], [], 'a very long third-party thing'],
@@ -790,8 +792,32 @@ describe('a correction in a paragraph of several lines', () => {
     const rows = labels.map(label => `${label})${600 * label.length - 24000}(0.2885)-4000(0.3974`);
     const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
     const page = await open(textPage(linesAt(50, 100, ...rows).replaceAll('F1', 'F2'), { fonts }));
-    const lines = await linesOf(page);
-    expect(lines.map(({ softEnd, stops }) => [softEnd, Object.keys(stops!).length])).toEqual(Array(4).fill([undefined, 2]));
+    const stops = (await page.paragraphs()).map(({ lines }) => lines.map(line => Object.keys(line.stops!).length));
+    expect(stops).toEqual([[2], [2], [2], [2]]);
+  });
+
+  test('keeps rows apart whose cells typed blanks lead to, but not the lines of an item', async () => {
+    const rows = ['ICED COFFEE', 'COFFEE ICED', 'FEE ICED COF'].map(
+      (name, at) => `${name}${' '.repeat(30 - name.length)}S/1${at}`,
+    );
+    const item = ['1.      all of the words of this first item go', 'on below it until they end'];
+    const beside = linesAt(215, 100, ...Array<string>(3).fill('some other words of another column that go on'));
+    const page = await open(textPage(linesAt(50, 100, ...rows) + beside + linesAt(50, 300, ...item)));
+    const own = (await page.paragraphs()).filter(({ layoutBBox: [left] }) => left < 200);
+    expect(own.map(({ lines }) => lines.map(line => line.softEnd === true))).toEqual([[false], [false], [false], [true, false]]);
+  });
+
+  test('keeps the spaces of a block whose divided words have a blank without room before their hyphen', async () => {
+    const lines = [
+      'it says in the first line that for an ad )600(-',
+      'vanced plan the words are set as a blocks',
+      'and as long as that goes on they stand so',
+      'everywhere',
+    ];
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(linesAt(50, 100, ...lines).replaceAll('F1', 'F2'), { fonts }));
+    await page.retype(soft((await linesOf(page)).map(({ text }) => text)).replace('plan', 'plans'));
+    expect((await linesOf(page))[1]!.text).toBe('vanced plans the words are set as a blocks');
   });
 
   test('keeps the lines of an address apart that is held at its end', async () => {
@@ -1112,6 +1138,31 @@ test('text that is struck twice reads once, and both strikes are corrected', asy
   expect(runsOf(page).map(run => run.text)).toEqual(['Tow', 'Tow']);
 });
 
+test('the second strike is corrected also where it says that it reads as nothing', async () => {
+  const page = await open(textPage(linesAt(50, 100, 'at 06:13') + saying('', linesAt(50.3, 100, 'at 06:13'))));
+  await page.retype('at 05:13');
+  await page.retype('at 05:14');
+  expect(runsOf(page).map(run => run.text.replaceAll(' ', ''))).toEqual(['at05:14', 'at05:14']);
+});
+
+test("a root's sign goes along with its number, though it hangs from above", async () => {
+  const objects = [
+    stream('1 beginbfchar <70> <221a> endbfchar'),
+    '<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>',
+  ];
+  const content = linesAt(50, 100, 'thus )-600(2 is no such number') + 'BT /F2 10 Tf 73 708 Td (p) Tj ET';
+  const page = await open(textPage(content, { fonts: '/F2 11 0 R', objects }));
+  const apart = () => {
+    const [sign, number] = ['\u221a', '2'].map(text => lettersOf(page).find(({ unicode }) => unicode === text)!.origin);
+    return rounded([number![0] - sign![0], number![1] - sign![1]]);
+  };
+  const before = apart();
+  const [{ text }] = (await page.paragraphs()) as [Awaited<ReturnType<TextPage['paragraphs']>>[0]];
+  expect(text).toContain('\u221a2 is');
+  expect(await page.retype(text.replace('thus', 'and thus'))).toMatchObject({ tier: 1, overlap: false });
+  expect(apart()).toEqual(before);
+});
+
 test('a new word is seen although a clip framed the old ones, but not where that clip hides something', async () => {
   const framed = (more: string) => textPage(`q 45 690 60 25 re W n ${linesAt(50, 100, 'In a cell')} ${more} Q`);
   const page = await open(framed(''));
@@ -1119,6 +1170,36 @@ test('a new word is seen although a clip framed the old ones, but not where that
   expect(runsOf(page)[0]!.clipped).toBe(false);
   const busy = await open(framed('0 0 500 700 re f'));
   expect((await busy.retype('In a cell and far beyond')).tier).toBe(2);
+});
+
+test.each([
+  { why: 'a corrected word', isShadow: true, change: (page: TextPage) => page.retype('I') },
+  {
+    why: 'a deleted one',
+    isShadow: true,
+    change: async (page: TextPage) =>
+      engine.call('text.delete', { ...page.page, paragraphIds: [(await page.paragraphs())[0]!.id] }),
+  },
+  { why: 'the words on a panel', isShadow: false, change: (page: TextPage) => page.retype('I') },
+])('a picture of a shadow goes with $why, and nothing else does', async ({ isShadow, change }) => {
+  const isDark = (x: number, y: number) => !isShadow || (x > 12 && x < 54 && y > 18 && y < 27);
+  const mask = Array.from({ length: 200 * 40 }, (_, at) => (isDark(at % 200, Math.floor(at / 200)) ? '\xff' : '\0')).join('');
+  const grey = '/Subtype/Image/ColorSpace/DeviceGray/BitsPerComponent 8';
+  const drawing = {
+    resources: `/XObject<</S ${pageObject(2)} 0 R>>`,
+    content: `q 200 0 0 40 40 690 cm /S Do Q ${linesAt(50, 95, 'Shadowed')}`,
+  };
+  const objects = [
+    stream('\0', `${grey}/Width 1/Height 1/SMask ${pageObject(2) + 1} 0 R`),
+    stream(mask, `${grey}/Width 200/Height 40`),
+  ];
+  const page = await open(pdfOfPages([drawing, drawing], { objects }));
+  const greyBehindLastLetter = async (pageId: number) => {
+    const { pixels, width } = await engine.call('core.render', { docId: page.page.docId, pageId, scale: 1 });
+    return pixels![4 * ((842 - 704) * width + 80)]!;
+  };
+  await change(page);
+  expect([await greyBehindLastLetter(1), await greyBehindLastLetter(2)]).toEqual([isShadow ? 255 : 0, 0]);
 });
 
 test('a word more in a form has the fonts and colours that only the form names', async () => {
@@ -1560,6 +1641,7 @@ describe('a preview', () => {
     ['the margin', '', 570],
     ['other text', linesAt(200, 100, 'next'), 195],
     ['its cell', '40 690 100 25 re S', 137.5],
+    ['its cell, where other text ends before that', `40 665 460 50 re 40 690 m 500 690 l S ${linesAt(370, 300, 'next')}`, 497],
   ])('lets a label grow up to %s', async (_, more, right) => {
     const page = await open(textPage(linesAt(50, 100, 'Name') + more));
     const { grow } = await engine.call('text.preview', { ...page.page, paragraphId: (await page.paragraphs())[0]!.id });

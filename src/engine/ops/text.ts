@@ -8,6 +8,7 @@ import { drawnWith, isDrawnWith } from '../text/editing/drawnWith';
 import { inUserSpace, moveParagraphs, widthFactor } from '../text/editing/moveParagraphs';
 import { loadFontCutter } from '../reduce/FontCutter';
 import { assertFullScope, removeParagraphs } from '../text/editing/removeParagraphs';
+import { removeShadow } from '../text/editing/removeShadow';
 import { registerSystemFonts } from '../text/fonts/catalogue';
 import { defaultStyle } from '../text/layout/defaultStyle';
 import { placeOfBox } from '../text/layout/textEdit';
@@ -41,6 +42,7 @@ const transform: HandlerOf<'text.transform'> = (context, { docId, pageId, paragr
   if (factor === undefined || paragraphs.length === 0) {
     let notices: string[] = [];
     const result = context.mutate(docId, 'Move paragraph', [pageId], pdf => {
+      for (const paragraph of paragraphs) removeShadow(state, paragraph);
       notices = moveParagraphs(pdf, state.model, paragraphs, inUser, drawn);
     });
     return { ...result, notices };
@@ -57,7 +59,10 @@ const remove: HandlerOf<'text.delete'> = (context, { docId, pageId, paragraphIds
   const drawn = drawnWith(state.model, objectIds);
   const paragraphs = paragraphIds.map(id => pick(state, id)).filter(paragraph => !isDrawnWith(drawn, paragraph));
   assertFullScope(state.model, paragraphs);
-  return context.mutate(docId, 'Delete paragraph', [pageId], pdf => removeParagraphs(pdf, state.model, paragraphs, drawn));
+  return context.mutate(docId, 'Delete paragraph', [pageId], pdf => {
+    for (const paragraph of paragraphs) removeShadow(state, paragraph);
+    removeParagraphs(pdf, state.model, paragraphs, drawn);
+  });
 };
 
 const registerFonts: HandlerOf<'text.registerFonts'> = async (_, { fonts }) => {
@@ -76,7 +81,7 @@ export const ops: OperationTable<typeof namespace> = {
   'text.lacking': lacking,
   'text.preview': plainly(previewParagraph),
   'text.commit': plainly(commit),
-  'text.fonts': (context, request) => fontPlan(pageState(context, request), request),
+  'text.fonts': fontPlan,
   'text.room': room,
   'text.transform': plainly(transform),
   'text.delete': plainly(remove),

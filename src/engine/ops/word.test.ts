@@ -11,7 +11,7 @@ import { latinText } from '../base/latinText';
 import { tabbed } from '../word/layout/sideBySide';
 import { blocksOf, isParagraph, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
 import { printPage } from '../../../test/support/printPage';
-import { groupBy } from '../word/measures/groups';
+import { groupBy } from '../base/groups';
 import { lineText, paragraphText, runsOf } from '../word/measures/texts';
 
 const engine = await startTestEngine();

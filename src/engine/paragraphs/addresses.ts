@@ -8,6 +8,10 @@ const ENDS_IN_CONTACT = /(\d[\d ()/-]{6,}|\S@\S+\.\p{L}+)$/u;
 /** A postcode before its town, or behind it. */
 const TOWN = /^(\p{Lu}{1,2}-)?\d{4,6} \p{Lu}|\p{Lu}{2} \d{5}$/u;
 
+/** Alone in its line, or behind what it is called. */
+const CONTACT = /^\s*(\p{L}+[.:]*\s+)?(\+?\(?(\d[ ()/.\u2010-\u2013-]*){7,}(?<!\.\s*)|\S+@\S+\.\p{L}+)\s*$/u;
+export const isContact = (line: string) => CONTACT.test(line);
+
 export function isAddress(lines: readonly string[]): boolean {
   const texts = lines.map(line => line.trim());
   if (texts.slice(1).some(text => TOWN.test(text)) && areShort(texts, MOST_ADDRESS_WORDS)) return true;

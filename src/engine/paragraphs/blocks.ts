@@ -261,9 +261,10 @@ function beginsFurtherIn(text: Line, first: Line): boolean {
   return isIndented && !isListStart(text.text) && !hangsAtStop(text, first);
 }
 
-function isInReach({ baseline, mainRun }: Line, next: Line, usualStep: number): boolean {
+function isInReach(line: Line, next: Line, usualStep: number): boolean {
+  const { baseline, mainRun } = line;
   const longest = LONGEST_STEP * Math.min(drawnLeading(mainRun), 2.5 * mainRun.userSize);
-  return next.baseline - baseline <= Math.max(longest, SAME_STEP * usualStep);
+  return next.baseline - baseline <= Math.max(longest, (runsOn(line, next) ? RUN_ON_STEP : SAME_STEP) * usualStep);
 }
 
 /** How far apart the lines of the running text around a line stand, be it one and a half or two. Zero where none tells. */

@@ -42,6 +42,7 @@ test.each([
 // prettier-ignore
 test.each([
   ['lines at a usual step join', at(50, 100, 'one two') + at(50, 112, 'three'), ['one two three']],
+  ['a blank within a ligature parts no word', 'BT /F2 10 Tf 50 700 Td (scha) Tj /Span<</ActualText(ff)>>BDC (m) Tj EMC 50 Tz [800 ( ) -200 (t)] TJ ET', ['schafft']],
   ['also where a formula left a tiny leading behind', `5 TL ${at(50, 100, 'one two')}${at(50, 112, 'three')}`, ['one two three']],
   ['a long step parts them', at(50, 100, 'one two') + at(50, 120, 'three'), ['one two', 'three']],
   ['so does another size', at(50, 100, 'one two') + at(50, 112, 'three', '/F2 12'), ['one two', 'three']],
@@ -232,9 +233,52 @@ test.each([
   ],
   ['nor the edge of a background', '45 696 155 14 re f', ['one two three']],
   ['nor a rule in another column', '200 696 m 400 696 l S', ['one two three']],
+  [
+    'but a line of a table that is drawn in one go, however far it reaches over the words',
+    '48 680 60 30 re 48 696 m 108 696 l 95 680 m 95 710 l S',
+    ['one two', 'three'],
+  ],
 ])('for the editor, %s', (_, between, texts) => {
   const { model } = readContent(at(50, 100, 'one two') + at(50, 114, 'three') + between, FONTS);
   expect(detectParagraphs(model).map(({ text }) => text)).toEqual(texts);
+});
+
+/** In thousandths of a point at size 10, as TeX sets a row of its tables. */
+const cells = (row: number, ...texts: string[]) =>
+  at(
+    50,
+    100 + 14 * row,
+    texts.map((text, column) => `${text})${column < texts.length - 1 ? 600 * text.length - 6000 : 0}(`).join(''),
+  );
+const typed = (name: string, price: string) => `${name}${' '.repeat(30 - name.length)}${price}`;
+
+// prettier-ignore
+test.each([
+  ['rows whose cells typed blanks lead to', [typed('ICED COFFEE', 'S/10'), typed('CAKE', 'S/8')], true],
+  ['those of a timetable', ['12:04 12:34 13:04', '12:19 12:49 13:19'], true],
+  ['labels of what stands beside them', ['Online chat:', 'Telephone:'], true],
+  ['but no sentence with a blank to fill in', ['signed on the             day of', 'this year in the           , to'], false],
+  ['nor a list of pages', ['on pages 12, 34, 56, and also on', 'the pages 78, 90, 11, and that is'], false],
+])('for the editor, entries of a list are paragraphs of their own: %s', (_, lines, areParted) => {
+  const { model } = readContent(lines.map((line, row) => at(50, 100 + 12 * row, line)).join(''), FONTS);
+  expect(detectParagraphs(model)).toHaveLength(areParted ? lines.length : 1);
+});
+
+test('for the editor, words below each other in three rows show a table without lines, and two alike values a list', () => {
+  const pupils = cells(0, '10', 'Kurz', 'Max') + cells(1, '15', 'Betz', 'Lisa') + cells(2, '22', 'Muth', 'Ali');
+  const dishes = ['tea with milk', 'cake of plums'].map(
+    (dish, row) => at(50, 300 + 14 * row, dish) + at(200, 300 + 14 * row, `${row ? 16 : 25}0g | 590`),
+  );
+  const { model } = readContent(pupils + dishes.join(''), FONTS);
+  expect(detectParagraphs(model).map(({ text }) => text)).toEqual([
+    '10 Kurz Max',
+    '15 Betz Lisa',
+    '22 Muth Ali',
+    'tea with milk',
+    '250g | 590',
+    'cake of plums',
+    '160g | 590',
+  ]);
 });
 
 test('for the editor, room between paragraphs parts them, unless a line runs on below it', () => {

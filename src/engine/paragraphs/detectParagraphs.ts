@@ -5,6 +5,7 @@ import type { Glyph, PageModel, TextRun } from '../content/model';
 import { classifyAlignment, singleLineAligner } from './alignment';
 import { blocksOf, hangsAtStop, meanStep, type Block } from './blocks';
 import { dividersOf } from './dividers';
+import { drawnCells } from './drawnCells';
 import { layoutBasis, LEVEL_SLOPE } from './layoutBasis';
 import { linesOfPage, type Line } from './lines';
 import { firstStrong } from './lineText';
@@ -32,9 +33,10 @@ const TILTED = 'Text that runs at an angle cannot be changed yet. It can be move
 export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map()): PageParagraph[] {
   const { layoutToPage, width } = layoutBasis(model);
   const lines = linesOfPage(model, stood);
+  const cells = drawnCells(model);
   const alignSingleLine = singleLineAligner(lines, width);
 
-  const paragraphs = blocksOf(lines, dividersOf(model)).map((block): PageParagraph => {
+  const paragraphs = blocksOf(lines, dividersOf(model, cells)).map((block): PageParagraph => {
     const first = block[0]!;
     const runs = block.flatMap(line => line.runs);
     const dominant = dominantRun(runs);
@@ -42,6 +44,7 @@ export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(
     const text = joinLines(block.map(line => line.text));
     const direction = first.boxTag ? firstStrong(text) : first.direction;
     const hangingIndent = hangingIndentOf(block, direction === 'rtl');
+    const cell = cells.around(first);
     const numberStop = (first.numberStop ?? -Infinity) - layoutBBox[0];
     return {
       id: first.boxTag ?? `paragraph:${model.pageIndex}:${first.runs[0]!.id}`,
@@ -59,6 +62,7 @@ export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(
       ...(first.boxTag && { boxTag: first.boxTag }),
       ...(hangingIndent && { hangingIndent }),
       ...(numberStop > 0 && { numberStop }),
+      ...(cell && { cell }),
     };
   });
   // Hyphens and stops may hang out of the column, and spaces behind the last word do.

@@ -3,23 +3,17 @@
 import { transformRect } from '../base/geometry';
 import { flattenObjects, type PageModel } from '../content/model';
 import { seenBox } from '../content/seenBox';
+import { isContact } from './addresses';
 import { likelyWordWidth, NARROWEST_TEXT, startOf, type AreDivided, type FindDividers } from './blocks';
-import { COLUMN_REACH, isRule } from './columns';
+import { cellRows } from './cellRows';
+import { COLUMN_REACH } from './columns';
+import type { DrawnCells } from './drawnCells';
 import { layoutBasis } from './layoutBasis';
 import type { Line } from './lines';
 import { SAME_BASELINE } from './rows';
-import { ENDS_SENTENCE } from './sentences';
+import { ENDS_SENTENCE, isRunningText } from './sentences';
 import { firstOf, indexBy } from './sortedLists';
 
-/** A level line, in layout space. */
-interface Rule {
-  y: number;
-  left: number;
-  right: number;
-}
-
-/** In text sizes: an underline lies closer below its baseline, and a stroke through the next line closer above that. */
-const [UNDERLINE, STRIKE] = [0.2, 0.5];
 /** In points: by so much a cell's border is longer than its text, and an underline is not. */
 const OVERHANG = 1;
 
@@ -28,6 +22,9 @@ export const ONE_FIGURE = /^[\p{Sc}\s(+\u2212-]*\p{N}[\p{N}\s.,:/'\u2019%\p{Sc})
 
 /** In a narrow cell the year stands below the month, and that may stand below the day: "27 July 2026", "3 de mayo de 2026". */
 const DATE = /^\s*(\d{1,2}(\.|\p{Ll}{2}|\u00ba)?\s+(de\s+)?\p{L}+\.?(\s+de)?|\p{L}+\.?\s+\d{1,2},)\s+\d{4}\s*$/u;
+
+/** What names something that stands beside it. */
+const LABEL = /[:\uff1a]\s*$/;
 
 /** In text sizes: a bullet that is drawn as a shape is larger than a full stop and smaller than a tick box. */
 const [SMALLEST_BULLET, LARGEST_BULLET] = [0.15, 0.8];
@@ -50,26 +47,23 @@ const BEGINS_SMALL = /^\s*\p{Ll}/u;
  * Blank lines divide, which a word processor draws as a space; so do the rules between a table's rows, figures in each, bullets
  * that are drawn as shapes, and the room between paragraphs.
  */
-export function dividersOf(model: PageModel): FindDividers {
+export function dividersOf(model: PageModel, { areParted }: DrawnCells): FindDividers {
   const hasBullet = drawnBullets(model);
-  const rulesNear = indexBy(levelRules(model), rule => rule.y);
-  const isRuled = (above: Line, below: Line) => {
-    const top = above.baseline + UNDERLINE * above.mainRun.userSize;
-    const bottom = below.baseline - STRIKE * below.mainRun.userSize;
-    return firstOf(rulesNear((top + bottom) / 2, (bottom - top) / 2), rule => runsBetween(rule, above, below)) !== undefined;
-  };
   return lines => {
     const haveFigures = figureRows(lines);
     const areSpaced = spacedLines(lines);
     const isItem = numberedItems(lines);
+    const areCellRows = cellRows(lines);
     return (above, below) =>
       [above, below].some(({ text }) => !text.trim() || DRAWN_LINE.test(text)) ||
       isTickBox(above, below) ||
+      [above, below].every(({ text }) => LABEL.test(text)) ||
       hasBullet(below) ||
       isItem(above, below) ||
       areSpaced(above, below) ||
       haveFigures(above, below) ||
-      isRuled(above, below);
+      areParted(above, below) ||
+      areCellRows(above, below);
   };
 }
 
@@ -83,7 +77,7 @@ type RowIndex = ReturnType<typeof indexBy<Line>>;
 function figureRows(lines: readonly Line[]): AreDivided {
   const linesNear = indexBy(lines, line => line.baseline);
   const figuresNear = indexBy(
-    lines.filter(line => ONE_FIGURE.test(line.text)),
+    lines.filter(line => /\p{N}/u.test(line.text)),
     line => line.baseline,
   );
   const rowOf = ({ baseline, mainRun }: Line, near: RowIndex) => [...near(baseline, SAME_BASELINE * mainRun.userSize)];
@@ -94,7 +88,7 @@ function figureRows(lines: readonly Line[]): AreDivided {
     return [above.text, `${first?.text} ${above.text}`].some(text => DATE.test(`${text} ${figure.text}`));
   };
   // Beside running text, a table may stand that has nothing to do with it.
-  const isRunningText = ({ box: [left], baseline, mainRun: { userSize } }: Line) => {
+  const isAmidText = ({ box: [left], baseline, mainRun: { userSize } }: Line) => {
     const isNear = (line: Line) => Math.abs(line.baseline - baseline) <= COLUMN_REACH * userSize;
     const column = [...startsNear(left, OVERHANG)].filter(isNear);
     const longest = Math.max(...column.map(line => line.box[2] - left));
@@ -103,16 +97,26 @@ function figureRows(lines: readonly Line[]): AreDivided {
     const isMostly = (some: Line[]) => some.length > 0.6 * column.length;
     return longest >= NARROWEST_TEXT * userSize && isMostly(full) && !isMostly(beginning);
   };
-  const standInRows = (above: Line, below: Line) =>
-    rowOf(below, figuresNear).some(figure =>
-      rowOf(above, linesNear).some(head => standInColumn(head, figure) && !isDate(head, figure)),
-    );
+  const standInRows = (above: Line, below: Line) => {
+    const heads = rowOf(above, linesNear);
+    const haveCells = heads.length > 1 && rowOf(below, linesNear).length > 1 && ![above, below].some(isRunningText);
+    const isBelow = (head: Line, figure: Line) =>
+      ONE_FIGURE.test(figure.text) ? !isDate(head, figure) : haveCells && areAlike(head, figure);
+    return rowOf(below, figuresNear).some(figure => heads.some(head => standInColumn(head, figure) && isBelow(head, figure)));
+  };
   // Where letters have no case, or entries begin small, only the room between them tells a list of goods from a text.
   const areLoose = (above: Line, below: Line) => below.baseline - above.baseline > LOOSE_ROWS * above.mainRun.userSize;
   return (above, below) =>
     standInRows(above, below) &&
-    (areLoose(above, below) || !isRunningText(above)) &&
+    (areLoose(above, below) || !isAmidText(above)) &&
     !(ONE_FIGURE.test(below.text) && runsOn(above));
+}
+
+/** They differ only in their figures, as "160 g | 590" and "50 g | 220" do, and do not count on. */
+function areAlike(above: Line, below: Line): boolean {
+  const [upper, lower] = [above, below].map(({ text }) => text.trim().split(/\d+/));
+  const firstFigure = ({ text }: Line) => Number(/\d+/.exec(text));
+  return !isContact(below.text) && upper!.join('0') === lower!.join('0') && firstFigure(below) !== firstFigure(above) + 1;
 }
 
 /** A figure alone on its line may still end a sentence that began above. */
@@ -189,21 +193,4 @@ function drawnBullets(model: PageModel): (line: Line) => boolean {
         Math.min(width, height) >= SMALLEST_BULLET * userSize && Math.max(width, height) <= LARGEST_BULLET * userSize;
       return isSmall && Math.abs(width - height) <= 0.2 * height && gap > 0 && gap <= BULLET_REACH * userSize;
     }) !== undefined;
-}
-
-function levelRules(model: PageModel): Rule[] {
-  const { userToLayout } = layoutBasis(model);
-  return flattenObjects(model.objects).flatMap(object => {
-    if (object.kind !== 'path') return [];
-    const [left, top, right, bottom] = transformRect(seenBox(model, object), userToLayout);
-    return isRule(object, bottom - top) ? [top, bottom].map(y => ({ y, left, right })) : [];
-  });
-}
-
-function runsBetween({ left, right }: Rule, { box: above, mainRun }: Line, { box: below }: Line): boolean {
-  const spansBoth = left <= Math.max(above[0], below[0]) + OVERHANG && right >= Math.min(above[2], below[2]) - OVERHANG;
-  const isLonger = left < Math.min(above[0], below[0]) - OVERHANG || right > Math.max(above[2], below[2]) + OVERHANG;
-  // Running text below a table is wider than the cell above it. An underline may be longer than its words by a blank.
-  const isOfCell = left < above[0] - mainRun.userSize || right > above[2] + mainRun.userSize;
-  return spansBoth && (isLonger || isOfCell);
 }

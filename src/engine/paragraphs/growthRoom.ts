@@ -55,7 +55,9 @@ export function growthFrame(model: PageModel, paragraphs: readonly PageParagraph
   const byDrawings = drawingsOf(model)
     .at(subject.band)
     .flatMap(box => limitsByDrawing(box, subject) ?? []);
-  const limits = [columnEdges(text, subject, width, paragraph), byText, ...byDrawings];
+  const { cell } = paragraph;
+  const edges = cell && from >= cell[0] && to <= cell[2] ? within(cell, size) : columnEdges(text, subject, width, paragraph);
+  const limits = [edges, byText, ...byDrawings];
   return {
     from,
     to,
@@ -80,6 +82,9 @@ export function boxGrowthFrame(model: PageModel, paragraphs: readonly PageParagr
   return { from: x, to: x, left, right: isCramped ? Math.max(right, width - marginOf(width), x + 4 * size) : right };
 }
 
+/** Between a line and what is drawn beside or around it. */
+const padOf = (size: number) => clamp(0.3 * size, 2, 5);
+const within = ([left, , right]: Rect, size: number): Limits => ({ left: left + padOf(size), right: right - padOf(size) });
 const marginOf = (pageWidth: number) => Math.min(36, 0.05 * pageWidth);
 
 /** Things by their height on the page alone: a page may have tens of thousands of them, and a line is asked about each time. */
@@ -171,7 +176,7 @@ function drawingsOf(model: PageModel): Bands<Rect> {
 }
 
 function limitsByDrawing([left, top, right, bottom]: Rect, { from, to, band, size }: Subject): Limits | undefined {
-  const pad = clamp(0.3 * size, 2, 5);
+  const pad = padOf(size);
   const shared = sharedHeight(band, [top, bottom]);
   const isThinMark = bottom - top <= 0.1 * size && top >= band[0] && bottom <= band[1];
   if (shared <= 0.1 * size && !isThinMark) return undefined;

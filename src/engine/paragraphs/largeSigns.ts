@@ -12,6 +12,9 @@ const REACH = 3;
 
 /** How many times deeper than high a font of such signs is. */
 const HANGING = 2;
+const ROOT = '\u221a';
+/** How far apart the baselines of one line lie at most, and how near its next letter stands. */
+const [SAME_LINE, BESIDE] = [0.3, 1];
 
 function hangs(model: PageModel, { run }: PlacedRun): boolean {
   const { ascent, descent } = model.fonts.get(run.fontKey)!;
@@ -21,8 +24,18 @@ function hangs(model: PageModel, { run }: PlacedRun): boolean {
   return below > HANGING * Math.max(above, 1);
 }
 
+/** A root's sign is drawn from its top also in a font whose other signs stand on the line: then nothing stands there with it. */
+function isHungRoot(sign: PlacedRun, runs: readonly PlacedRun[]): boolean {
+  const { text, size, baseline, left, right } = sign;
+  const isBeside = (other: PlacedRun) =>
+    Math.abs(other.baseline - baseline) < SAME_LINE * size &&
+    Math.max(other.left - right, left - other.right) < BESIDE * size &&
+    other.text.trim() !== ROOT;
+  return text.trim() === ROOT && !runs.some(isBeside);
+}
+
 export function withLargeSignsInLine(model: PageModel, runs: readonly PlacedRun[]): PlacedRun[] {
-  const signs = new Set(runs.filter(run => hangs(model, run)));
+  const signs = new Set(runs.filter(run => hangs(model, run) || isHungRoot(run, runs)));
   if (signs.size === 0) return [...runs];
   const near = indexBy(
     runs.filter(run => !signs.has(run) && run.text.trim()),

@@ -148,7 +148,20 @@ export function clustersOf(runs: readonly TextRun[]): Cluster[] {
       if (run.actualTextSpan && !span) bySpan.set(run.actualTextSpan, cluster);
     });
   }
-  return withAccentsJoined(struckOnce(clusters));
+  return withHiddenBlanksJoined(withAccentsJoined(struckOnce(clusters)));
+}
+
+const isLigature = ({ text }: Cluster) => text.normalize('NFKC').length > 1;
+
+/** Some programs draw a blank behind each ligature, and go back over it for the rest of the word. */
+function withHiddenBlanksJoined(clusters: Cluster[]): Cluster[] {
+  return clusters.filter(({ text, start, end, run, glyphs }, at) => {
+    const [before, next] = [clusters[at - 1], clusters[at + 1]];
+    const isHidden = text === ' ' && before && next && isLigature(before) && before.start < start && end < before.end;
+    if (!isHidden || Math.abs(next.start - before.end) > NO_WIDTH * run.userSize) return true;
+    before.glyphs.push(...glyphs);
+    return false;
+  });
 }
 
 /** Older files draw an accent as a glyph of its own, before its letter and often in another run. */

@@ -1,6 +1,7 @@
 // How a line looks from afar, which tells a heading from the text below it.
+import { colourGap } from '../base/colours';
 import type { PageModel, RGB, TextRun } from '../content/model';
-import { colourGap, fontStyle, letterCount } from './runs';
+import { fontStyle, letterCount } from './runs';
 
 export interface Look {
   bold: boolean;

@@ -1,14 +1,17 @@
 // What text editing asks of a text run: where it stands in layout space, and how it looks.
 import { isAccent } from '../../mupdf/accents';
 import { boxTagOf, hasSimulatedItalic } from '../../shared/text/ownBoxes';
-import type { PlacedLetter } from '../../shared/text/placedLetters';
 import type { Paragraph, ParagraphLine, TextStyle } from '../../shared/text/paragraphs';
+import type { PlacedLetter } from '../../shared/text/placedLetters';
 import { concat, point, transformRect, union, type Matrix, type Rect } from '../base/geometry';
 import { flattenObjects, type Glyph, type PageModel, type TextRun } from '../content/model';
 import type { FontInfo } from '../fonts/types';
 
 /** With the page model's own runs. */
-export type PageParagraph = Paragraph<TextRun>;
+export interface PageParagraph extends Paragraph<TextRun> {
+  /** In layout space: the cell that the page draws around its first line. */
+  cell?: Rect;
+}
 export type PageLine = ParagraphLine<TextRun>;
 
 export const INVISIBLE_MODE = 3;
@@ -57,11 +60,6 @@ export const isLetter = (glyph: Glyph) => glyph.unicode.trim() !== '';
 export const letterCount = (run: TextRun) => run.glyphs.filter(isLetter).length;
 export const writesVertically = (model: PageModel, run: TextRun) => model.fonts.get(run.fontKey)?.wmode === 1;
 export const colourKey = (colour: readonly number[]) => colour.map(channel => Math.round(channel * 255)).join();
-
-/** The largest difference in one channel. */
-export function colourGap(a: readonly number[], b: readonly number[]): number {
-  return Math.max(...a.map((channel, index) => Math.abs(channel - b[index]!)));
-}
 
 /** The first run of the font, size and colour that draw the most glyphs. */
 export function dominantRun(runs: readonly TextRun[]): TextRun {

@@ -1,7 +1,7 @@
 // Tells which lines of a paragraph ended only because they were full. There, words may flow on into the next line.
 import { IDEOGRAPH } from '../../shared/text/softEnds';
 import type { PageModel } from '../content/model';
-import { areEntries, isAddress } from './addresses';
+import { areEntries, isAddress, isContact } from './addresses';
 import { LEAST_INDENT } from './blocks';
 import { clustersAsRead, tabStops } from './lineText';
 import { isItemStart, isListStart, startsItem } from './listMarkers';
@@ -176,6 +176,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     if ([line, next].every(({ text }) => !/\p{L}/u.test(text))) return false;
     const isStretched = room.isBlock && Math.abs(room.widthOf(line) - widthOf(line)) <= SAME_END;
     if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
+    if ([line, next].some(({ text }) => isContact(text))) return false;
     if (isRowOfCells(line) || isRowOfCells(next) || areEntriesOfHead(line, next)) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;

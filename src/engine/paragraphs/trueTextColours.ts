@@ -3,10 +3,11 @@ import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { colouredChars, type ColouredChar } from '../../mupdf/lines';
+import { Grid } from '../base/Grid';
+import { colourGap } from '../base/colours';
 import { distance, expand, transformRect, type Point, type Rect } from '../base/geometry';
 import type { Glyph, PageModel, RGB } from '../content/model';
-import { Grid } from '../base/Grid';
-import { colourGap, colourKey, isLetter, textRuns } from './runs';
+import { colourKey, isLetter, textRuns } from './runs';
 
 const CELL = 8;
 

@@ -3,6 +3,7 @@ import type { PDFDocument } from 'mupdf';
 import type { RedactionOptions, RedactionResidual } from '../../shared/operations/redact';
 import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { annotationsOf } from '../base/pdfObjects';
+import type { Patch } from './areas';
 import { drawOverlayText } from './drawOverlayText';
 import { makeWatermarksContent } from './makeWatermarksContent';
 import { isMark, marksOnPage } from './marks';
@@ -21,15 +22,17 @@ export function applyPage(
   options: RedactionOptions,
   leftovers: Leftovers,
   fonts: BoxFonts,
+  besideInk: Patch[],
 ): AppliedPage {
   const areas = marksOnPage(pdf, index);
   const page = pdf.findPage(index);
   removeAnnotations(pdf, page, annotationsOf(page).filter(isMark), leftovers);
   makeWatermarksContent(pdf, index, leftovers);
   const annotations = options.removeAnnotations ? 'all' : 'links';
-  const { removedAnnotations, removed } = redactPage(pdf, index, areas, { ...options, annotations }, leftovers);
+  const outcome = redactPage(pdf, index, areas, { ...options, annotations, besideInk }, leftovers);
+  if (outcome.isPartlyUnread) throw new Error(`Part of page ${index + 1} cannot be read, so nothing was redacted.`);
   // Before the overlay text is drawn, which is no residue.
   const residuals = residualText(pdf, index, areas, !options.removeAnnotations);
   drawOverlayText(pdf, index, areas, options.overlayText ?? '', { isWhite: options.blackBoxes, fonts });
-  return { removedAnnotations, removed, residuals };
+  return { ...outcome, residuals };
 }

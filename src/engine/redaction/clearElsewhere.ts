@@ -2,7 +2,7 @@
 // is told.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import type { NamedElsewhere, NamedPlace, NamedPlaces } from '../../shared/operations/redact';
+import type { NamedElsewhere, NamedPlace, NamedPlaces, NameElsewhere } from '../../shared/operations/redact';
 import { isComment, isInvisible } from '../annots/annotations';
 import { deleteEntries } from '../base/dictionaries';
 import { latinText } from '../base/latinText';
@@ -30,6 +30,7 @@ import { namesAnyOf } from './namesAnyOf';
 import { replaceOperation } from './page/ContentRewrite';
 import { templatePages } from './removeUnseenCopies';
 import { isActive } from './sanitize/findActions';
+import { photosNaming, removePhotoData } from './sanitize/photoData';
 import { sanitizeDocument } from './sanitize/sanitizeDocument';
 
 /** First values, hints, and what is only read aloud. */
@@ -46,34 +47,36 @@ const NO_NEWS = ['ActualText', STAMP_JSON_KEY, 'Limits', 'FontFamily', 'Registry
  * Call it inside a change, when the marks are applied. Only whole words go; those with an ending, and last names, are told.
  * `changed` are the indexes of the pages that the change names: the content of others must stay as it was read.
  */
-export function clearElsewhere(pdf: PDFDocument, covered: string[], changed: ReadonlySet<number>): NamedElsewhere {
+export function clearElsewhere(pdf: PDFDocument, covered: string[], changed: ReadonlySet<number>): LeftElsewhere {
   const catalog = catalogOf(pdf);
   const [names, hints] = [namesAnyOf(covered), namesAnyOf(covered, { endings: true })];
   for (const article of elements(get(catalog, 'Threads'))) deleteEntries(get(article, 'I'), (_, value) => names(textOf(value)));
 
-  const left = new Tally();
+  const phrases = [...new Map(covered.map(name => [name.toLowerCase(), name])).values()].map(name => {
+    return { name, isIn: namesAnyOf([name], { endings: true }), left: new Tally() };
+  });
   const lastNames = lastNamesIn(covered).map(name => ({ name, isIn: showsLastName(name), left: new Tally() }));
   const isWanted = (text: string) => hints(text) || lastNames.some(({ isIn }) => isIn(text));
+  const tell = (text: string, place: NamedPlace, holder: unknown) => {
+    for (const { isIn, left } of hints(text) ? phrases : lastNames) if (isIn(text)) left.add(place, holder);
+  };
   for (const { holder, key, text: written } of findTexts(pdf, found => isWanted(unescaped(found)))) {
     if (NO_NEWS.includes(key) || key.startsWith(TEXT_BOX_PREFIX)) continue;
     const [place, text] = [placeOf(pdf, holder, key), unescaped(written)];
     const goes = names(text);
     if (goes && UNSEEN[place]?.includes(key)) deleteEntries(holder, other => other === key);
     else if (goes && place === 'fields' && ['V', 'RV'].includes(key) && isHidden(holder)) deleteValue(holder);
-    else if (hints(text)) left.add(place, identityOf(holder));
-    else for (const name of lastNames) if (name.isIn(text)) name.left.add(place, identityOf(holder));
+    else tell(text, place, identityOf(holder));
   }
+  for (const photo of photosNaming(pdf, isWanted)) removePhotoData(photo);
   const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
   const others = pages.filter((_, index) => !changed.has(index)).flatMap(contentRefs);
   const fixed = new Set(others.map(stream => stream.asIndirect()));
-  for (const description of pages.flatMap(page => keptDescriptions(page, names, fixed))) {
-    if (hints(description)) left.add('tags', description);
-    else for (const name of lastNames) if (name.isIn(description)) name.left.add('tags', description);
-  }
+  for (const description of pages.flatMap(page => keptDescriptions(page, names, fixed))) tell(description, 'tags', description);
+  const counted = (found: typeof phrases) => found.map(({ name, left }) => ({ name, pages: [], places: left.counts() }));
   return {
-    pages: [],
-    places: left.counts(),
-    lastNames: lastNames.map(({ name, left: places }) => ({ name, pages: [], places: places.counts() })),
+    phrases: counted(phrases),
+    lastNames: counted(lastNames),
     unsearched: {
       files: sanitizeDocument(pdf, { embeddedFiles: true }, true).embeddedFiles,
       pages: templatePages(pdf).length,
@@ -82,6 +85,11 @@ export function clearElsewhere(pdf: PDFDocument, covered: string[], changed: Rea
         .length,
     },
   };
+}
+
+interface LeftElsewhere extends Pick<NamedElsewhere, 'unsearched'> {
+  phrases: NameElsewhere[];
+  lastNames: NameElsewhere[];
 }
 
 /** Of each place, what names something there. */

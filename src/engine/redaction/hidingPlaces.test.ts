@@ -170,6 +170,7 @@ const PLACES: Sketch[] = [
   { why: 'the same in the content of the page', content: `${SECRET} /Figure <</Alt(Photo of Secret)/MCID 0>> BDC ${show('Other', 50)} EMC`, stays: ['Other', 'MCID 0'] },
   { why: 'fields that hold it without showing it', content: SECRET, page: '/Annots[10 0 R 11 0 R]', catalog: '/AcroForm<</Fields[10 0 R 11 0 R]>>', objects: ['<</Subtype/Widget/FT/Tx/T(a)/V(Secret)/F 2/Rect[0 0 9 9]>>', '<</Subtype/Widget/FT/Tx/T(b)/V(Other)/DV(Secret)/TU(Not Secret)/Rect[0 20 9 29]>>'], stays: ['Other'] },
   { why: "the names of places, which browsers make of headings", content: SECRET, page: '/Annots[10 0 R 11 0 R]', catalog: '/Dests<</on-Secret[4 0 R/FitV 77]/other[4 0 R/Fit]>>/Names<</Dests<</Kids[<</Limits[(MySecret)(MySecret)]/Names[(MySecret)[4 0 R/FitH 88]]>>]>>>>', objects: ['<</Subtype/Link/Rect[0 0 9 9]/Dest/on-Secret/Contents(To Secret)>>', '<</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo/D(MySecret)>>>>'], stays: ['FitV 77', 'FitH 88', 'other'] },
+  { why: "a photo's own data", content: `${SECRET} q 50 0 0 50 0 0 cm /X Do Q`, resources: '/XObject<</X 10 0 R>>', objects: [stream(`\xff\xd8\xff\xe1\0\x10Exif\0\0\0Secret\0\xff\xda\0\x02..\xff\xd9`, `${GREY}/Filter/DCTDecode`)] },
   { why: 'the title of an article', catalog: '/Threads[<</I<</Title(To Secret)/Author(Other)>>>>]', stays: ['Other'] },
   { why: "a field's twin that is on no page", ...IN_TWIN },
   { why: 'a field that names the page, which does not list it', catalog: '/AcroForm<</Fields[10 0 R]>>', objects: [`<</Subtype/Widget/FT/Tx/T(a)/V(Secret)/P 3 0 R${UNDER_MARK}>>`] },
@@ -247,11 +248,18 @@ test.each<Sketch & { warns: boolean }>([
   { why: 'a string at the end of the content', warns: true, content: 'BT /F1 12 Tf 100 100 Td (Secret)' },
   { why: 'a matrix that is cut short', warns: true, content: 'BT /F1 12 Tf 1 0 0 100 100 Tm (Secret) Tj ET' },
   { why: 'a form that does not say what it is', warns: true, content: '/X Do', resources: '/XObject<</X 10 0 R>>', objects: [stream(SECRET, LARGE)] },
-  { why: 'text behind a broken inline image', warns: true, content: `BI /W 900 /H 900 /BPC 8 /CS /G ID x ${SECRET}` },
   { why: 'a colour that is only guessed', warns: false, content: `/C cs 0 sc ${SECRET}`, resources: '/ColorSpace<</C/DeviceGray>>' },
 ])('$why: warns $warns', async sketch => {
   const { residuals } = await redacted(sketch);
   expect(residuals.some(({ source }) => source === 'content')).toBe(sketch.warns);
+});
+
+test('a page that cannot be read to its end is not redacted in part', async () => {
+  const { docId } = await engine.open(fileOf({ content: `BI /W 900 /H 900 /BPC 8 /CS /G ID x ${SECRET}` }));
+  await engine.call('redact.markAreas', { docId, pageId: 1, rects: [[90, 180, 200, 210]] });
+  const applying = engine.call('redact.apply', { docId, options: OPTIONS });
+  await expect(applying).rejects.toThrow('Part of page 1 cannot be read, so nothing was redacted.');
+  expect(await engine.call('redact.marks', { docId })).toHaveLength(1);
 });
 
 test('a field that is kept under a mark is reported with its text', async () => {

@@ -1,5 +1,5 @@
 // People stand in a document under more than one name: who redacts "Olive J. Thornbury" must hear of "Mrs Thornbury".
-import type { LastNameElsewhere } from '../../shared/operations/redact';
+import type { NameElsewhere } from '../../shared/operations/redact';
 import { annotationsOf, subtypeOf } from '../base/pdfObjects';
 import { SHOWN_TEXT } from '../core/shownText';
 import type { EngineContext } from '../document/context';
@@ -38,7 +38,7 @@ function lastNameIn(phrase: string): string | undefined {
 }
 
 /** Adds the pages that show them. A word that the pages also have in small letters is no name, and left out. */
-export function withPages(context: EngineContext, docId: string, found: LastNameElsewhere[]): LastNameElsewhere[] {
+export function withPages(context: EngineContext, docId: string, found: NameElsewhere[]): NameElsewhere[] {
   const { pdf } = context.get(docId);
   let names = found.map(each => ({ each, isOn: namesAnyOf([each.name]), letters: lettersOf(each.name) }));
   for (let index = 0, count = pdf.countPages(); index < count && names.length; index++) {

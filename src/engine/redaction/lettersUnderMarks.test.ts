@@ -61,7 +61,7 @@ test.each([
   expect(await lettersOf(docId)).toBe(left);
 });
 
-test('a word in recognised text is marked whole, with its comma, the blank behind it and room for tails', async () => {
+test('a word in recognised text is marked whole, with its comma and room for tails', async () => {
   const { docId } = await engine.open(
     pdfOfObjects([
       '<</Type/Catalog/Pages 2 0 R>>',
@@ -73,13 +73,64 @@ test('a word in recognised text is marked whole, with its comma, the blank behin
   );
   const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'gra' } });
   const [left, top, right, bottom] = quadBounds(hits[0]!.quads[0]!);
-  expect([left, right].map(Math.round)).toEqual([118, 154]);
+  expect([left, right].map(Math.round)).toEqual([118, 148]);
   expect(bottom).toBeGreaterThan(200 + 0.24 * (200 - top));
   await engine.call('redact.markHits', { docId, hits });
   expect((await engine.call('redact.apply', { docId, options: OPTIONS })).residuals).toEqual([]);
   expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual([
     expect.stringMatching(/^Mr +of$/),
   ]);
+});
+
+/** Letters as boxes that stand 8 apart, and the same text unseen upon them, in letters that are 6 wide. */
+function drawnWords(text: string, matrix = '1 0 0 1 50 100'): Uint8Array {
+  const ink = [...text].map((letter, at) => (letter === ' ' ? '' : `${8 * at} 0 6 7 re f`)).join(' ');
+  return pdfOfObjects([
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R>>>>>>',
+    '<</Type/Page/Parent 2 0 R/Contents 5 0 R>>',
+    '<</Type/Font/Subtype/Type1/BaseFont/Courier>>',
+    stream(`q ${matrix} cm ${ink} BT 3 Tr /F1 10 Tf (${text}) Tj ET Q`),
+  ]);
+}
+const boxesIn = (bytes: ArrayBuffer) =>
+  unpackedText(bytes)
+    .match(/(\d+) 0 6 7 re/g)
+    ?.map(box => parseInt(box) / 8);
+
+test.each([
+  { why: 'a word that was searched', isFound: true, matrix: undefined },
+  { why: 'a word that was selected', isFound: false, matrix: undefined },
+  { why: 'in a line that runs up the page', isFound: true, matrix: '0 1 -1 0 100 50' },
+])('where unseen text lies beside its ink, both go, and all other words stay whole: $why', async ({ isFound, matrix }) => {
+  const { docId } = await engine.open(drawnWords('Ann Bellamy lives here', matrix));
+  if (isFound) {
+    const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'Bellamy' } });
+    await engine.call('redact.markHits', { docId, hits });
+  } else await engine.call('redact.markTextRanges', { docId, pageId: 1, ranges: [{ line: 0, start: 4, end: 11 }] });
+  expect(await engine.call('redact.marks', { docId })).toMatchObject([{ text: 'Bellamy' }]);
+  const report = await engine.call('redact.apply', { docId, options: OPTIONS });
+  expect([report.residuals, report.unsure]).toEqual([[], []]);
+  const { bytes } = await engine.call('core.save', { docId });
+  expect(boxesIn(bytes)).toEqual([0, 1, 2, 12, 13, 14, 15, 16, 18, 19, 20, 21]);
+  expect((await textsInSecondReader(bytes))[0]!.replace(/\s+/g, ' ')).toMatch(/^Ann /);
+  expect(holdsText(unpackedText(bytes), 'Bellamy')).toBe(false);
+});
+
+test('a drawn area takes the unseen letters of the ink under it', async () => {
+  const { docId } = await engine.open(drawnWords('Ann Bellamy lives here'));
+  // Over "here", while its unseen letters stand before it.
+  await engine.call('redact.markAreas', { docId, pageId: 1, rects: [[190, 188, 230, 204]] });
+  await engine.call('redact.apply', { docId, options: OPTIONS });
+  expect((await engine.pageTexts(docId))[0]!.trim()).toBe('Ann Bellamy lives');
+});
+
+test('it is told where nobody knows whether a mark covers the word', async () => {
+  const { docId } = await engine.open(drawnWords('Ann Bellamy lives here', '.8 .6 -.6 .8 50 100'));
+  const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'Bellamy' } });
+  await engine.call('redact.markHits', { docId, hits });
+  expect(await engine.call('redact.marks', { docId })).toMatchObject([{ isUnsure: true }]);
+  expect(await engine.call('redact.apply', { docId, options: OPTIONS })).toMatchObject({ unsure: [0] });
 });
 
 test.each([
@@ -124,7 +175,7 @@ test('a Hebrew word in recognised text, which is written in mirrored letters, is
   );
   const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'אבג' } });
   const [left, , right] = quadBounds(hits[0]!.quads[0]!);
-  expect([left, right].map(Math.round)).toEqual([176, 200]);
+  expect([left, right].map(Math.round)).toEqual([182, 200]);
   await engine.call('redact.markHits', { docId, hits });
   expect((await engine.call('redact.apply', { docId, options: OPTIONS })).residuals).toEqual([]);
   expect((await engine.pageTexts(docId))[0]).toBe('דהו');

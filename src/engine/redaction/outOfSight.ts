@@ -75,9 +75,8 @@ function seekerOf(
 ): (index: number) => { areas: RedactionArea[]; breaksOff: boolean } {
   const sought = words.map(lettersOf).filter(isTelling);
   if (!sought.length) return () => ({ areas: [], breaksOff: false });
-  const areSpelled = sought.every(word =>
-    [...marks.keys()].some(index => allLetters(index).words.replaceAll(' ', '').includes(word)),
-  );
+  const marked = [...marks.keys()].map(index => allLetters(index).words.replaceAll(' ', ''));
+  const areSpelled = sought.every(word => marked.some(letters => letters.includes(word)));
   return index => {
     const { words: onPage, breaksOff } = allLetters(index);
     const letters = onPage.replaceAll(' ', '');

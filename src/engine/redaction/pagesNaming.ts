@@ -1,5 +1,5 @@
 // Who redacts one "Acme Ltd" must hear of the others.
-import type { LastNameElsewhere } from '../../shared/operations/redact';
+import type { NameElsewhere } from '../../shared/operations/redact';
 import { WRAPS_ANYWHERE } from '../core/findText';
 import type { EngineContext } from '../document/context';
 import { ALL_LETTERS, wordsOf } from './allLetters';
@@ -9,21 +9,28 @@ import { isTelling } from './outOfSight';
 const TELLS_OF_SOMEBODY = /[\p{Lu}\p{Lo}\p{N}]/u;
 
 /**
- * The indexes of the pages whose content still has one of these phrases. Comments and fields are places of their own, and people who
- * are told of by their last names aren't told of twice.
+ * Adds the pages whose content still has these phrases, and leaves out what stands nowhere. Comments and fields are places of their
+ * own, and people who are told of by their last names aren't told of twice.
  */
-export function pagesNaming(context: EngineContext, docId: string, phrases: string[], told: LastNameElsewhere[]): number[] {
+export function withPagesNaming(
+  context: EngineContext,
+  docId: string,
+  phrases: NameElsewhere[],
+  told: NameElsewhere[],
+): NameElsewhere[] {
   const toldNames = told.map(({ name }) => wordsOf(name));
-  const wanted = [...new Set(phrases.filter(phrase => TELLS_OF_SOMEBODY.test(phrase)).map(soughtIn))].filter(
-    words => isTelling(words.trim()) && !toldNames.some(name => ` ${words} `.includes(` ${name} `)),
-  );
-  if (!wanted.length) return [];
-  return context.pages(docId).flatMap(({ index }) => {
-    if (context.skipBlocked(docId, index)) return [];
-    const { words } = context.reading(docId, index, ALL_LETTERS);
-    const [apart, joined] = [` ${words} `, words.replaceAll(' ', '')];
-    return wanted.some(phrase => (phrase.startsWith(' ') ? apart : joined).includes(phrase)) ? index : [];
-  });
+  const wanted = phrases
+    .filter(({ name }) => TELLS_OF_SOMEBODY.test(name))
+    .map(phrase => ({ phrase, words: soughtIn(phrase.name) }))
+    .filter(({ words }) => isTelling(words.trim()) && !toldNames.some(name => ` ${words} `.includes(` ${name} `)));
+  for (const { index } of wanted.length ? context.pages(docId) : []) {
+    if (context.skipBlocked(docId, index)) continue;
+    const { words: onPage } = context.reading(docId, index, ALL_LETTERS);
+    const [apart, joined] = [` ${onPage} `, onPage.replaceAll(' ', '')];
+    for (const { phrase, words } of wanted)
+      if ((words.startsWith(' ') ? apart : joined).includes(words)) phrase.pages.push(index);
+  }
+  return phrases.filter(({ pages, places }) => pages.length > 0 || Object.keys(places).length > 0);
 }
 
 /** Between blanks, so that only whole words are alike. Chinese, Thai and the like have none. */

@@ -1,11 +1,10 @@
 // A page's lines as the text layer has them, and the quads of stretches of them.
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { blankBetween } from '../../mupdf/linePlaces';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { Quad } from '../../shared/pageSpaces';
-import { distance, expand, type Rect } from '../base/geometry';
+import { expand, type Rect } from '../base/geometry';
 import { WRAPS_ANYWHERE } from '../core/findText';
 import { linesSeenOn } from '../paragraphs/seenLines';
 import { intersects, type Patch } from './areas';
@@ -45,23 +44,15 @@ export function quadsOfRange({ chars, direction }: TextLine, start: number, end:
 }
 
 /**
- * Programs that recognise scans spread a word's letters evenly over it, often with its comma and the blank behind, and end their
- * boxes at the baseline. There words are taken whole, with all that and with room for the tails of their letters.
+ * Programs that recognise scans spread a word's letters evenly over it, and end their boxes at the baseline. There words are taken
+ * whole, and with room for the tails of their letters.
  */
 function inWholeWords(chars: TextChar[], first: number, last: number): TextChar[] {
   const goesOn = (at: number) => [chars[at], chars[at + 1]].every(char => char?.isInvisible && !ENDS_WORD.test(char.c));
   while (goesOn(first - 1)) first--;
   while (goesOn(last)) last++;
-  const [end, blank, next] = chars.slice(last, last + 3);
-  const taken = chars.slice(first, last + 1).map(char => (char.isInvisible ? { ...char, quad: withTails(char) } : char));
-  if (!end?.isInvisible || !blank?.isInvisible || blank.isUndrawn || !isBlank(blank.c)) return taken;
-  // Drawn as wide as a letter, it may reach into the next word.
-  const gap = next && (end.bidi % 2 ? blankBetween(next, end, 'blank') : blankBetween(end, next, 'blank'));
-  const behind = gap && widthOf(gap) < widthOf(blank) ? gap : blank;
-  return [...taken, { ...end, quad: withTails({ ...behind, origin: end.origin }) }];
+  return chars.slice(first, last + 1).map(char => (char.isInvisible ? { ...char, quad: withTails(char) } : char));
 }
-
-const widthOf = ({ quad }: TextChar) => distance([quad[0], quad[1]], [quad[2], quad[3]]);
 
 function withTails({ quad, origin }: TextChar): Quad<'shown'> {
   const [downX, downY] = [quad[4] - quad[0], quad[5] - quad[1]];

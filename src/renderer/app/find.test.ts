@@ -159,3 +159,14 @@ test('pages that cannot be searched are counted, each once and only for their ow
   await find('other');
   expect(useFrame.getState().unsearched).toBe(0);
 });
+
+test('other spellings are told with their pages, each once and only for their own search', async () => {
+  vi.spyOn(engine, 'call').mockImplementationOnce(async (_method, _args, options) => {
+    for (const pageIndex of [3, 12, 3]) options!.onProgress!({ type: 'searchOtherwise', pageIndex, words: ['Dvořák'] });
+    return [];
+  });
+  await find('dvorak');
+  expect(useFrame.getState().otherwise).toEqual({ Dvořák: [4, 13] });
+  await find('other');
+  expect(useFrame.getState().otherwise).toEqual({});
+});

@@ -74,7 +74,7 @@ export function followSearch(): Dispose {
   let cancel: Dispose | undefined;
   const stop = follow(subjectOf, (subject, before) => {
     cancel?.();
-    useFrame.setState({ searching: subject !== undefined, unsearched: 0, pictures: 0, recognised: 0, broken: 0 });
+    useFrame.setState({ searching: subject !== undefined, unsearched: 0, broken: 0, otherwise: {} });
     // Page ids begin anew in every document, so the old hits would mark the new document's pages.
     if (subject?.docId !== before?.docId) {
       searched = undefined;
@@ -127,18 +127,14 @@ async function search(args: SearchArgs, signal: AbortSignal): Promise<void> {
   const { pages } = activeTab()!.info;
   const repeatedHits: SearchHit[] = [];
   const skipped = new Set<number>();
-  const pictures = new Set<number>();
-  const recognised = new Set<number>();
   const broken = new Set<number>();
 
   function onProgress(data: unknown): void {
     const report = data as SearchProgress;
     if (signal.aborted) return;
     if (report.type === 'searchSkipped') useFrame.setState({ unsearched: skipped.add(report.pageId).size });
-    if (report.type === 'searchPicture') {
-      if (report.hidden === 'recognised') recognised.add(report.pageId);
-      useFrame.setState({ pictures: pictures.add(report.pageId).size, recognised: recognised.size });
-    }
+    if (report.type === 'searchOtherwise')
+      useFrame.setState(({ otherwise }) => ({ otherwise: withPage(otherwise, report.words, report.pageIndex + 1) }));
     if (report.type === 'searchBroken') useFrame.setState({ broken: broken.add(report.pageId).size });
   }
 
@@ -155,6 +151,10 @@ async function search(args: SearchArgs, signal: AbortSignal): Promise<void> {
     if (!current) showHit(0);
   }
   if (repeated) replaceHits(repeatedHits, pages);
+}
+
+function withPage(otherwise: Record<string, number[]>, words: string[], page: number): Record<string, number[]> {
+  return { ...otherwise, ...Object.fromEntries(words.map(word => [word, [...new Set(otherwise[word]).add(page)]])) };
 }
 
 /** After a change. Until then the former hits stay, so that the user can go on stepping through them. */

@@ -33,12 +33,10 @@ interface FrameState {
   searching: boolean;
   /** How many pages the search had to skip. */
   unsearched: number;
-  /** How many pages show words that can't be found, as in a scan. */
-  pictures: number;
-  /** How many of these have words that a program has recognised, not all of them rightly. */
-  recognised: number;
   /** How many could be read only in part. */
   broken: number;
+  /** What stands there in another spelling, with the numbers of its pages. */
+  otherwise: Record<string, number[]>;
 }
 
 export const useFrame = create<FrameState>(() => ({
@@ -56,7 +54,6 @@ export const useFrame = create<FrameState>(() => ({
   findRequests: 0,
   searching: false,
   unsearched: 0,
-  pictures: 0,
-  recognised: 0,
   broken: 0,
+  otherwise: {},
 }));

@@ -66,11 +66,20 @@ export async function chooseAndOpenFiles(): Promise<void> {
   await openFiles(await bridge.openDialog());
 }
 
+export interface NewDocumentOptions {
+  /** Nothing is shown once it is aborted. */
+  signal?: AbortSignal;
+  /** Called right before the document comes to the front. */
+  beforeShown?(): void;
+}
+
 /** Opens a PDF as a new document that has no file yet. The bytes move to the engine. */
-export function openBytes(bytes: ArrayBuffer, name: string): Promise<void> {
+export function openBytes(bytes: ArrayBuffer, name: string, { signal, beforeShown }: NewDocumentOptions = {}): Promise<void> {
   return openings.run(async () => {
     const file: FileDescriptor = { handle: '', name, kind: 'pdf', size: bytes.byteLength, lastModified: Date.now() };
     const info = await engine.call('core.open', { bytes, unsaved: true });
+    if (signal?.aborted) return void (await engine.call('core.close', { docId: info.docId }));
+    beforeShown?.();
     showOpened({ info, file, ...PLAIN_VIEW });
   });
 }

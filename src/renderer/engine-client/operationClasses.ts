@@ -12,11 +12,12 @@ export interface Invocation {
 /** They never change the document. */
 // prettier-ignore
 const READS = methods([
-  'annots.list', 'attachments.list', 'attachments.read', 'content.objects', 'core.getLinks', 'core.getOutline', 'core.history',
+  'annots.list', 'attachments.list', 'attachments.read', 'content.objects', 'core.getLinks', 'core.getOutline', 'core.hiddenWords', 'core.history',
   'core.memory', 'core.pageInfo', 'core.render', 'core.ruledTables', 'core.save', 'core.search', 'core.snapshot', 'core.text', 'example.pageCount',
   'export.buildFromImages', 'export.extractPages', 'export.renderPage', 'forms.list', 'layers.list', 'metadata.get',
   'objects.extract', 'objects.inspect', 'optimize.reduce', 'outline.get', 'pages.boxes', 'pages.combine', 'pages.detectMargins',
-  'pages.findBlank', 'pages.fingerprints', 'pages.getLabels', 'pages.hidingBackground', 'pages.listStamps', 'pages.nup', 'pages.split', 'pages.splitPlan',
+  'pages.findBlank', 'pages.fingerprints', 'pages.getLabels', 'pages.hidingBackground', 'pages.listStamps', 'pages.nup', 'pages.overprinted',
+  'pages.split', 'pages.splitPlan',
   'pages.stampPreview', 'pages.thumbnail', 'redact.find', 'redact.marks', 'security.checkOwnerPassword',
   'security.sanitizeScan', 'security.status', 'text.fonts', 'text.lacking', 'text.paragraphs', 'text.preview', 'text.room', 'word.build',
   'word.page',
@@ -25,10 +26,10 @@ const READS = methods([
 /** Reads that still make sense when the document came back different, or has given up on a page. */
 // prettier-ignore
 export const SENT_AGAIN = methods([
-  'core.render', 'core.text', 'core.getLinks', 'core.search', 'core.pageInfo', 'core.history', 'core.getOutline', 'core.memory',
+  'core.render', 'core.text', 'core.getLinks', 'core.search', 'core.hiddenWords', 'core.pageInfo', 'core.history', 'core.getOutline', 'core.memory',
   'core.save', 'core.snapshot', 'annots.list', 'forms.list', 'layers.list', 'metadata.get', 'outline.get', 'attachments.list',
-  'security.status', 'pages.detectMargins', 'pages.findBlank', 'pages.getLabels', 'pages.hidingBackground', 'pages.listStamps', 'pages.thumbnail',
-  'redact.find', 'redact.marks',
+  'security.status', 'pages.detectMargins', 'pages.findBlank', 'pages.getLabels', 'pages.hidingBackground', 'pages.listStamps', 'pages.overprinted',
+  'pages.thumbnail', 'redact.find', 'redact.marks',
 ]);
 
 /** Changes that still make sense when the document came back different, but with the same pages. */
@@ -42,7 +43,7 @@ export const CHANGES_SENT_AGAIN = methods([
 /** They run one page's content, and so are refused for a blocked page. */
 // prettier-ignore
 export const RUNS_PAGE = methods([
-  'core.render', 'core.ruledTables', 'core.text', 'export.renderPage', 'objects.inspect', 'objects.edit', 'objects.extract', 'content.objects',
+  'core.hiddenWords', 'core.render', 'core.ruledTables', 'core.text', 'export.renderPage', 'objects.inspect', 'objects.edit', 'objects.extract', 'content.objects',
   'text.paragraphs', 'text.preview', 'text.commit', 'text.transform', 'text.delete', 'pages.stampPreview', 'pages.thumbnail',
   'redact.markTextRanges', 'text.fonts', 'text.room', 'erase.area', 'word.page',
 ]);
@@ -61,7 +62,7 @@ export const DRAWS = methods([
 ]);
 
 /** They draw page after page, small. */
-export const WALKS = methods(['pages.detectMargins', 'pages.findBlank', 'pages.hidingBackground']);
+export const WALKS = methods(['pages.detectMargins', 'pages.findBlank', 'pages.hidingBackground', 'pages.overprinted']);
 
 /** Each read of a page's content with its kind: a page that one of them got through is safe for all of that kind. */
 export const PAGE_READS: ReadonlyMap<string, string> = new Map<Method, Method>([
@@ -69,6 +70,7 @@ export const PAGE_READS: ReadonlyMap<string, string> = new Map<Method, Method>([
   ['core.search', 'core.text'],
   ['redact.find', 'core.text'],
   ['redact.marks', 'core.text'],
+  ['core.hiddenWords', 'core.hiddenWords'],
   ['text.paragraphs', 'text.paragraphs'],
   ['text.room', 'text.paragraphs'],
   ['text.fonts', 'text.paragraphs'],
@@ -83,10 +85,10 @@ export const READS_EVERY_PAGE = methods(['core.search', 'redact.find']);
 /** Quick on any sound page. */
 export const READS_TEXT = methods(['core.text', 'core.getLinks', 'core.search', 'redact.find', 'redact.marks']);
 
-/** They list the objects or paragraphs of a page. */
+/** They look through all that a page draws. */
 // prettier-ignore
 export const LISTS = methods([
-  'core.ruledTables', 'objects.inspect', 'objects.extract', 'content.objects', 'text.paragraphs', 'text.room', 'text.fonts',
+  'core.hiddenWords', 'core.ruledTables', 'objects.inspect', 'objects.extract', 'content.objects', 'text.paragraphs', 'text.room', 'text.fonts',
 ]);
 
 /** They write the whole document. */

@@ -96,11 +96,17 @@ export interface SearchHit {
 export type SearchProgress =
   | { type: 'searchHit'; hit: SearchHit }
   | { type: 'searchSkipped'; pageId: number; pageIndex: number }
-  /** The page shows words that can't be found, as in a scan, or only as a program has recognised them there. */
-  | { type: 'searchPicture'; pageId: number; pageIndex: number; hidden: 'unread' | 'recognised' }
+  /** What differs from the query only in its accents, or in the groups of its numbers. It is no hit. */
+  | { type: 'searchOtherwise'; pageId: number; pageIndex: number; words: string[] }
   /** The page's data breaks off, and what lies behind the break can't be found. */
   | { type: 'searchBroken'; pageId: number; pageIndex: number }
   | { type: 'searchProgress'; page: number; pages: number };
+
+/**
+ * What a page shows besides its text, and no search finds: many words, or a few, as in a letterhead. "recognised": a program has read
+ * the words in the page's picture, and laid them out of sight on it. Some are wrong as a rule.
+ */
+export type HiddenWords = 'many' | 'few' | 'recognised';
 
 /** `page`: the 0-based index that a link inside the document leads to, named places included. */
 export interface LinkInfo {
@@ -143,6 +149,7 @@ export interface CoreOperations {
   'core.text'(args: OnPage): PageText;
   'core.ruledTables'(args: OnPage): RuledTable[];
   'core.search'(args: SearchArgs): SearchHit[];
+  'core.hiddenWords'(args: OnPage): HiddenWords | undefined;
   'core.undo'(args: OnDocument): OpResult;
   'core.redo'(args: OnDocument): OpResult;
   'core.history'(args: OnDocument): OpResult;

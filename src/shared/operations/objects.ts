@@ -53,6 +53,7 @@ export interface InspectedImage {
   hasMask: boolean;
   /** A stencil, which paints in the current colour. */
   isMask: boolean;
+  /** Text shows through it. */
   replaceRequiresAlpha: boolean;
   filter: string[];
 }

@@ -112,6 +112,8 @@ export interface StampOperations {
   'pages.listStamps'(args: OnDocument): StampInfo[];
   /** The ids of those pages that paint most of their sheet, so that a background hardly shows. */
   'pages.hidingBackground'(args: OnPages): number[];
+  /** The ids of those pages on which this header or footer lies on something else, or on a ground of nearly its own colour. */
+  'pages.overprinted'(args: OnPages & { stampId: string }): number[];
   /** Opaque RGBA. */
   'pages.stampPreview'(args: StampPreviewArgs): { pixels: Uint8ClampedArray<ArrayBuffer>; width: number; height: number };
 }

@@ -23,15 +23,16 @@ export interface RedactionHit {
   quads: Quad<'shown'>[];
 }
 
+/** The label of such hits. */
+export const SPELLED_OTHERWISE = 'Spelled otherwise';
+
 export interface RedactionFindResult {
   hits: RedactionHit[];
+  /** What differs from the typed text only in its accents, or in the groups of its numbers. */
+  otherwise?: RedactionHit[];
   /** There was one more match than the limit allows. */
   truncated: boolean;
-  /** How many pages show words that can't be found: as a picture, as shapes, or in letters that their font doesn't tell. */
-  pictures: number;
-  /** How many of these have words that a program has recognised, not all of them rightly. */
-  recognised: number;
-  /** How many have data that breaks off. */
+  /** How many pages have data that breaks off. */
   broken: number;
   /** How many hold text beyond their edges, which is not searched. */
   outside: number;
@@ -66,6 +67,8 @@ export interface RedactionMark {
   rect: Rect<'shown'>;
   /** What the mark covers, at most 80 units. */
   text: string;
+  /** These words were laid unseen over the page's ink, and that may lie elsewhere. */
+  isUnsure?: true;
 }
 
 export interface RedactionOptions {
@@ -109,8 +112,8 @@ export type NamedPlace =
 /** How many of each kind name something. */
 export type NamedPlaces = Partial<Record<NamedPlace, number>>;
 
-/** "Thornbury", where "Olive J. Thornbury" was redacted. */
-export interface LastNameElsewhere {
+/** What a mark covered; or of a person's name the last one alone: "Thornbury", where "Olive J. Thornbury" was redacted. */
+export interface NameElsewhere {
   name: string;
   /** The indexes of those that show it. */
   pages: number[];
@@ -119,10 +122,7 @@ export interface LastNameElsewhere {
 
 /** What the marks covered may still be named elsewhere. */
 export interface NamedElsewhere {
-  /** The indexes of those whose content still has some of it. */
-  pages: number[];
-  places: NamedPlaces;
-  lastNames: LastNameElsewhere[];
+  names: NameElsewhere[];
   /** What may hold anything, and wasn't looked into. The pages are those of which a form's scripts make new ones. */
   unsearched: Record<'files' | 'pages' | 'layers' | 'comments', number>;
 }
@@ -137,6 +137,8 @@ interface RedactionCounts {
   residuals: RedactionResidual[];
   /** The indexes of the pages that may still hold what the marks covered beyond their edge or a clip. */
   unseenCopies: number[];
+  /** The indexes of the pages with marks that may have missed the words that people see. */
+  unsure: number[];
 }
 
 export type RedactionReport = RedactionCounts & ({ applied: false } | ({ applied: true } & OpResult));

@@ -144,7 +144,8 @@ export class EditedPage {
     const box = visibleBox(object);
     if (visibleBox(hit.data.object).every((edge, index) => Math.abs(edge - box[index]!) < 1))
       throw new Unjudged('The sides of one frame are shapes of their own, and have the same box.');
-    if (hit.data.object.image?.replaceRequiresAlpha) throw new Unjudged('A picture that is clear in places lies above.');
+    const { image } = hit.data.object;
+    if (image?.hasSMask || image?.hasMask) throw new Unjudged('A picture that is clear in places lies above.');
     await this.edit({ type: 'delete', ids: [hit.id] });
     const [now] = await (await this.trial.save()).pictureAndNext(index);
     const [x, y] = point;

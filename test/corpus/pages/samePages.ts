@@ -27,7 +27,9 @@ export interface Origin {
 export async function assertSamePages(made: JudgedFile, origin: Origin): Promise<void> {
   const { file, indexes, at = 0, renames, linksAt = at } = origin;
   const [before, after] = [await file.facts(), await made.facts()];
-  const valuesOf = ({ fields }: PageFacts) => fields.map(({ name, type, value }) => [renames || name, type, filledIn(value)]);
+  // A signature holds only for its own file, and is a picture in others.
+  const valuesOf = ({ fields }: PageFacts) =>
+    fields.filter(({ type }) => type !== 'Sig').map(({ name, type, value }) => [renames || name, type, filledIn(value)]);
   indexes.forEach((index, position) => {
     const [old, now] = [before.pages[index]!, after.pages[at + position]];
     const page = `Page ${index + 1}, now ${at + position + 1},`;

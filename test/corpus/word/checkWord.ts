@@ -5,19 +5,19 @@
 import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { holdsCentre } from '../../../src/engine/base/boxes';
+import { neighbours } from '../../../src/engine/base/groups';
+import { isNear, sum } from '../../../src/engine/base/numbers';
 import { isMeasured } from '../../../src/engine/word/fit/LetterWidths';
 import { blocksOf, formulasOf, isRowOfTexts, paragraphsOf } from '../../../src/engine/word/measures/blocks';
-import { holdsCentre } from '../../../src/engine/word/measures/boxes';
-import { neighbours } from '../../../src/engine/word/measures/groups';
-import { isNear, sum } from '../../../src/engine/word/measures/numbers';
 import { inkCount, paragraphText, runsOf } from '../../../src/engine/word/measures/texts';
 import { programFolder } from '../../../src/main/programFolder';
 import type { PageLayout } from '../../../src/shared/word/pageLayout';
 import { convertToWord, unpackWordFile, wordParagraphs } from '../../support/wordFile';
 import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { JudgedFile, runReader, type Word } from '../frame/JudgedFile';
-import { COARSE_SIDE, isBlank, wrongGrounds } from './compareLooks';
 import { lostEmphasis, wordsByLook } from './compareEmphasis';
+import { COARSE_SIDE, isBlank, wrongGrounds } from './compareLooks';
 import { compareParagraphs, editorParagraphs } from './compareParagraphs';
 import { compareWords, lostNeighbours, lostSigns, wholeWords } from './compareWords';
 

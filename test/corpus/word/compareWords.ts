@@ -1,5 +1,5 @@
 // How much of a source's words a laid-out Word file has, on which pages, whether they flow, and beside which others they stand.
-import { neighbours, stretches } from '../../../src/engine/word/measures/groups';
+import { neighbours, stretches } from '../../../src/engine/base/groups';
 import type { Word } from '../frame/JudgedFile';
 
 /** Chinese and Japanese lines break anywhere, so there each letter counts by itself. */

@@ -11,4 +11,5 @@ export const laws = [
   law('core.ruledTables', { file, args: ({ docId, pageId }) => ({ docId, pageId }) }),
   law('core.getLinks', { file, args: ({ docId, pageId }) => ({ docId, pageId }) }),
   law('core.search', { file, args: ({ docId }) => ({ docId, query: 'page' }) }),
+  law('core.hiddenWords', { file, args: ({ docId, pageId }) => ({ docId, pageId }) }),
 ];

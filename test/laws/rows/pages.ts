@@ -54,5 +54,6 @@ export const laws = [
   law('pages.removeStamps', { file, prepare, args: onDocument }),
   law('pages.listStamps', { file, prepare, args: onDocument }),
   law('pages.hidingBackground', { file, args: onAll }),
+  law('pages.overprinted', { file, prepare, args: subject => ({ ...onAll(subject), stampId: 'another' }) }),
   law('pages.stampPreview', { file, args: ({ docId, pageId }) => ({ docId, pageId, spec, scale: 0.5 }) }),
 ];

@@ -108,7 +108,21 @@ function isBeyondStandard(character: string): boolean {
 /** The Chinese character collection is the one that holds simplified and traditional forms alike. */
 function languageOf(character: string, text: string): EastAsianLanguage {
   if (/\p{Script=Hangul}/u.test(character)) return 'ko';
-  return /[\p{Script=Hiragana}\p{Script=Katakana}]/u.test(text) ? 'ja' : 'zh-Hans';
+  const isJapanese = /[\p{Script=Hiragana}\p{Script=Katakana}]/u.test(text);
+  const isInTheirFonts = !/\p{Script=Han}/u.test(character) || japaneseLetters().has(character);
+  return isJapanese && isInTheirFonts ? 'ja' : 'zh-Hans';
+}
+
+let lettersOfJapan: Set<string> | undefined;
+
+/** Those of the standards JIS X 0208 and 0212. A Chinese letter beside kana, as in a company's name, is in none of Japan's fonts. */
+function japaneseLetters(): Set<string> {
+  if (!lettersOfJapan) {
+    const places = Array.from({ length: 94 }, (_, place) => 0xa1 + place);
+    const codes = places.flatMap(row => places.flatMap(cell => [row, cell, 0x8f, row, cell]));
+    lettersOfJapan = new Set(new TextDecoder('euc-jp').decode(new Uint8Array(codes)));
+  }
+  return lettersOfJapan;
 }
 
 async function loadBundled(family: string): Promise<StandIn> {

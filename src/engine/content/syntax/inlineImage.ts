@@ -1,7 +1,7 @@
 // Reads an inline image, whose data can't be cut into tokens: BI, its dictionary, ID, the data, EI.
 import type { PageBudget } from '../PageBudget';
 import { CARRIAGE_RETURN, isRegular, isWhitespace, LINE_FEED } from './byteClasses';
-import { encodedEnd, type InlineDict } from './encodedEnd';
+import { encodedEnd, type EncodedEnd, type InlineDict } from './encodedEnd';
 import { Lexer } from './Lexer';
 import { asOperand, hasType, name } from './operands';
 import { fullInlineName, knownOps } from './vocabulary';
@@ -36,7 +36,7 @@ export function inline(lexer: Lexer): InlineImage {
     return { dict, data: bytes.slice(start), boundary: 'truncated', editable: false, reason };
   };
 
-  const encoded = encodedEnd(bytes, start, dict, lexer.budget);
+  const encoded = encodedEnd(bytes, start, dict, lexer.budget) ?? endInOwnColours(bytes, start, dict);
   if (!encoded) return truncated(NO_BOUNDARY, NO_BOUNDARY);
   if (encoded.trusted) {
     const ei = inlineEI(bytes, encoded.end);
@@ -81,11 +81,20 @@ function skipSeparator(lexer: Lexer): void {
 
 const readsEI = (bytes: Uint8Array, at: number) => bytes[at] === 0x45 && bytes[at + 1] === 0x49;
 
-/** The offset of the EI that properly follows data ending at `dataEnd`, or -1. */
+/** With a colour space that only the page's resources tell: where an EI follows, for one of the usual numbers of components. */
+function endInOwnColours(bytes: Uint8Array, start: number, dict: InlineDict): EncodedEnd | undefined {
+  if (!name(dict.get('ColorSpace'))) return undefined;
+  const ends = ['G', 'RGB', 'CMYK'].map(value => {
+    return encodedEnd(bytes, start, new Map(dict).set('ColorSpace', { type: 'name', value }));
+  });
+  return ends.find(found => found?.trusted && inlineEI(bytes, found.end) >= 0);
+}
+
+/** The offset of the EI that follows data ending at `dataEnd`, or -1. Some programs write no blank before it. */
 function inlineEI(bytes: Uint8Array, dataEnd: number): number {
   let at = dataEnd;
   while (isWhitespace(bytes[at])) at++;
-  return at > dataEnd && readsEI(bytes, at) && !isRegular(bytes[at + 2]) ? at : -1;
+  return readsEI(bytes, at) && !isRegular(bytes[at + 2]) ? at : -1;
 }
 
 /** The first EI that stands alone and is followed by what looks like content, or -1. */

@@ -82,6 +82,16 @@ describe('inline images', () => {
     expect(operations[0]!.inlineImage).toMatchObject({ data: latinBytes(data), boundary: 'exact', editable: true });
   });
 
+  test.each([
+    ['against the data', '/W 9/H 4/IM true', TRAP],
+    ['behind a colour space of the resources', '/W 1/H 2/CS/Own', 'rgbrgb'],
+  ])('an EI %s is the end', (_, entries, data) => {
+    const { operations, warnings } = parse(`BI ${entries} ID ${data}EI\n/X Do`);
+    expect(warnings).toEqual([]);
+    expect(operations.map(operation => operation.operator)).toEqual(['BI', 'Do']);
+    expect(operations[0]!.inlineImage).toMatchObject({ data: latinBytes(data), boundary: 'exact' });
+  });
+
   test('keys are written in full, values stay, and what is no key is dropped', () => {
     const { operations, warnings } = parse('BI /W 1 5 /H 1 /CS G ID(\nEI');
     expect([...operations[0]!.inlineImage!.dict]).toEqual([
@@ -104,8 +114,8 @@ describe('inline images', () => {
 
   const unavailable = (start: number) => `Inline image boundary unavailable at byte ${start}`;
   test.each([
-    ['EI against the data', '/L 1 ID xEI Q', ['Inline image has no EI after exact data at byte 12', unavailable(11)]],
-    ['a colour space of the resources', '/W 1/H 1/CS/Own ID x EI Q', [unavailable(22)]],
+    ['no EI behind the data', '/L 1 ID x Q', ['Inline image has no EI after exact data at byte 12', unavailable(11)]],
+    ['a colour space of the resources', '/W 1/H 1/CS/Own ID xyzuv EI Q', [unavailable(22)]],
     ['a broken zlib stream', '/F/Fl ID nonsense EI Q', [unavailable(12)]],
     ['a zlib stream cut short', `/F/Fl ID ${deflated(latinBytes(TRAP)).slice(0, -3)}`, [unavailable(12)]],
     ['more than 64 MiB', `/F/Fl ID ${deflated(new Uint8Array(2 ** 26 + 1))} EI Q`, [unavailable(12)]],

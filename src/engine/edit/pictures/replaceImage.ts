@@ -6,7 +6,7 @@ import { area, bounds, concat, intersect, invert, point, transformRect, type Mat
 import { entries, firstVisits, get, isPresent } from '../../base/pdfObjects';
 import { clipPoints } from '../../content/clips';
 import { interpretPage } from '../../content/interpretPage';
-import { flattenObjects, type PageModel } from '../../content/model';
+import { flattenObjects, type ContentObject, type PageModel } from '../../content/model';
 import { getPageDetails, type ObjectDetail } from '../../content/pageDetails';
 import { serializeName } from '../../content/syntax/operands';
 import { imageOf } from '../../images/openImage';
@@ -16,6 +16,7 @@ import { retireUndrawn } from '../retireUndrawn';
 import { detailOf, EditSession, type ContentEditOptions, type ContentEditResult } from '../session/EditSession';
 import { startingModel } from '../session/startingModel';
 import { addPicture, uprightOf, type Picture } from './addPicture';
+import { textThrough } from './textThrough';
 
 export interface Replacement {
   bytes: Uint8Array;
@@ -30,14 +31,17 @@ const UNIT_SQUARE: Rect = [0, 0, 1, 1];
 const LEAST_SHOWN = 1e-4;
 const FITS: ImageFit[] = ['stretch', 'contain', 'cover'];
 
-/** Refuses a replacement that would lose the old picture's colour or transparency. */
-export function guardReplacement(doc: PDFDocument, model: PageModel, id: string, bytes: Uint8Array): void {
+/** Refuses a replacement that would lose the old picture's colour, or hide text that shows through it. */
+export function guardReplacement(doc: PDFDocument, model: PageModel, id: string, { bytes, allUses }: Replacement): void {
   const object = getPageDetails(model).objects.get(id)?.object;
   if (!object) throw new Error(STALE_IMAGE);
   if (object.kind === 'inline-image') return;
   if (object.kind !== 'image') throw new Error('Replace requires an image.');
   if (object.isMask) throw new Error(STENCIL_REFUSAL);
-  if ((object.hasSMask || hasMask(doc, object.objNum)) && !hasAlpha(bytes))
+  if (hasAlpha(bytes) || !(object.hasSMask || hasMask(doc, object.objNum))) return;
+  const models = allUses ? pagesDrawing(doc, object.objNum, model) : [model];
+  const isMeant = (use: ContentObject) => allUses || use.id === id;
+  if ([...models].some(page => usesOf(page, object.objNum).filter(isMeant).some(textThrough(page))))
     throw new Error('This image uses transparency. Choose a replacement with an alpha channel to preserve it.');
 }
 
@@ -68,15 +72,20 @@ export function replaceImage(
   const replaceOn = (page: PageModel, ids: string[]) =>
     replaceTargets(new EditSession(doc, page.pageIndex, ids, 'replace', page), doc.newIndirect(objNum), picture, fit);
 
-  for (let index = 0, count = allUses ? doc.countPages() : 0; index < count; index++) {
-    if (index === pageIndex || !mayDraw(doc.findPage(index), objNum)) continue;
-    const other = interpretPage(doc, index);
-    const ids = usesOf(other, objNum);
-    if (ids.length > 0) replaceOn(other, ids);
-  }
-  const result = replaceOn(model, allUses ? usesOf(model, objNum) : [id]);
+  const idsOn = (page: PageModel) => usesOf(page, objNum).map(use => use.id);
+  for (const page of allUses ? pagesDrawing(doc, objNum, model) : []) if (page !== model) replaceOn(page, idsOn(page));
+  const result = replaceOn(model, allUses ? idsOn(model) : [id]);
   retireUndrawn(doc, new Map([[objNum, picture.object]]));
   return result;
+}
+
+/** Those of the document that show the image. `known` is read already. */
+function* pagesDrawing(doc: PDFDocument, objNum: number, known: PageModel): Generator<PageModel> {
+  for (let index = 0, count = doc.countPages(); index < count; index++) {
+    if (index !== known.pageIndex && !mayDraw(doc.findPage(index), objNum)) continue;
+    const page = index === known.pageIndex ? known : interpretPage(doc, index);
+    if (usesOf(page, objNum).length > 0) yield page;
+  }
 }
 
 /** Whether the page's resources lead to the image: reading every page of a long document would take minutes. */
@@ -92,8 +101,8 @@ function mayDraw(page: PDFObject, objNum: number): boolean {
   return false;
 }
 
-function usesOf(model: PageModel, objNum: number): string[] {
-  return flattenObjects(model.objects).flatMap(object => (object.kind === 'image' && object.objNum === objNum ? object.id : []));
+function usesOf(model: PageModel, objNum: number): ContentObject[] {
+  return flattenObjects(model.objects).filter(object => object.kind === 'image' && object.objNum === objNum);
 }
 
 function replaceTargets(session: EditSession, old: PDFObject, picture: Picture, fit: ImageFit): ContentEditResult {

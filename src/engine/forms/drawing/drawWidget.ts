@@ -11,8 +11,9 @@ import { get, latin, n, nameOf, numbers, rectOf, textOf } from '../../base/pdfOb
 import { number, nums } from '../../edit/contentText';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
 import { describeWidget, fontOf, onStateOf, statesOf, turnOf, type WidgetFacts } from '../describeWidget';
-import { FIELD_FLAG, inherited, isChoice, isToggle, typeOf, widgetsOf, type Widget } from '../fieldTree';
-import { lineContent, listContent, paragraphsContent, type FieldFrame } from './fieldContent';
+import { actionOf, FIELD_FLAG, inherited, isChoice, isToggle, scriptOf, typeOf, widgetsOf, type Widget } from '../fieldTree';
+import { inNumberFormat } from '../simpleCalculation';
+import { fitsInLine, lineContent, listContent, paragraphsContent, type FieldFrame } from './fieldContent';
 
 export function drawWidget(pdf: PDFDocument, { dictionary, pageIndex }: Widget, fonts: BoxFonts): void {
   const draw = (shown: Record<string, unknown>) => rebuildAppearance(pdf, dictionary, pdf.findPage(pageIndex), shown);
@@ -117,5 +118,12 @@ function withOwnBorder(frame: string, border: PDFObject): string {
 
 function contentOf(widget: PDFObject, facts: WidgetFacts, frame: FieldFrame): string {
   if (facts.type === 'listbox') return listContent(facts, n(inherited(widget, 'TI')), frame);
-  return (facts.multiline ? paragraphsContent : lineContent)(shownText(facts), facts, frame);
+  if (facts.multiline) return paragraphsContent(shownText(facts), facts, frame);
+  return lineContent(inOwnFormat(shownText(facts), widget, facts, frame), facts, frame);
+}
+
+/** An amount as the field asks for it, unless it would then lose digits at the field's edge. */
+function inOwnFormat(text: string, widget: PDFObject, facts: WidgetFacts, frame: FieldFrame): string {
+  const formatted = facts.type === 'text' ? inNumberFormat(text, scriptOf(actionOf(widget, 'F'))) : text;
+  return formatted !== text && fitsInLine(formatted, facts, frame) ? formatted : text;
 }

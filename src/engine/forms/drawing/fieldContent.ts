@@ -46,6 +46,11 @@ export function lineContent(text: string, { fontSize, textColor, align, comb, ma
   return clipped(frame, [`${nums(textColor)} rg`, ...pieces]);
 }
 
+/** Text of automatic size always does. */
+export function fitsInLine(text: string, { fontSize, comb, maxLen }: WidgetFacts, frame: FieldFrame): boolean {
+  return comb && maxLen ? text.length <= maxLen : fontSize * layoutsFor(text, frame)(text, 1).width <= roomIn(frame);
+}
+
 /** In a low field, a line moves down as far as its accents need, and is set smaller when there is no room for it. */
 function standingIn({ height, edge }: FieldFrame, wanted: number, [below, above]: Reach): { size: number; baseline: number } {
   const size = Math.min(wanted, (height - 2 * edge) / (above + below));

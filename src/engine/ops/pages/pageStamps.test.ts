@@ -128,6 +128,36 @@ test('on a page that paints its whole sheet white, a watermark behind the conten
   expect(await call('pages.hidingBackground', { pageIds: [1, 2] })).toEqual([1]);
 });
 
+test('pages are known on which a page number lies on something else', async () => {
+  const number = 'BT /F1 9 Tf 1 0 0 1 95 12 Tm (- 7 -) Tj ET';
+  const pages = {
+    free: '',
+    'on an earlier number': number,
+    'on a drawing': '0.5 0 0 RG 3 w 0 14 m 200 14 l S',
+    'close above a rule': '0 5 m 200 5 l S',
+    'on pale grey': '0.9 g 0 0 200 200 re f',
+    'on a dark ground': '0 0 0.3 rg 0 0 200 200 re f',
+    'turned, and free': number,
+  };
+  const contents = Object.entries(pages).map(([why, content]) => ({
+    size: [200, 200] as [number, number],
+    content,
+    entries: why.startsWith('turned') ? '/Rotate 180' : '',
+  }));
+  const { call } = await openDocument(engine, pdfOfPages(contents));
+  const spec = header('', { texts: { bottomCenter: '{page}', topLeft: 'Head' } });
+  const { stampId } = await call('pages.stamp', { spec });
+  const pageIds = contents.map((_, index) => index + 1);
+  const found = await call('pages.overprinted', { pageIds, stampId });
+  expect(Object.keys(pages).filter((_, index) => found.includes(index + 1))).toEqual([
+    'on an earlier number',
+    'on a drawing',
+    'on a dark ground',
+  ]);
+  await call('core.undo', {});
+  expect(await call('pages.overprinted', { pageIds, stampId })).toEqual([]);
+});
+
 test('a picture keeps its shape, and is not stored with the settings', async () => {
   const image = destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceGray, [0, 0, 40, 20], false), pixmap => {
     pixmap.clear(0);

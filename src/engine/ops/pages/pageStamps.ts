@@ -1,11 +1,14 @@
 // Operations on headers and footers, watermarks and backgrounds.
+import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { clamp } from '../../../shared/clamp';
 import { CANCELLED, NOTHING_TO_REMOVE } from '../../../shared/errorCodes';
+import type { OnPages } from '../../../shared/operations/onPages';
 import type { StampKind } from '../../../shared/operations/pageStamps';
 import { ascending } from '../../../shared/pages/pageRange';
 import { stampFontNeeds } from '../../../shared/pages/stampFontNeeds';
-import type { HandlerOf } from '../../document/operations';
+import type { EngineContext } from '../../document/context';
+import type { HandlerOf, OperationRequest } from '../../document/operations';
 import { withPageCopy } from '../../document/pageCopy';
 import { pageLabels } from '../../pages/labels/labelTree';
 import { indicesOf, indicesOrAll, pageMutation } from '../../pages/pageMutation';
@@ -13,6 +16,7 @@ import { applyStamp, newStampId } from '../../pages/stamps/applyStamp';
 import { drawPreview } from '../../pages/stamps/drawPreview';
 import { FontBook } from '../../pages/stamps/FontBook';
 import { hidesBackground } from '../../pages/stamps/hidesBackground';
+import { isOverprinted } from '../../pages/stamps/isOverprinted';
 import { listStamps, removeStamps, replacedWith } from '../../pages/stamps/placedStamps';
 import { validateSpec } from '../../pages/stamps/stampSpec';
 import { pauseNowAndThen } from './pauseNowAndThen';
@@ -59,14 +63,25 @@ const list: HandlerOf<'pages.listStamps'> = (context, { docId }) => {
   return listStamps(context.get(docId).pdf, pageIds);
 };
 
-const hidingBackground: HandlerOf<'pages.hidingBackground'> = async (context, { docId, pageIds }, request) => {
+type PageTest = (pdf: PDFDocument, index: number) => boolean;
+
+async function pagesWhere(isSo: PageTest, context: EngineContext, { docId, pageIds }: OnPages, request: OperationRequest) {
   const found: number[] = [];
   for (const [position, index] of indicesOf(context, docId, pageIds).entries()) {
     if (request.cancelled()) throw new Error(CANCELLED);
-    if (!context.skipBlocked(docId, index) && hidesBackground(context.get(docId).pdf, index)) found.push(pageIds[position]!);
+    if (!context.skipBlocked(docId, index) && isSo(context.get(docId).pdf, index)) found.push(pageIds[position]!);
     await pauseNowAndThen(request, { done: position + 1, total: pageIds.length });
   }
   return found;
+}
+
+const hidingBackground: HandlerOf<'pages.hidingBackground'> = (context, args, request) =>
+  pagesWhere(hidesBackground, context, args, request);
+
+const overprinted: HandlerOf<'pages.overprinted'> = async (context, { stampId, ...args }, request) => {
+  const found = await pagesWhere((pdf, index) => isOverprinted(pdf, index, stampId), context, args, request);
+  // It may have been undone meanwhile.
+  return listStamps(context.get(args.docId).pdf, []).some(({ id }) => id === stampId) ? found : [];
 };
 
 const preview: HandlerOf<'pages.stampPreview'> = async (context, { docId, pageId, spec, scale, replaceId, ...run }) => {
@@ -93,5 +108,6 @@ export const stampOps = {
   'pages.removeStamps': remove,
   'pages.listStamps': list,
   'pages.hidingBackground': hidingBackground,
+  'pages.overprinted': overprinted,
   'pages.stampPreview': preview,
 };

@@ -214,14 +214,14 @@ describe('new files', () => {
     expect(pictures.flat()).toEqual([ONE, TWO, THREE, FOUR]);
   });
 
-  test('extracted pages keep their labels, bookmarks, links and fields', async () => {
+  test('extracted pages keep their labels, bookmarks, links and fields, and a signature only as a picture', async () => {
     const { files } = await (await open()).call('pages.extract', { pageIds: [1, 2, 4] });
     expect(await summary(files[0]!.bytes)).toEqual({
       pages: '124',
       labels: 'i ii A-2',
       bookmarks: 'One>1 Part: 2/2>3[Four>3]',
       links: '1>2',
-      fields: 'Signed Name Name',
+      fields: 'Name Name',
     });
   });
 
@@ -262,7 +262,7 @@ describe('new files', () => {
       labels: 'A-2 A-1 ii i',
       bookmarks: 'Open>1[Part: 2/2>1[Four>1]] Document>2[One>4 Part: 2/2>2[Three>2]]',
       links: '4>2 4>3',
-      fields: 'Name Secret Name_2 Signed',
+      fields: 'Name Secret Name_2',
     });
   });
 
@@ -308,6 +308,54 @@ describe('new files', () => {
       expect(await filesIn(await document.save())).toHaveLength(2);
       await document.call('core.undo', {});
       expect(await filesIn(await document.save())).toHaveLength(3);
+    });
+  });
+
+  describe('what a document says of itself', () => {
+    const printed = (condition: string, inks: number) =>
+      pdfOfPages([{ text: 'One' }, { text: 'Two' }], {
+        catalog: `/OutputIntents[<</OutputConditionIdentifier(${condition})/DestOutputProfile ${pageObject(2)} 0 R>>]/Metadata ${pageObject(2) + 1} 0 R`,
+        objects: [stream('x'.repeat(4000), `/N ${inks}`), stream('<pdfaid:conformance>A</pdfaid:conformance>')],
+      });
+    const leaflet = printed('FOGRA39', 4);
+    const claimsIn = (bytes: ArrayBuffer) =>
+      destroyAfter(openPdf(new Uint8Array(bytes)), pdf => {
+        const catalog = pdf.getTrailer().get('Root');
+        const metadata = catalog.get('Metadata');
+        return [
+          ...elements(catalog.get('OutputIntents')).map(intent => textOf(intent.get('OutputConditionIdentifier'))),
+          ...(metadata.isStream() ? [metadata.readStream().asString()] : []),
+        ].join(' ');
+      });
+
+    // prettier-ignore
+    test.each([
+      { why: 'one page tells how its inks look', with: undefined, claims: 'FOGRA39' },
+      { why: 'so do files that are printed alike', with: leaflet, claims: 'FOGRA39' },
+      { why: 'and those that are not printed', with: printed('sRGB', 3), claims: 'FOGRA39' },
+      { why: 'but for others it would be wrong', with: printed('SWOP', 4), claims: '' },
+    ])('$why', async ({ with: other, claims }) => {
+      const { call } = await open(leaflet);
+      const file = other
+        ? await call('pages.combine', { sources: [{ bytes: other }, { useOpenDocument: true }] })
+        : (await call('pages.extract', { pageIds: [1] })).files[0]!;
+      expect(claimsIn(file.bytes)).toBe(claims);
+    });
+
+    test('small parts have no room for that', async () => {
+      const { call } = await open(leaflet);
+      const partsOf = async (maxBytes: number) => (await call('pages.split', { mode: 'size', maxBytes })).files;
+      expect([...(await partsOf(10_000)), ...(await partsOf(20_000))].map(({ bytes }) => claimsIn(bytes))).toEqual([
+        '',
+        'FOGRA39',
+      ]);
+    });
+
+    test('an invoice with its data tells of their kind, and not of tags that it has no more', async () => {
+      const { call } = await open(leaflet);
+      await call('attachments.add', { name: 'invoice.xml', bytes: Uint8Array.of(1).buffer });
+      const { files } = await call('pages.extract', { pageIds: [1, 2] });
+      expect(claimsIn(files[0]!.bytes)).toBe('FOGRA39 <pdfaid:conformance>U</pdfaid:conformance>');
     });
   });
 
@@ -391,10 +439,7 @@ describe('bringing pages in', () => {
       sources: [{ bytes: tangledPdf(), pages: '1-2', name: 'B.pdf' }],
       bookmarks: true,
     });
-    const renamedFields = [
-      ['Signed', 'Signed_2'],
-      ['Name', 'Name_2'],
-    ];
+    const renamedFields = [['Name', 'Name_2']];
     expect(result).toMatchObject({ inserted: [5, 6], changedPages: [5, 6], renamedFields, droppedLinks: 1 });
     expect(await looks(docId)).toEqual([ONE, TWO, THREE, ONE, TWO, FOUR]);
     expect(await looks((await open(await save())).docId)).toEqual([ONE, TWO, THREE, ONE, TWO, FOUR]);

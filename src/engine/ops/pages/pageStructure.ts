@@ -20,6 +20,7 @@ import { deletePages } from '../../pages/structure/deletePages';
 import { insertBlankPages, reorderTo, rotatePages } from '../../pages/structure/editStructure';
 import { copyInto, duplicatePages, replacePages, type Copies } from '../../pages/structure/insertCopies';
 import { interleaved, moved, reversed } from '../../pages/structure/order';
+import { flattenSignatures } from '../../redaction/flattenSignatures';
 
 const BAD_INSERT_POSITION = 'Insert position is outside this document.';
 const ROTATE_LABELS: Record<number, string> = { 90: 'Rotate right', [-90]: 'Rotate left', 270: 'Rotate left' };
@@ -75,6 +76,7 @@ const insertFrom: HandlerOf<'pages.insertFrom'> = (context, { docId, at, sources
   return withSources(sources, parts => {
     const { pdf } = context.get(docId);
     fitPhotos(parts, pageBeside(pdf, gap, gap));
+    if (!returning) pdfsOf(parts).forEach(file => flattenSignatures(file));
     return withFontsToJoin([pdf, ...pdfsOf(parts)], fonts =>
       copyMutation(
         context,
@@ -100,6 +102,7 @@ const replace: HandlerOf<'pages.replace'> = (context, { docId, pageIds, source }
   return withSources([source], parts => {
     const { pdf } = context.get(docId);
     fitPhotos(parts, pageBeside(pdf, run[0]!, run.at(-1)! + 1));
+    pdfsOf(parts).forEach(file => flattenSignatures(file));
     return withFontsToJoin([pdf, ...pdfsOf(parts)], fonts =>
       copyMutation(
         context,
@@ -154,7 +157,7 @@ const extract: HandlerOf<'pages.extract'> = (context, { docId, pageIds, baseName
   }
   const source = new SourceDocument(context.get(docId).pdf);
   const files = extractedFileNames(baseName, indices, each).map((name, position) =>
-    extractFile(name, source, each ? [indices[position]!] : indices, cut),
+    extractFile(name, source, each ? [indices[position]!] : indices, { isCut: cut }),
   );
   if (!deleteAfter) return { files };
   return { files, op: deleteMutation(context, docId, 'Extract and delete', pageIds) };

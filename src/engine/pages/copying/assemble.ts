@@ -6,10 +6,12 @@ import { scratchDocument } from '../../../mupdf/scratchDocument';
 import type { PageFile } from '../../../shared/operations/pages';
 import { compactSpecs, isPlainNumbering, specFor } from '../../../shared/pages/labels';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
+import { flattenSignatures } from '../../redaction/flattenSignatures';
 import { cutOwnFonts } from '../../reduce/cutOwnFonts';
 import { writeLabelRanges } from '../labels/labelTree';
 import { appendPages } from '../structure/pageTree';
 import { appendOutline, bookmarkForPart, outlineSubset, type OutlineSpec } from './bookmarks';
+import { carryInkColours, carryInvoiceMetadata } from './carryClaims';
 import { carryFiles } from './carryFiles';
 import { keepLayerOrigins } from './carryLayers';
 import { joinDrawing } from './joinDrawing';
@@ -38,6 +40,8 @@ export interface AssembleOptions {
   isCut?: boolean;
   /** For forms of several files. */
   fonts?: BoxFonts;
+  /** Without the description of the pages' inks, which may weigh more than they do. */
+  isSmall?: boolean;
 }
 
 /** The caller destroys the document. */
@@ -52,25 +56,31 @@ export function assemble(parts: AssemblePart[], options: AssembleOptions): PDFDo
       options.isCut,
     );
     if (options.attachments) for (const { copier, indices } of copied) carryFiles(copier, indices, copied.length === 1);
-    joinDrawing(
-      pdf,
-      copied.map(({ copier }) => copier),
-      options.fonts,
-    );
+    const copiers = copied.map(({ copier }) => copier);
+    joinDrawing(pdf, copiers, options.fonts);
     if (options.labels) carryLabels(pdf, filled);
+    if (options.isCut) return;
+    if (!options.isSmall) carryInkColours(pdf, copiers);
+    if (copiers.length === 1) carryInvoiceMetadata(pdf, copiers[0]!);
   });
 }
 
 export function assembleFile(name: string, parts: AssemblePart[], options: AssembleOptions): PageFile {
   return destroyAfter(assemble(parts, options), pdf => {
+    if (!options.isCut) flattenSignatures(pdf);
     cutOwnFonts(pdf);
     return { name, pageCount: pdf.countPages(), bytes: saveThrowAway(pdf).buffer };
   });
 }
 
 /** Some pages of a document as a file of their own, with their bookmarks, labels and attached files. */
-export function extractFile(name: string, source: SourceDocument, indices: number[], isCut = false): PageFile {
-  return assembleFile(name, [{ source, indices }], { bookmarks: 'subset', labels: true, attachments: true, isCut });
+export function extractFile(
+  name: string,
+  source: SourceDocument,
+  indices: number[],
+  purpose: Pick<AssembleOptions, 'isCut' | 'isSmall'> = {},
+): PageFile {
+  return assembleFile(name, [{ source, indices }], { bookmarks: 'subset', labels: true, attachments: true, ...purpose });
 }
 
 /** Answers the part's bookmarks. */

@@ -7,7 +7,7 @@ import type { OperationRequest } from '../../document/operations';
 import { extractFile } from '../copying/assemble';
 import type { SourceDocument } from '../copying/SourceDocument';
 import { nameParts } from './nameParts';
-import { splitGroups } from './splitGroups';
+import { bytesOfInks, splitGroups } from './splitGroups';
 
 const FILES_BETWEEN_PAUSES = 4;
 
@@ -24,9 +24,10 @@ export async function splitDocument(
   if (parts.length > MOST_FILES) throw new Error('That would make more than 2,000 files. Choose larger parts.');
   const files: PageFile[] = [];
   const limit = options.mode === 'size' ? options.maxBytes! : Infinity;
+  const isSmall = !bytesOfInks(source, limit);
   for (const { name, first, last } of parts) {
     if (request.cancelled()) throw new Error(CANCELLED);
-    const file = extractFile(name, source, indexesBetween(first - 1, last));
+    const file = extractFile(name, source, indexesBetween(first - 1, last), { isSmall });
     files.push(file.bytes.byteLength > limit ? { ...file, oversize: true } : file);
     request.progress({ done: files.length, total: parts.length } satisfies PagesProgress);
     if (files.length % FILES_BETWEEN_PAUSES === 0) await request.yield();

@@ -1,6 +1,7 @@
 // Decides which pages go into which file of a split.
 import type { SplitOptions } from '../../../shared/operations/pages';
 import { ascending, indexesBetween } from '../../../shared/pages/pageRange';
+import { catalogOf } from '../../base/pdfObjects';
 import type { SourceDocument } from '../copying/SourceDocument';
 import { footprintReader, type Footprint } from './footprint';
 
@@ -63,12 +64,13 @@ function splitAtBookmarks({ pages, bookmarks }: SourceDocument): Group[] {
 function splitBySize(source: SourceDocument, maxBytes: number): Group[] {
   if (!(maxBytes >= SMALLEST_LIMIT)) throw new Error('Choose a file size of at least 10 KB.');
   const footprintOf = footprintFrom(source);
+  const bytesBefore = FILE_BYTES + bytesOfInks(source, maxBytes);
   const groups: { pages: number[]; estimatedBytes: number }[] = [];
   const held = new Set<number>();
   for (const index of source.pages.keys()) {
     let group = groups.at(-1);
     if (!group || group.estimatedBytes + bytesBeyond(footprintOf(index, group.pages[0]!), held) > maxBytes) {
-      group = { pages: [], estimatedBytes: FILE_BYTES };
+      group = { pages: [], estimatedBytes: bytesBefore };
       groups.push(group);
       held.clear();
     }
@@ -78,6 +80,12 @@ function splitBySize(source: SourceDocument, maxBytes: number): Group[] {
     for (const number of footprint.keys()) held.add(number);
   }
   return groups.map(group => (group.estimatedBytes > maxBytes ? { ...group, oversize: true } : group));
+}
+
+/** What each part takes for telling how its inks look; 0 where that would be a large share of it, and is left out. */
+export function bytesOfInks(source: SourceDocument, maxBytes: number): number {
+  const bytes = bytesBeyond(footprintReader(source).ofFile(catalogOf(source.pdf).get('OutputIntents')), new Set());
+  return bytes < maxBytes / 4 ? bytes : 0;
 }
 
 /** What the page at `index` adds to a part that begins at `start`. Attached files come with the last of their pages. */

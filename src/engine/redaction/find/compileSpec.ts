@@ -1,10 +1,11 @@
 // Turns what the user asks for into a search of one page's lines.
 import { messageOf } from '../../../shared/errorCodes';
 import type { TextLine } from '../../../shared/operations/core';
-import type { FindSpec } from '../../../shared/operations/redact';
+import { SPELLED_OTHERWISE, type FindSpec } from '../../../shared/operations/redact';
 import { PRESETS, type PresetId } from '../../../shared/redactionPresets';
 import { findText, LINE_END, type FindOptions, type Letter } from '../../core/findText';
 import { isInitialOf, orderReadOn, readsOnElsewhere } from '../../core/readOn';
+import { findOtherwise } from '../../core/spelledOtherwise';
 import { isBlank } from '../textLines';
 import { meet, withThoseAcrossLines, type LineMatch } from './acrossLines';
 import { matchesOf } from './matchRule';
@@ -38,9 +39,12 @@ function searchIn(rules: LabelledRule[], rulesAcross: LabelledRule[]): PageSearc
   };
 }
 
-/** Numbers are kept together with blanks and hyphens of many kinds. Every unit keeps its place. */
+/** Numbers are kept together with blanks and hyphens of many kinds, and in Japan set in wide digits. Every unit keeps its place. */
 function inPlainSigns(text: string): string {
-  return text.replace(/\s/g, ' ').replace(/[\u2010-\u2015\u2212]/g, '-');
+  return text
+    .replace(/[\uff01-\uff5e]/g, wide => wide.normalize('NFKC'))
+    .replace(/\s/g, ' ')
+    .replace(/[\u00ad\u2010-\u2015\u2212]/g, '-');
 }
 
 function patternRule(pattern: string, caseSensitive = false): LabelledRule {
@@ -102,13 +106,15 @@ function matchesInOrder(lines: TextLine[], order: number[], query: string, optio
     const next = lines[order[place + 1] ?? -1];
     letters.push({ c: LINE_END, line, start, isDoubtful: isInitialOf(next, lines[line]!) || undefined });
   }
-  return findText(letters, query, options).map(({ first, last }) => {
+  const asTyped = findText(letters, query, options);
+  const otherwise = findOtherwise(letters, query, options, asTyped);
+  return [...asTyped, ...otherwise].map(({ first, last }, place) => {
     if (goesOn(query[0], letters[first - 1]?.c) || goesOn(query.at(-1), letters[last + 1]?.c)) return [];
     const found = letters.slice(first, last + 1).filter(({ c }) => c !== LINE_END);
     const ends = found.filter(({ line }, at) => line !== found[at + 1]?.line);
     return ends.flatMap(({ line, start, c }) => {
       const range = trimmed(lines[line]!.text, found.find(letter => letter.line === line)!.start, start + c.length);
-      return range ? [{ line, ...range, label: query }] : [];
+      return range ? [{ line, ...range, label: place < asTyped.length ? query : SPELLED_OTHERWISE }] : [];
     });
   });
 }

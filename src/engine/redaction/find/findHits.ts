@@ -2,7 +2,12 @@
 import type { ArgsOf } from '../../../shared/engineOperations';
 import { CANCELLED } from '../../../shared/errorCodes';
 import type { TextLine } from '../../../shared/operations/core';
-import type { RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../shared/operations/redact';
+import {
+  SPELLED_OTHERWISE,
+  type RedactFindProgress,
+  type RedactionFindResult,
+  type RedactionHit,
+} from '../../../shared/operations/redact';
 import { SHOWN_TEXT } from '../../core/shownText';
 import { foundTurned } from '../../core/turnedNumbers';
 import type { EngineContext } from '../../document/context';
@@ -26,14 +31,16 @@ export async function findHits(
   const { pdf } = context.get(docId);
   const pages = pdf.countPages();
   const hits: RedactionHit[] = [];
+  const otherwise: RedactionHit[] = [];
   let truncated = false;
   /** Pages on which more may stand than was found. */
-  const doubts = { pictures: 0, recognised: 0, broken: 0, outside: 0 };
+  const doubts = { broken: 0, outside: 0 };
   let before: { pageId: number; lines: TextLine[]; found: ReturnType<typeof matchesIn> } | undefined;
   function add(pageId: number, pageIndex: number, matches: ReturnType<typeof matchesIn>): void {
     for (const { line, start, end: _, ...match } of matches) {
-      truncated ||= hits.length >= Math.min(limit, HIGHEST_LIMIT);
-      if (!truncated) hits.push({ id: `${pageId}:${line}:${start}`, pageId, pageIndex, ...match });
+      const list = match.label === SPELLED_OTHERWISE ? otherwise : hits;
+      truncated ||= list.length >= Math.min(limit, HIGHEST_LIMIT);
+      if (!truncated) list.push({ id: `${pageId}:${line}:${start}`, pageId, pageIndex, ...match });
     }
   }
 
@@ -46,8 +53,6 @@ export async function findHits(
     }
     const shown = context.reading(docId, pageIndex, SHOWN_TEXT);
     const all = context.reading(docId, pageIndex, ALL_LETTERS);
-    if (shown.hidden) doubts.pictures++;
-    if (shown.hidden === 'recognised') doubts.recognised++;
     if (all.standOutside) doubts.outside++;
     if (shown.breaksOff || all.breaksOff) doubts.broken++;
     const lines = spec.kind === 'literal' ? shown.lines : shown.lines.map(withoutSpacing);
@@ -69,7 +74,7 @@ export async function findHits(
     request.progress({ type: 'redactFindProgress', page: pageIndex + 1, pages, hits: hits.length } satisfies RedactFindProgress);
     await request.yield();
   }
-  return { hits, truncated, ...doubts };
+  return { hits, truncated, ...doubts, ...(otherwise.length > 0 && { otherwise }) };
 }
 
 /** A pattern knows nothing of letters that are set far apart. */

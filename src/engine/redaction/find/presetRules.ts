@@ -1,5 +1,6 @@
 // How each kind of personal data is recognised.
 import type { PresetId } from '../../../shared/redactionPresets';
+import { withoutAccents } from '../../core/spelledOtherwise';
 
 export interface Rule {
   /** With the flag g. */
@@ -12,26 +13,49 @@ export interface Rule {
 
 const ALONE_BEFORE = String.raw`(?<![\p{L}\p{N}])`;
 const ALONE_AFTER = String.raw`(?![\p{L}\p{N}])`;
-const MONTH =
-  '(?:jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sep(?:t|tember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)';
-const DAY = String.raw`[0-3]?\d(?:st|nd|rd|th)?`;
+const DAY = String.raw`(?:0?[1-9]|[12]\d|3[01])(?:st|nd|rd|th|er|[º°])?`;
+const MONTH = String.raw`(?<month>\p{L}{3,12})`;
+const YEAR = String.raw`[12]\d{3}`;
 const MAILBOX = String.raw`[\p{L}\p{N}._%+\-]`;
 const DOMAIN_PART = String.raw`[\p{L}\p{N}\-]+`;
 
 const alone = (pattern: string) => new RegExp(ALONE_BEFORE + pattern + ALONE_AFTER, 'gu');
-const inWords = (pattern: string) => new RegExp(String.raw`(?<![\p{L}\p{N}_])${pattern}(?![\p{L}\p{N}_])`, 'giu');
+/** The end of a time or a sum is no day. */
+const inWords = (pattern: string) => new RegExp(String.raw`(?<![\p{L}\p{N}_]|\d[.:])${pattern}(?![\p{L}\p{N}_])`, 'giu');
 
 const IBAN: Rule = { expression: alone(String.raw`[A-Z]{2}\d{2}(?: ?[A-Z\d]){11,30}`), isValid: ibanValid };
 
+/** Of the spelling dictionaries, and some more. */
+const LANGUAGES_OF_MONTHS = ['en-GB', 'en-US', 'de', 'de-AT', 'fr', 'es', 'it', 'nl', 'pl', 'pt', 'ru', 'tr', 'cs', 'el'];
+let months: Set<string> | undefined;
+const namesMonth = (_: string, { groups }: RegExpExecArray) => (months ??= monthNames()).has(inPlainLetters(groups!.month!));
+
 const WRITTEN_DATES: Rule[] = [
-  { expression: inWords(String.raw`${DAY}\s+${MONTH}\.?,?\s+\d{4}`) },
-  { expression: inWords(String.raw`${MONTH}\.?\s+${DAY},?\s+\d{4}`) },
+  // "5th of May, 2026", "26-Jul-2025", "21 de abril de 2022".
+  {
+    expression: inWords(String.raw`${DAY}[\s.,\-/]*(?:(?:of|de|di) +)?${MONTH}[\s.,\-/]*(?:(?:de|del) +)?${YEAR}`),
+    isValid: namesMonth,
+  },
+  { expression: inWords(String.raw`${MONTH}[\s.\-/]*${DAY}[\s.,\-/]+${YEAR}`), isValid: namesMonth },
+  { expression: /(?<!\d ?)\d{1,4} ?[年년] ?\d{1,2} ?[月월] ?\d{1,2} ?[日일]/gu },
 ];
+/** "07 Jun 26", "3-APR-22". */
+const SHORT_YEAR: Rule = { expression: inWords(String.raw`${DAY}([ \-/.]?)${MONTH}\1\d\d`), isValid: namesMonth };
+
+const PHONE: Rule = { expression: alone(String.raw`(?<!\+)[+(0][\d\s().\-]{6,22}\d`), isValid: phoneValid, without: [IBAN] };
+/** "800-343-0660", "1-800.343.0660". */
+const AMERICAN_PHONE: Rule = { expression: alone(String.raw`(?:1[\-. ])?[2-9]\d\d[\-./ ][2-9]\d\d[\-.]\d{4}`) };
+/** However it is written, as in "Fax 089/99823-0". */
+const NAMED_PHONE: Rule = {
+  expression:
+    /(?=[+(\d])(?<=(?<!\p{L})(?:(?:tele)?(?:ph|f)on|t[eé]l|fax|mobil|cell|тел|факс|τηλ|電話|电话|전화)\p{L}{0,4}[^\p{L}\p{N}]{0,4})(?=(?:[+\s()./\-]*\d){8})[+(]{0,2}\d[\d\s()./\-]{6,20}\d(?![\p{L}\p{N}])/giu,
+  without: [IBAN, PHONE],
+};
 
 /** For text with plain blanks and hyphens. */
 export const RULES: Record<PresetId, Rule[]> = {
   email: [{ expression: alone(String.raw`(?<!${MAILBOX})${MAILBOX}+@${DOMAIN_PART}(?:\.${DOMAIN_PART})*\.\p{L}{2,}`) }],
-  phone: [{ expression: alone(String.raw`(?<!\+)[+(0][\d\s().\-]{6,22}\d`), isValid: phoneValid, without: [IBAN] }],
+  phone: [PHONE, AMERICAN_PHONE, NAMED_PHONE],
   date: [
     {
       expression: alone(String.raw`(\d{1,2})[/.\-](\d{1,2})[/.\-](\d{4}|\d{2})`),
@@ -41,7 +65,9 @@ export const RULES: Record<PresetId, Rule[]> = {
       expression: alone(String.raw`(\d{4})[/.\-](\d{1,2})[/.\-](\d{1,2})`),
       isValid: (_, [, , month, day]) => validDayMonth(day, month),
     },
+    { expression: alone(String.raw`${DAY} ?[/.\-] ?(?:0?[1-9]|1[0-2]) ?[/.\-] ?${YEAR}`) },
     ...WRITTEN_DATES,
+    SHORT_YEAR,
   ],
   ukNi: [{ expression: alone(String.raw`(?!BG|GB|NK|KN|TN|NT|ZZ)[A-CEGHJ-PR-TW-Z][A-CEGHJ-NPR-TW-Z](?: ?\d{2}){3} ?[A-D]`) }],
   iban: [IBAN],
@@ -87,4 +113,27 @@ function ibanValid(text: string): boolean {
 function luhnValid(text: string): boolean {
   const weighted = [...digitsOf(text)].reverse().map((digit, place) => Number(digit) * (1 + (place % 2)));
   return weighted.reduce((sum, value) => sum + (value > 9 ? value - 9 : value), 0) % 10 === 0;
+}
+
+const inPlainLetters = (word: string) => withoutAccents(word.toLowerCase());
+
+/** In full and cut short, as they stand alone and beside a day. */
+function monthNames(): Set<string> {
+  const forms = [
+    { month: 'long' },
+    { month: 'short' },
+    { month: 'long', day: 'numeric' },
+    { month: 'short', day: 'numeric' },
+  ] as const;
+  const names = LANGUAGES_OF_MONTHS.flatMap(language =>
+    forms.flatMap(form => {
+      const format = new Intl.DateTimeFormat(language, { ...form, timeZone: 'UTC' });
+      return Array.from(
+        { length: 12 },
+        (_, at) => format.formatToParts(Date.UTC(2026, at, 14)).find(({ type }) => type === 'month')!.value,
+      );
+    }),
+  );
+  // Some languages have figures instead.
+  return new Set(['sept', ...names.filter(name => /^\p{L}{3}/u.test(name)).map(name => inPlainLetters(name.replace('.', '')))]);
 }

@@ -34,6 +34,8 @@ const SAME_PLACE = { least: 0.03, most: 0.15 };
 /** In points. */
 const CELL = 16;
 export const NO_WIDTH = 0.01;
+/** The render mode of text that shows nothing. */
+const UNSEEN = 3;
 /** Of its size, how far from its letter a sign may begin. */
 const OVERHANG = 0.25;
 /** A sign that its font tells together with the one before it has no text of its own. */
@@ -47,6 +49,8 @@ export interface Spared {
   sparesShown?: boolean;
   /** What a crop keeps: no glyph goes of which ink lies in it. */
   kept?: Rect;
+  /** Where only unseen letters go, and nothing that shows. */
+  besideInk?: Patch[];
 }
 
 /** Where the PDF library sees a glyph, it decides: marks are made from its boxes, and it knows the ink. It doesn't see hidden ones. */
@@ -54,11 +58,11 @@ export function glyphsUnderMarks(
   pdf: PDFDocument,
   model: PageModel,
   patches: Patch[],
-  { sparesShown, kept }: Spared = {},
+  { sparesShown, kept, besideInk = [] }: Spared = {},
   inkAt = inkAround(pdf, model.pageIndex, patches),
 ): GlyphChoice {
   const [fromText, areas] = [patches.filter(patch => patch.isFromText), patches.filter(patch => !patch.isFromText)];
-  const isHeld = glyphsHeld(pdf, model, fromText);
+  const isHeld = glyphsHeld(pdf, model, [...fromText, ...besideInk]);
   const letterUnder = lettersUnderSigns(pdf, model.pageIndex);
   const shown = sparesShown ? readGlyphs(pdf, model, patches, AS_SHOWN).flatMap(({ chars }) => chars) : [];
   const keptPatch = kept && rectPatch(kept);
@@ -72,7 +76,7 @@ export function glyphsUnderMarks(
   return ({ after: { font } }, run) => {
     if (!font) return [];
     const toPage = concat(run.ctm, model.userToPage);
-    const near = fromText.filter(patch => isNear(run, patch, model));
+    const near = [...fromText, ...(run.renderMode === UNSEEN ? besideInk : [])].filter(patch => isNear(run, patch, model));
     const size = run.userSize * Math.hypot(model.userToPage[0], model.userToPage[1]);
     const paintsItself = font.info.subtype === 'Type3';
     const inksOf = ({ unicode }: Glyph, origin: Point, tolerance: number) =>
@@ -93,18 +97,16 @@ export function glyphsUnderMarks(
 }
 
 /** What leaves ink from a glyph's origin. None for a blank and in a hidden layer. */
-export type InkAt = (origin: Point, tolerance: number, text: string) => Inked[];
-export type Inked = DrawnGlyph & { ink: Point[] };
-const isInked = (glyph: DrawnGlyph): glyph is Inked => glyph.ink !== undefined;
+export type InkAt = (origin: Point, tolerance: number, text: string) => DrawnGlyph[];
 
 /** Only around the drawn areas it tells where the ink lies. */
 export function inkAround(pdf: PDFDocument, pageIndex: number, patches: Patch[]): InkAt {
-  let inked: Grid<Inked> | undefined;
-  function read(): Grid<Inked> {
-    const found = new Grid<Inked>(CELL);
+  let inked: Grid<DrawnGlyph> | undefined;
+  function read(): Grid<DrawnGlyph> {
+    const found = new Grid<DrawnGlyph>(CELL);
     const isNearArea = (box: Rect) => patches.some(patch => !patch.isFromText && intersects(patch.box, box));
     for (const glyph of destroyAfter(pdf.loadPage(pageIndex), page => drawnGlyphs(page, isNearArea)))
-      if (isInked(glyph)) found.add(bounds([glyph.origin]), glyph);
+      found.add(bounds([glyph.origin]), glyph);
     return found;
   }
   return (origin, tolerance, text) => {

@@ -42,6 +42,8 @@ export interface PageOptions extends Omit<RedactionOptions, 'overlayText' | 'rem
   sparesShown?: boolean;
   /** What a crop keeps, in points of the page as shown. No letter goes of which ink lies in it. */
   kept?: Rect;
+  /** Where only unseen letters go, and nothing that shows. */
+  besideInk?: Patch[];
 }
 
 export interface PageOutcome {
@@ -64,7 +66,7 @@ export function redactPage(
   if (!leftovers) return withLeftovers(pdf, own => redactPage(pdf, index, areas, options, own));
   const page = pdf.findPage(index);
   const patches = patchesOf(areas);
-  const model = readUnfolded(pdf, index, patches, leftovers);
+  const model = readUnfolded(pdf, index, patches, options.besideInk, leftovers);
   const rewrites = rewritesOf(pdf, model);
   const isSpared = options.sparedLayers?.size ? hiddenBy(options.sparedLayers) : () => false;
   const choose = glyphsUnderMarks(pdf, model, patches, options);
@@ -94,13 +96,20 @@ export function redactPage(
 
 type Rewrites = Map<ContentSource, ContentRewrite>;
 
-function readUnfolded(pdf: PDFDocument, index: number, patches: Patch[], leftovers: Leftovers): PageModel {
-  const model = readExactly(pdf, index, patches);
+function readUnfolded(
+  pdf: PDFDocument,
+  index: number,
+  patches: Patch[],
+  besideInk: Patch[] = [],
+  leftovers: Leftovers,
+): PageModel {
+  const read = () => readExactly(pdf, index, [...patches, ...besideInk]);
+  const model = read();
   const rewrites = rewritesOf(pdf, model);
   unfoldPatterns(pdf, [...rewrites.values()], patches, model.userToPage);
   if (![...rewrites.values()].some(rewrite => rewrite.touched.size)) return model;
   writeAll(pdf.findPage(index), rewrites, leftovers);
-  return readExactly(pdf, index, patches);
+  return read();
 }
 
 /** `finish` gets each rewrite that has lost something, itself or in its forms, before it is written. */

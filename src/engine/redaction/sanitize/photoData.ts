@@ -5,6 +5,8 @@ import { mupdf } from '../../../mupdf/library';
 import { joinBytes } from '../../../shared/joinBytes';
 import { dictionariesWith } from '../../base/dictionaries';
 import { catalogOf, elements, get, nameOf } from '../../base/pdfObjects';
+import { SPACE } from '../../content/syntax/byteClasses';
+import { decodeUnmarkedText } from '../../fonts/pdfText';
 
 const JPEG = ['DCTDecode', 'DCT'];
 const MARKER = 0xff;
@@ -19,25 +21,29 @@ const KEPT = /^(JFIF|ICC_PROFILE|Adobe)/;
 const LEAST_BEHIND = 16;
 
 /** The pictures that carry such data. */
-export function photosWithData(pdf: PDFDocument): PDFObject[] {
+export function photosWithData(pdf: PDFDocument, isMeant = (data: Uint8Array[]) => data.length > 0): PDFObject[] {
   return dictionariesWith(pdf, 'Filter').filter(stream => {
     const filters = filtersOf(stream);
-    if (!stream.isStream() || !JPEG.includes(filters.at(-1) ?? '')) return false;
-    const bytes = jpegOf(stream, filters);
-    return withoutPhotoData(bytes).length < bytes.length;
+    return stream.isStream() && JPEG.includes(filters.at(-1) ?? '') && isMeant(splitJpeg(jpegOf(stream, filters)).photoData);
   });
+}
+
+/** Those whose data hold a text, in whatever encoding: a zero ends one, or stands beside each of its letters. */
+export function photosNaming(pdf: PDFDocument, isWanted: (text: string) => boolean): PDFObject[] {
+  const readings = (data: Uint8Array) => [data.map(byte => byte || SPACE), data.filter(byte => byte > 0)];
+  return photosWithData(pdf, data => data.flatMap(readings).some(text => isWanted(decodeUnmarkedText(text))));
 }
 
 /** Without touching the pixels. */
 export function removePhotoData(photo: PDFObject): void {
   const filters = filtersOf(photo);
-  const bytes = withoutPhotoData(jpegOf(photo, filters));
+  const { picture } = splitJpeg(jpegOf(photo, filters));
   if (filters.length > 1) {
     const parameters = get(photo, 'DecodeParms');
     if (parameters.isArray()) photo.put('DecodeParms', parameters.get(filters.length - 1));
     photo.put('Filter', 'DCTDecode');
   }
-  photo.writeRawStream(bytes);
+  photo.writeRawStream(joinBytes(picture));
 }
 
 function filtersOf(stream: PDFObject): string[] {
@@ -58,15 +64,17 @@ function jpegOf(photo: PDFObject, filters: string[]): Uint8Array {
   });
 }
 
-/** What can't be read stays as it is. */
-function withoutPhotoData(jpeg: Uint8Array): Uint8Array {
+/** What can't be read counts as the picture. */
+function splitJpeg(jpeg: Uint8Array): { picture: Uint8Array[]; photoData: Uint8Array[] } {
   const kept: Uint8Array[] = [];
+  const photoData: Uint8Array[] = [];
   let keptFrom = 0;
   for (let at = 2; jpeg[at] === MARKER;) {
     const marker = jpeg[at + 1]!;
     if (marker === END_OF_PICTURE) {
       if (jpeg.length - at - 2 < LEAST_BEHIND) break;
-      return joinBytes([...kept, jpeg.subarray(keptFrom, at + 2)]);
+      photoData.push(jpeg.subarray(at + 2));
+      return { picture: [...kept, jpeg.subarray(keptFrom, at + 2)], photoData };
     }
     if (marker === MARKER || marker === 0x01) {
       at += marker === MARKER ? 1 : 2;
@@ -77,11 +85,12 @@ function withoutPhotoData(jpeg: Uint8Array): Uint8Array {
     const name = String.fromCharCode(...jpeg.subarray(at + 4, Math.min(end, at + 16)));
     if (marker === COMMENT || (isOfPrograms(marker) && !KEPT.test(name))) {
       kept.push(jpeg.subarray(keptFrom, at));
+      photoData.push(jpeg.subarray(at, end));
       keptFrom = end;
     }
     at = marker === START_OF_SCAN ? endOfScan(jpeg, end) : end;
   }
-  return kept.length ? joinBytes([...kept, jpeg.subarray(keptFrom)]) : jpeg;
+  return { picture: [...kept, jpeg.subarray(keptFrom)], photoData };
 }
 
 /** Where the next marker stands that belongs to no pixels. */

@@ -55,6 +55,7 @@ const CASES: Case[] = [
   { why: 'a comment that only a tag leads to', kind: 'annotations', count: 1, catalog: '/StructTreeRoot<</K<</S/Annot/K[<</Obj 8 0 R>>]>>>>', objects: [annotation('Text', '/Contents(Secret)')] },
   { why: 'links', kind: 'links', count: 2, catalog: '/URI<</Base(Secret)>>', entries: `/Annots[${annotation('Link', '/Border[0 0 0]/A<</S/URI/URI(Secret)>>')}]` },
   { why: 'actions of a field, once each', kind: 'formActions', count: 3, entries: '/Annots[8 0 R]', catalog: '/AcroForm<</Fields[8 0 R]/XFA(Secret)>>', objects: [annotation('Widget', `/F 2/FT/Tx/T(Public)/A${SCRIPT}/AA<</K${SCRIPT}>>`)], stays: 'Public' },
+  { why: 'what hidden fields hold', kind: 'formActions', count: 2, entries: '/Annots[8 0 R 9 0 R]', catalog: '/AcroForm<</Fields[8 0 R 9 0 R 10 0 R]>>', objects: [annotation('Widget', '/F 2/FT/Tx/T(a)/V(Secret)'), annotation('Widget', '/F 4/FT/Tx/T(b)/V(Public)'), '<</FT/Tx/T(c)/DV(Secret)>>'], stays: 'Public' },
   { why: 'a thumbnail', kind: 'thumbnails', count: 1, entries: '/Thumb 8 0 R', objects: [stream('Secret', PICTURE)] },
   { ...inLayer, why: 'a section whose colour, matrix, clip and text position count later', content: '/OC /H BDC 1 0 0 rg 1 0 0 1 9 9 cm 0 0 70 70 re W f BT /F1 12 Tf 5 20 Td (Secret) Tj EMC (Public) Tj ET', stays: 'Public' },
   { ...inLayer, why: 'a section in a form', content: '/X Do', resources: '/XObject<</X 8 0 R>>', objects: [form(HIDDEN, OWN)] },

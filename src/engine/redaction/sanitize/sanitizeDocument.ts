@@ -1,13 +1,14 @@
 // Counts and removes what a document carries beside what its pages show.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { SanitizeCounts, SanitizeKey, SanitizeOptions } from '../../../shared/sanitizeKinds';
-import { isComment } from '../../annots/annotations';
-import { dictionariesWith, emptyDictionary } from '../../base/dictionaries';
+import { isComment, isInvisible } from '../../annots/annotations';
+import { deleteEntries, dictionariesWith, emptyDictionary } from '../../base/dictionaries';
 import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, nameOf, subtypeOf } from '../../base/pdfObjects';
 import { hiddenGroups, isHiddenOC, type Groups } from '../../content/hiddenGroups';
+import { fieldNodes, texts, typeOf } from '../../forms/fieldTree';
 import { withLeftovers } from '../page/Leftovers';
 import { removeAnnotations } from '../removeAnnotations';
-import { findActions, namedValues } from './findActions';
+import { findActions, namedValues, treeNodes } from './findActions';
 import { findHiddenLayers } from './findHiddenLayers';
 import { Findings } from './Findings';
 import { findMetadata } from './findMetadata';
@@ -27,6 +28,7 @@ export function sanitizeDocument(pdf: PDFDocument, options: SanitizeOptions, isD
   findings.addEntry('links', catalogOf(pdf), 'URI');
   const staying = annotations.filter(annotation => !going.has(identityOf(annotation)));
   findActions(findings, pages, staying, going);
+  if (options.formActions) findHiddenValues(findings, annotations);
   if (hidden && isPresent(get(catalogOf(pdf), 'OCProperties'))) {
     const inLayers = annotations.filter(annotation => reasonFor(annotation) === 'hiddenLayers');
     findHiddenLayers(findings, hidden, inLayers);
@@ -57,6 +59,23 @@ function findAnnotations(
   for (const reason of chosen.map(reasonFor)) if (reason && reason !== 'hiddenLayers') findings.counts[reason]++;
   findings.removals.push(leftovers => removeAnnotations(findings.pdf, page, chosen, leftovers));
 }
+
+/** What only scripts read: the values of fields that no page shows. */
+function findHiddenValues(findings: Findings, annotations: PDFObject[]): void {
+  const shown = new Set(annotations.filter(annotation => !isInvisible(annotation)).map(identityOf));
+  for (const field of fieldNodes(findings.pdf)) {
+    const isWritten = ['text', 'combobox', 'listbox'].includes(typeOf(field));
+    if (!isWritten || !VALUES.some(key => texts(get(field, key)).join(''))) continue;
+    const nodes = treeNodes([field], node => elements(get(node, 'Kids')));
+    if (nodes.some(node => shown.has(identityOf(node)))) continue;
+    findings.add('formActions', 1, () => {
+      for (const node of nodes) deleteEntries(node, key => key === 'AP' || VALUES.includes(key));
+    });
+  }
+}
+
+/** Of a field: as it is, at first, and with its looks. */
+const VALUES = ['V', 'DV', 'RV'];
 
 /** Comments that another program took off their page, while tags or replies still lead to them. */
 function findStrayComments(findings: Findings, onPages: PDFObject[]): void {

@@ -83,6 +83,8 @@ const LEAST_TAB = 1;
 const TAB_TO_SPACE = 1.8;
 /** In text sizes: a narrower gap only sets letters of one word apart, as kerning and spaced capitals do. */
 const LEAST_SPACE = 0.15;
+/** In text sizes: a blank that takes up no room, as some programs draw one before the hyphen at a line's end. */
+const NO_SPACE = 0.05;
 /** In text sizes: where all gaps of a line are wider, it is a row of a table, and none of them is a space. */
 const WIDEST_SPACE = 2;
 /** Of the usual space: a ragged line whose spaces are narrower was made to fit. */
@@ -116,7 +118,10 @@ export class LineSpacing {
       // Browsers leave room around a word of code, beside which the spaces are wider.
       const usual = middle(spaces.flatMap(own => middle(own) ?? [])) ?? spaceWidth;
       this.usualSpace = usual < LEAST_SPACED * spaceWidth ? spaceWidth : usual;
-    } else this.usualSpace = spaces.at(-1)!.length > 0 && !runsOn ? mean(spaces.at(-1)!) : Math.min(spaceWidth, ...all);
+    } else {
+      const seen = all.filter(space => space > NO_SPACE * column.size);
+      this.usualSpace = spaces.at(-1)!.length > 0 && !runsOn ? mean(spaces.at(-1)!) : Math.min(spaceWidth, ...seen);
+    }
     this.meanSpaces = spaces.map(own => (own.length > 0 ? mean(own) : this.usualSpace));
     this.widestSpace = Math.max(this.usualSpace, ...all);
   }

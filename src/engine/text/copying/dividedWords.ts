@@ -29,11 +29,15 @@ const JOINED_BY_HYPHEN = new Set(
    related resistant sensitive shaped sized specific style term`.split(/\s+/),
 );
 const LEAST_START = 3;
+const BEGINS_AS_WORD = /^\p{Lu}\p{Ll}/u;
 
 export function wordDivisions(pdf: PDFDocument, index: number, paragraphs: readonly PageParagraph[]): WordDivisions {
-  const here = paragraphs.flatMap(paragraph => paragraph.lines.map(line => line.text.toLowerCase()));
+  const written = paragraphs.flatMap(paragraph => paragraph.lines.map(line => line.text));
+  const here = written.map(line => line.toLowerCase());
+  let writtenNearby: string[] | undefined;
+  const nearby = () => (writtenNearby ??= linesNearby(pdf, index));
   let read: string[] | undefined;
-  const around = () => (read ??= [...here, ...linesNearby(pdf, index)]);
+  const around = () => (read ??= [...here, ...nearby().map(line => line.toLowerCase())]);
   const judge = (start: string, end: string): boolean => {
     const told = verdict(here, start, end) ?? verdict(around(), start, end);
     if (told !== undefined) return told;
@@ -51,7 +55,11 @@ export function wordDivisions(pdf: PDFDocument, index: number, paragraphs: reado
     if (around().some((line, place) => place !== first && line.includes(whole))) return judge(start, end);
     return verdict(around(), start, end) || (!/^\p{Lu}/u.test(end) && dividesWords(around()));
   };
-  return { isDividedWord: perWord(judge), wouldLoseHyphen: perWord(judgeAlone) };
+  const isWritten = (word: string) => [() => written, nearby].some(lines => lines().some(line => line.includes(word)));
+  /** "Freifunknetzes" doesn't tell of "Freifunk-Netz", but "JavaScript" does of "Java-Script". */
+  const withCapitals = (judgeOthers: typeof judge) => (start: string, end: string) =>
+    BEGINS_AS_WORD.test(end) ? isWritten(start + end) : judgeOthers(start, end);
+  return { isDividedWord: perWord(withCapitals(judge)), wouldLoseHyphen: perWord(withCapitals(judgeAlone)) };
 }
 
 /** Asks once for each word, without what stands around it. */
@@ -94,11 +102,11 @@ function linesNearby(pdf: PDFDocument, index: number): string[] {
   return pages
     .filter(page => page !== index && page >= 0 && page < pdf.countPages() && !isDrawing(pdf, page))
     .flatMap(page => attempt(() => textOf(pdf, page)) ?? [])
-    .flatMap(text => text.toLowerCase().split('\n'));
+    .flatMap(text => text.split('\n'));
 }
 
 /** Reading a map or a plan takes longer than a person waits for a letter. */
-function isDrawing(pdf: PDFDocument, index: number): boolean {
+export function isDrawing(pdf: PDFDocument, index: number): boolean {
   const lengths = contentRefs(pdf.findPage(index)).map(stream => n(get(stream, 'Length')));
   return lengths.reduce((sum, length) => sum + length, 0) > MOST_CONTENT;
 }

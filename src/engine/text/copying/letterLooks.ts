@@ -1,12 +1,13 @@
 // Which old letter each letter of an edited text takes after, and in what it is to look different.
 import type { TextStyle } from '../../../shared/text/paragraphs';
+import { colourGap } from '../../base/colours';
 import type { PageModel, RGB } from '../../content/model';
 import type { FontInfo } from '../../fonts/types';
+import { styleOf, type PageParagraph } from '../../paragraphs/runs';
 import type { FontWish } from '../fonts/chooseFont';
 import { overlaid } from '../layout/defaultStyle';
 import { checkedStyle, isOwnStyle, type Source } from '../layout/styles';
 import type { TextEdit } from '../layout/textEdit';
-import { colourGap, styleOf, type PageParagraph } from '../../paragraphs/runs';
 import type { OldLetter, OldLine } from './oldLetters';
 import type { TypedLetter } from './typedLetters';
 

@@ -64,7 +64,7 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
   const space = readingSpace(layoutBasis(model), paragraph.direction);
   const lines = oldLines(paragraph, space);
   if (!lines) return undefined;
-  const soft = softEnds(model, paragraph, paragraphs);
+  const soft = softEnds(model, paragraph, paragraphs).map(isSoft => isSoft && !edit.keepsLines);
   const typed = typedLetters(text, lines, soft, paragraph.boxTag !== undefined);
   if (typed.length === 0) return undefined;
   const fonts = new LetterFonts(pdf, model, paragraphs);

@@ -8,7 +8,10 @@ import { chooseFont } from './chooseFont';
 
 const SOME_GLYPH = 40;
 const latin = new Uint8Array(readFileSync('resources/fonts/LiberationSans-Regular.ttf'));
-const chinese = withCharacterMap(latin, new Map([['漢'.codePointAt(0)!, SOME_GLYPH]]), { bold: false, italic: false })!;
+const chinese = withCharacterMap(latin, new Map(Array.from('漢\ufffd', sign => [sign.codePointAt(0)!, SOME_GLYPH])), {
+  bold: false,
+  italic: false,
+})!;
 
 beforeAll(async () => {
   await startMuPDFInNode();
@@ -35,4 +38,9 @@ test('Arial is of no fixed pitch, whatever its document says', async () => {
   const [info] = [...model.fonts.values()];
   expect(info!.fixedPitch).toBe(true);
   expect((await chooseFont(documentOf(''), info, 'b', { bold: false, italic: false })).family).toBe('Liberation Sans');
+});
+
+test("letters that the document doesn't name are written in no font, though one of this computer draws their sign", async () => {
+  const wish = { family: 'Han Sans', bold: false, italic: false };
+  await expect(chooseFont(documentOf(''), undefined, '\ufffd\ufffd5', wish)).rejects.toThrow('no name in the file');
 });

@@ -46,6 +46,8 @@ export async function chooseFont(
   text: string,
   wish: FontWish,
 ): Promise<FontChoice> {
+  // Some fonts draw this sign, which would then stand in place of the letters.
+  if (text.includes('\ufffd')) throw new Error(UNNAMED_LETTERS);
   const shaper = await loadShaper();
   const serves = ({ program }: FontProgram) => shaper.supports(program, text) && shaper.drawsEveryLetter(program, text);
   const wanted = familyOf(wish.family ?? info?.baseName ?? '');
@@ -69,7 +71,6 @@ export async function chooseFont(
   if (!shaper.supports(bundled.program, text)) {
     const anyWithLetters = await findAny();
     if (anyWithLetters) return standIn(anyWithLetters, true);
-    if (text.includes('\ufffd')) throw new Error(UNNAMED_LETTERS);
     throw new Error(`The font ${fallback} does not have all the letters of this text. Choose another font.`);
   }
   const note = `Italic is simulated: ${fallback} has no italic letters of its own in this weight.`;

@@ -11,7 +11,9 @@ const REACH = 20;
 const SAME_START = 1;
 
 export function withNextLines(paragraphs: readonly PageParagraph[]): PageParagraph[] {
-  const longer = paragraphs.filter(({ lines, boxTag, turned }) => lines.length > 1 && !boxTag && !turned);
+  // The parts of a formula stand closer than lines.
+  const isText = ({ lines }: PageParagraph) => lines.length > 1 && lines.every(({ text }) => /[\p{L}\p{N}]/u.test(text));
+  const longer = paragraphs.filter(paragraph => isText(paragraph) && !paragraph.boxTag && !paragraph.turned);
   const itemsGoOnBelowNumber = goOnBelowNumber(longer);
   return paragraphs.map(paragraph => {
     const { lines, boxTag, turned, direction } = paragraph;

@@ -3,9 +3,10 @@ import type { TextSpan } from '../../../shared/operations/text';
 import { commonEnds } from '../../../shared/text/commonEnds';
 import { familyOf, spokenFamily } from '../../../shared/text/fontNames';
 import type { TextStyle } from '../../../shared/text/paragraphs';
+import { colourGap } from '../../base/colours';
 import type { PageModel, TextRun } from '../../content/model';
 import type { FontInfo } from '../../fonts/types';
-import { colourGap, fontStyle, styleOf, type PageParagraph } from '../../paragraphs/runs';
+import { fontStyle, styleOf, type PageParagraph } from '../../paragraphs/runs';
 import { overlaid } from './defaultStyle';
 import type { TextEdit } from './textEdit';
 

@@ -26,7 +26,16 @@ export interface TextEdit extends Pick<TextEditRequest, 'spans' | 'style' | 'wid
   firstBaseline: number;
   /** When the text grows along its line, instead of wrapping at a width. */
   growth?: GrowthRoom;
+  /** No word flows on into another line. */
+  keepsLines?: true;
 }
+
+/** The same edit with each old line for itself. */
+export const lineByLine = (edit: TextEdit): TextEdit => ({
+  ...edit,
+  typed: edit.typed.replaceAll(SOFT_END, '\n'),
+  keepsLines: true,
+});
 
 /** Where two words, or the parts of one, would meet without a blank: there the old line still ends. */
 const END_IN_WORD = new RegExp(`(?<=[-\\u00ad\\u2010\\u2013\\u2014/]|${IDEOGRAPH.source})${SOFT_END}`, 'gu');

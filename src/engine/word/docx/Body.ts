@@ -1,9 +1,9 @@
 // Walks the pages band by band, and places every block at the distance that it had from the one above.
 import { clamp } from '../../../shared/clamp';
 import type { LayoutBand, PageLayout, Span, WordBlock, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+import { meet, overlapY } from '../../base/boxes';
+import { largest, smallest } from '../../base/numbers';
 import { blocksOf, extent, gutterKey, isParagraph } from '../measures/blocks';
-import { meet, overlapY } from '../measures/boxes';
-import { largest, smallest } from '../measures/numbers';
 import { bottomAfter, HAIRLINE, squeezed } from './heights';
 import { SLACK, type SectionGeometry } from './pageGeometry';
 import { filler, sideNote, spacer, writeBlock } from './paragraphs';

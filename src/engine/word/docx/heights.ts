@@ -1,12 +1,12 @@
 // How high Word sets each block. What overlapped on the page cannot there, so the text may stand lower than it did; the
 // gaps that follow are then made smaller until it is back in its place.
 import type { WordBlock, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+import { height } from '../../base/boxes';
+import { neighbours } from '../../base/groups';
+import { isNear, largest, sum, toHalfPoints } from '../../base/numbers';
 import { isMeasured } from '../fit/LetterWidths';
 import { lineSize } from '../layout/paragraphs/lineMeasures';
 import { ASCENT, extent, isParagraph } from '../measures/blocks';
-import { height } from '../measures/boxes';
-import { neighbours } from '../measures/groups';
-import { isNear, largest, sum, toHalfPoints } from '../measures/numbers';
 import { runsOf } from '../measures/texts';
 
 export interface Stacked<Block = WordBlock> {

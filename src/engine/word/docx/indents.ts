@@ -1,8 +1,8 @@
 // Measures a paragraph's indents from where its lines stood, so that Word breaks them near the same places.
 import type { ListMarker, WordParagraph } from '../../../shared/word/pageLayout';
+import { middleX, width } from '../../base/boxes';
+import { smallest, spread, sum } from '../../base/numbers';
 import { endOf, farAligned, startOf } from '../layout/paragraphs/lineMeasures';
-import { middleX, width } from '../measures/boxes';
-import { smallest, spread, sum } from '../measures/numbers';
 import type { Area } from './writer';
 
 /** In points, from the sides on which reading starts and ends. */

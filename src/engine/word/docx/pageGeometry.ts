@@ -1,8 +1,8 @@
 // The size, margins and border of a run of like pages, taken from how far their content reaches.
 import { clamp } from '../../../shared/clamp';
 import type { Border, PageFrame, PageLayout, WordBlock } from '../../../shared/word/pageLayout';
+import { isNear, largest, smallest } from '../../base/numbers';
 import { blocksOf, extent, noteParagraphsOf, isParagraph } from '../measures/blocks';
-import { isNear, largest, smallest } from '../measures/numbers';
 
 /** In points. */
 export interface Sides {

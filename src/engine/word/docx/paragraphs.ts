@@ -2,10 +2,10 @@
 import type { IParagraphOptions, Paragraph } from 'docx';
 import { clamp } from '../../../shared/clamp';
 import type { Border, Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-import { extent, withMarkerAsText } from '../measures/blocks';
+import { boxAround, middleX, overlapY, width, type Boxed } from '../../base/boxes';
+import { isNear, largest } from '../../base/numbers';
 import { endOf, startAligned, startOf } from '../layout/paragraphs/lineMeasures';
-import { boxAround, middleX, overlapY, width, type Boxed } from '../measures/boxes';
-import { isNear, largest } from '../measures/numbers';
+import { extent, withMarkerAsText } from '../measures/blocks';
 import { flatPictureLine, HAIRLINE, holdsPicture, lineFactor, lineStep } from './heights';
 import { indentsOf, isSetIn, roomOfSign, type Indents } from './indents';
 import { listReference } from './numbering';

@@ -1,8 +1,8 @@
 // Writes a picture: in the text, or at its own place on the page.
 import type { IFloating, ImageRun, IRunOptions } from 'docx';
 import type { WordPicture } from '../../../shared/word/pageLayout';
+import { height, width } from '../../base/boxes';
 import { WRAP_DISTANCE } from '../measures/blocks';
-import { height, width } from '../measures/boxes';
 import { emu, halfPoints } from './units';
 import type { Writer } from './writer';
 

@@ -1,9 +1,9 @@
 // Sets up a section: its page, margins and columns, and for the first one the header and footer that all others inherit.
 import type { IColumnsAttributes, ISectionOptions, ISectionPropertiesOptions, Paragraph, Table } from 'docx';
 import type { Span, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import { neighbours } from '../../base/groups';
+import { largest, mean, smallest, spread } from '../../base/numbers';
 import { extent } from '../measures/blocks';
-import { neighbours } from '../measures/groups';
-import { largest, mean, smallest, spread } from '../measures/numbers';
 import type { RunningParts, RunningRows } from '../structure/runningLines';
 import type { ShapedDocument } from '../structure/shapeDocument';
 import { stacked } from './heights';

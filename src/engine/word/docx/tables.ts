@@ -2,9 +2,9 @@
 import type { ITableFloatOptions, Paragraph, Table, TableCell } from 'docx';
 import { clamp } from '../../../shared/clamp';
 import type { WordCell, WordTable } from '../../../shared/word/pageLayout';
+import { neighbours } from '../../base/groups';
+import { isNear, largest, median, sum } from '../../base/numbers';
 import { extent, isParagraph, WRAP_DISTANCE } from '../measures/blocks';
-import { neighbours } from '../measures/groups';
-import { isNear, largest, median, sum } from '../measures/numbers';
 import { CJK, paragraphText } from '../measures/texts';
 import { borderAbove, stacked, stackHeight, type Stacked } from './heights';
 import { spacer, writeBlock } from './paragraphs';

@@ -1,15 +1,15 @@
 // Turns a shaped document into the bytes of a Word file.
 import type { IStylesOptions } from 'docx';
 import type { WordFile } from '../../../shared/operations/word';
+import { BLACK } from '../../base/colours';
+import { stretches } from '../../base/groups';
 import type { LetterWidths } from '../fit/LetterWidths';
 import { noteParagraphsOf, paragraphsOf } from '../measures/blocks';
-import { BLACK } from '../measures/colours';
-import { stretches } from '../measures/groups';
 import { headerEnd } from '../structure/runningLines';
 import type { ShapedDocument } from '../structure/shapeDocument';
 import { Body } from './Body';
-import { addFootnotes } from './footnotes';
 import { Hyphens } from './Hyphens';
+import { addFootnotes } from './footnotes';
 import { numbering } from './numbering';
 import { geometryOf } from './pageGeometry';
 import { sectionOptions } from './sections';

@@ -2,10 +2,10 @@
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import type { WordRun } from '../../../shared/word/pageLayout';
+import { width } from '../../base/boxes';
+import { groupBy } from '../../base/groups';
+import { sum, toHalfPoints } from '../../base/numbers';
 import { bundledProgram } from '../../text/fonts/catalogue';
-import { width } from '../measures/boxes';
-import { groupBy } from '../measures/groups';
-import { sum, toHalfPoints } from '../measures/numbers';
 import { CJK } from '../measures/texts';
 
 type Face = Pick<WordRun, 'font' | 'bold' | 'italic'>;

@@ -1,8 +1,8 @@
 // Finds how much narrower a paragraph's letters must be to keep to the lines that it had. Word neither hyphenates nor
 // squeezes spaces as a typesetter does, and one line more in a full column moves all that follows to a new page.
 import type { WordParagraph, WordRun } from '../../../shared/word/pageLayout';
-import { neighbours, stretches } from '../measures/groups';
-import { smallest, sum } from '../measures/numbers';
+import { neighbours, stretches } from '../../base/groups';
+import { smallest, sum } from '../../base/numbers';
 import { CJK } from '../measures/texts';
 import { isMeasured, type LetterWidths } from './LetterWidths';
 

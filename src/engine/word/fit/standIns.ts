@@ -1,9 +1,9 @@
 // Names for each family that does not come with Word one that does, and whose letters are as wide as those on the pages.
 // Word would choose one that it has, whose wider letters push the text from page to page.
 import type { FontKind, PageLayout, WordRun } from '../../../shared/word/pageLayout';
+import { groupBy } from '../../base/groups';
+import { best, sum } from '../../base/numbers';
 import { paragraphsOf } from '../measures/blocks';
-import { groupBy } from '../measures/groups';
-import { best, sum } from '../measures/numbers';
 import { inkCount, runsOf } from '../measures/texts';
 import { wordFont, type WordFont } from '../scan/wordFonts';
 import { LetterWidths } from './LetterWidths';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Box, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
-import { BLACK } from '../measures/colours';
+import { BLACK } from '../../base/colours';
 import { wordFont } from '../scan/wordFonts';
 import { arrange } from './arrange';
 

@@ -1,14 +1,14 @@
 // Decides how things that lie side by side are written. This is the only place that does; others write what it chose.
 import type { Box, Span, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
+import { boxAround, byLeft, byTopThenLeft, gutters, height, middleX, overlapX, overlapY, type Boxed } from '../../base/boxes';
 import { union } from '../../base/geometry';
+import { neighbours, stretches } from '../../base/groups';
+import { isNear, largest, smallest } from '../../base/numbers';
+import { MOST_WORD_COLUMNS } from '../../drawn/grid';
 import { isParagraph, leastBox } from '../measures/blocks';
-import { boxAround, byLeft, byTopThenLeft, gutters, height, middleX, overlapX, overlapY, type Boxed } from '../measures/boxes';
-import { neighbours, stretches } from '../measures/groups';
-import { isNear, largest, smallest } from '../measures/numbers';
 import { NARROWEST_GUTTER, standLevel } from '../measures/rows';
 import { wordsIn } from '../measures/texts';
 import { byPanel, type PanelEdge } from './panels';
-import { MOST_WORD_COLUMNS } from './tables/grid';
 
 export interface Columns {
   way: 'columns' | 'row';

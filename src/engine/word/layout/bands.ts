@@ -1,9 +1,9 @@
 // Cuts a page into bands: those that are set in columns, and those that are not.
 import type { LayoutBand, Span, WordBlock, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+import { boxAround, byTopThenLeft, meet } from '../../base/boxes';
+import { stretches } from '../../base/groups';
+import { largest, smallest } from '../../base/numbers';
 import { paragraphsInCells, WRAP_DISTANCE } from '../measures/blocks';
-import { boxAround, byTopThenLeft, meet } from '../measures/boxes';
-import { stretches } from '../measures/groups';
-import { largest, smallest } from '../measures/numbers';
 import type { NextId } from '../scan/primitives';
 import { arrange, type Columns } from './arrange';
 import type { PanelEdge } from './panels';

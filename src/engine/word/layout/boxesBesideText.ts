@@ -1,7 +1,7 @@
 // Lets text run on around a box that stands at its side, as around a picture. In one row of a table, neither could break.
 import type { WordParagraph, WordTable } from '../../../shared/word/pageLayout';
-import { boxAround, byTop, height, overlapX, overlapY, width } from '../measures/boxes';
-import { sum } from '../measures/numbers';
+import { boxAround, byTop, height, overlapX, overlapY, width } from '../../base/boxes';
+import { sum } from '../../base/numbers';
 import { isRunningText } from './arrange';
 import type { FloatingBlock } from './bands';
 

@@ -1,12 +1,13 @@
 // Keeps maps as pictures before anything reads their labels, which are thousands: as text, they would make no sense and take
 // minutes.
 import type { Box, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import { holds, holdsCentre, meet } from '../../base/boxes';
 import { expand, intersect } from '../../base/geometry';
-import { holds, holdsCentre, meet } from '../measures/boxes';
-import { median } from '../measures/numbers';
+import { median } from '../../base/numbers';
+import type { Drawing } from '../../drawn/drawing';
+import { ruleBox } from '../../drawn/sortPath';
 import { lineText, wordCount } from '../measures/texts';
-import type { Drawing, LayoutTools } from '../scan/primitives';
-import { ruleBox } from '../scan/sortPath';
+import type { LayoutTools } from '../scan/primitives';
 import { regionsAround } from './drawings';
 import { linesIn } from './pageWork';
 

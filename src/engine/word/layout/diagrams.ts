@@ -1,10 +1,10 @@
 // Keeps diagrams as pictures: boxes with a few words each, which arrows or lines join. Taken apart, each box would become a
 // table of its own, and the arrows would lie about.
 import type { Box, WordLine, WordPicture } from '../../../shared/word/pageLayout';
+import { boxAround, height, holds, holdsCentre, meet, width } from '../../base/boxes';
 import { area, expand } from '../../base/geometry';
-import { boxAround, height, holds, holdsCentre, meet, width } from '../measures/boxes';
-import { ConnectedSets } from '../measures/groups';
-import { sum } from '../measures/numbers';
+import { ConnectedSets } from '../../base/groups';
+import { sum } from '../../base/numbers';
 import { lineText, wordCount } from '../measures/texts';
 import { renderRegion } from './drawings';
 import { freeLines, ownWork, take, type OwnWork, type PageWork } from './pageWork';

@@ -1,8 +1,5 @@
 // Keeps vector art as pictures, each with its labels. A small mark before a line is that line's bullet instead.
 import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-import { area, expand, intersect, union } from '../../base/geometry';
-import { BULLET_REACH } from '../../paragraphs/dividers';
-import { paragraphsInCells } from '../measures/blocks';
 import {
   boxAround,
   byLeft,
@@ -17,13 +14,16 @@ import {
   overlapY,
   sharedArea,
   width,
-} from '../measures/boxes';
-import { isWhite, sameColour } from '../measures/colours';
-import { ConnectedSets, joinPairs } from '../measures/groups';
-import { best, isNear, sum } from '../measures/numbers';
+} from '../../base/boxes';
+import { isWhite, sameColour } from '../../base/colours';
+import { area, expand, intersect, union } from '../../base/geometry';
+import { ConnectedSets, joinPairs } from '../../base/groups';
+import { best, isNear, sum } from '../../base/numbers';
+import type { Fill } from '../../drawn/drawing';
+import { BULLET_REACH } from '../../paragraphs/dividers';
+import { paragraphsInCells } from '../measures/blocks';
 import { areShortEntries } from '../measures/rows';
 import { lineText, wordCount, wordsIn } from '../measures/texts';
-import type { Fill } from '../scan/primitives';
 import type { DrawnBullets } from './lists/markers';
 import { freeFills, freeLines, freePictures, freeRules, isWhole, linesIn, ownedLines, ownWork, take } from './pageWork';
 import type { OwnedLine, OwnWork, PageWork } from './pageWork';

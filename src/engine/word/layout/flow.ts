@@ -1,7 +1,7 @@
 // The text that is left on a page, and what stands in the cells of its tables, with the signs of their lists.
 import type { WordParagraph, WordTable } from '../../../shared/word/pageLayout';
+import { byTop } from '../../base/boxes';
 import { isParagraph } from '../measures/blocks';
-import { byTop } from '../measures/boxes';
 import type { NextId } from '../scan/primitives';
 import { markers, type DrawnBullets } from './lists/markers';
 import { isWhole, ownWork, type OwnWork, type PageWork } from './pageWork';

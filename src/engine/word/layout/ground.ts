@@ -1,14 +1,15 @@
 // Tells a page's ground from its drawings: art that covers half of the page or runs off it lies behind the text, which stays
 // text.
 import type { Box, WordLine, WordPicture } from '../../../shared/word/pageLayout';
+import { boxAround, height, holds, holdsCentre, isEmpty, meet } from '../../base/boxes';
+import { isWhite, sameColour, unreadableOnWhite } from '../../base/colours';
 import { area, expand, intersect } from '../../base/geometry';
-import { boxAround, height, holds, holdsCentre, isEmpty, meet } from '../measures/boxes';
-import { isWhite, sameColour, unreadableOnWhite } from '../measures/colours';
-import { groupBy } from '../measures/groups';
-import { isNear } from '../measures/numbers';
+import { groupBy } from '../../base/groups';
+import { isNear } from '../../base/numbers';
+import type { Drawing, Fill, Rule } from '../../drawn/drawing';
+import { ruleAlong, ruleBox } from '../../drawn/sortPath';
 import { standLevel } from '../measures/rows';
-import type { Drawing, Fill, LayoutTools, PagePrimitives, Rule } from '../scan/primitives';
-import { ruleAlong, ruleBox } from '../scan/sortPath';
+import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { joinFills } from './joinFills';
 import { lineSize } from './paragraphs/lineMeasures';
 

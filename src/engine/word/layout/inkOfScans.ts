@@ -1,9 +1,9 @@
 // Finds what a recognised scan shows besides its words: plots, photos, woodcuts, signatures.
-import type { Box, Colour, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-import { area, expand, intersect, union } from '../../base/geometry';
 import { clamp } from '../../../shared/clamp';
-import { height, holds, holdsCentre, meet, sharedArea, width } from '../measures/boxes';
-import { median, sum } from '../measures/numbers';
+import type { Box, Colour, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import { height, holds, holdsCentre, meet, sharedArea, width } from '../../base/boxes';
+import { area, expand, intersect, union } from '../../base/geometry';
+import { median, sum } from '../../base/numbers';
 import { inkCount, lineText } from '../measures/texts';
 import type { LayoutTools } from '../scan/primitives';
 import { mergeOverlapping } from './drawings';

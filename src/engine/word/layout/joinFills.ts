@@ -1,8 +1,8 @@
 // Makes one bar of the fills that shade a row cell by cell. Apart, one without a whole text of its own would count as art.
 import { union } from '../../base/geometry';
-import { groupBy, stretches } from '../measures/groups';
-import { isNear } from '../measures/numbers';
-import type { Fill } from '../scan/primitives';
+import { groupBy, stretches } from '../../base/groups';
+import { isNear } from '../../base/numbers';
+import type { Fill } from '../../drawn/drawing';
 
 /** They keep the order in which they were painted. */
 export function joinFills(fills: Fill[]): Fill[] {

@@ -2,8 +2,8 @@
 import type { PageLayout } from '../../../shared/word/pageLayout';
 import { expand } from '../../base/geometry';
 import { blocksOf, formulasOf, noteParagraphsOf, paragraphsOf, picturesIn, withMarkerAsText } from '../measures/blocks';
-import { meet, overlapX } from '../measures/boxes';
-import { stretches } from '../measures/groups';
+import { meet, overlapX } from '../../base/boxes';
+import { stretches } from '../../base/groups';
 import { lineText } from '../measures/texts';
 import type { ReadLetter } from '../scan/primitives';
 

@@ -1,10 +1,10 @@
 // Lays out one scanned page. Each step decides one thing: what lies behind all, how the text reads, what becomes a picture or
 // a table, and how the rest is set below one another.
 import type { Box, PageLayout, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import { middleY } from '../../base/boxes';
+import { neighbours } from '../../base/groups';
+import { best, sum } from '../../base/numbers';
 import { formulasOf, paragraphsOf, withParagraphs } from '../measures/blocks';
-import { middleY } from '../measures/boxes';
-import { neighbours } from '../measures/groups';
-import { best, sum } from '../measures/numbers';
 import { lineText, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { UNREAD } from '../scan/unknownSigns';

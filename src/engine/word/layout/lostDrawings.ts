@@ -1,12 +1,12 @@
 // Finds the drawings that are neither in a picture nor in the text. What has no text on it stays in its place behind all else;
 // of the others, somebody can be told.
 import type { Box, Colour, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import { height, holds, holdsCentre, inside, meet, middleX, middleY, sharedArea, width } from '../../base/boxes';
+import { sameColour } from '../../base/colours';
 import { area, expand } from '../../base/geometry';
-import { height, holds, holdsCentre, inside, meet, middleX, middleY, sharedArea, width } from '../measures/boxes';
-import { sameColour } from '../measures/colours';
-import { sum } from '../measures/numbers';
-import type { Rule, Shape } from '../scan/primitives';
-import { ruleBox } from '../scan/sortPath';
+import { sum } from '../../base/numbers';
+import type { Rule, Shape } from '../../drawn/drawing';
+import { ruleBox } from '../../drawn/sortPath';
 import { LARGEST_BULLET, mergeOverlapping, regionsAround } from './drawings';
 import type { DrawnBullets } from './lists/markers';
 import { freeFills, freeRules, linesIn, type PageWork } from './pageWork';

@@ -1,9 +1,10 @@
 // Puts the raised numbers of footnotes, which were read apart, before their notes, and parts the notes from the text above them.
 import type { WordLine, WordParagraph } from '../../../shared/word/pageLayout';
-import { boxAround, overlapY } from '../measures/boxes';
-import { best, isNear } from '../measures/numbers';
+import { boxAround, overlapY } from '../../base/boxes';
+import { best, isNear } from '../../base/numbers';
+import type { Rule } from '../../drawn/drawing';
 import { lineText } from '../measures/texts';
-import type { NextId, Rule } from '../scan/primitives';
+import type { NextId } from '../scan/primitives';
 import { ownedLines } from './pageWork';
 import { joinedLine } from './paragraphs/joinPieces';
 import { cutParagraph, isPlainText, lineSize, startAligned } from './paragraphs/lineMeasures';

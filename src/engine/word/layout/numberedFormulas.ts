@@ -1,6 +1,6 @@
 // Keeps a formula and its number on one line, in a row of a table without lines.
 import type { Box, Span, WordPicture, WordTable } from '../../../shared/word/pageLayout';
-import { boxAround, byLeft, holdsCentre } from '../measures/boxes';
+import { boxAround, byLeft, holdsCentre } from '../../base/boxes';
 import { freePictures, linesIn, ownWork, take, type PageWork } from './pageWork';
 import { remake } from './paragraphs/lineMeasures';
 import { rowTable } from './sideBySide';

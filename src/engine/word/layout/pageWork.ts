@@ -1,7 +1,8 @@
 // What is known of one page on its way through the passes. A pass answers the work as it leaves it; what it has taken, the
 // later ones no longer see.
 import type { Box, Draft, WordLine, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
-import type { Fill, LayoutTools, Rule, Shape } from '../scan/primitives';
+import type { Fill, Rule, Shape } from '../../drawn/drawing';
+import type { LayoutTools } from '../scan/primitives';
 
 export interface PageWork extends LayoutTools {
   readonly page: Box;

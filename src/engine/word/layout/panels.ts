@@ -1,9 +1,9 @@
 // The tall panels of a page, such as the coloured side of a résumé. What stands on one is level only by chance with what stands
 // beside it, and makes no rows with it.
 import type { Box, Span } from '../../../shared/word/pageLayout';
+import { height, overlapY, type Boxed } from '../../base/boxes';
 import { intersect } from '../../base/geometry';
-import { height, overlapY, type Boxed } from '../measures/boxes';
-import { groupBy } from '../measures/groups';
+import { groupBy } from '../../base/groups';
 import type { PagePrimitives } from '../scan/primitives';
 
 /** An upright edge of a panel, as a box without a width. */

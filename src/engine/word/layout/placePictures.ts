@@ -13,10 +13,10 @@ import {
   overlapY,
   width,
   type Boxed,
-} from '../measures/boxes';
-import { BLACK, unreadableOnWhite } from '../measures/colours';
-import { neighbours } from '../measures/groups';
-import { best } from '../measures/numbers';
+} from '../../base/boxes';
+import { BLACK, unreadableOnWhite } from '../../base/colours';
+import { neighbours } from '../../base/groups';
+import { best } from '../../base/numbers';
 import { CAPITAL, hasInk, runsOf } from '../measures/texts';
 import { isRunningText, LOWEST_COLUMNS } from './arrange';
 import type { FloatingBlock } from './bands';

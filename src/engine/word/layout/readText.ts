@@ -1,6 +1,7 @@
 // Reads the lines of a page as paragraphs, and as the tables that they show by themselves.
 import type { WordParagraph } from '../../../shared/word/pageLayout';
-import type { Link, NextId, Rule } from '../scan/primitives';
+import type { Rule } from '../../drawn/drawing';
+import type { Link, NextId } from '../scan/primitives';
 import { withNoteNumbers } from './noteNumbers';
 import type { PageWork } from './pageWork';
 import { dropCaps } from './paragraphs/dropCaps';

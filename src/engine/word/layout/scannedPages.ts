@@ -1,15 +1,15 @@
 // Tells a picture of text from an ordinary page, and finds what to write for it.
+import { stretches } from '../../base/groups';
+import { segments, type Segment } from '../../drawn/grid';
 import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import { height, holds, holdsCentre, width, middleY } from '../../base/boxes';
 import { area } from '../../base/geometry';
-import { height, holds, holdsCentre, middleY, width } from '../measures/boxes';
-import { stretches } from '../measures/groups';
-import { commonest, isNear, sum } from '../measures/numbers';
+import { commonest, isNear, sum } from '../../base/numbers';
 import { inkCount, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { regionsAround } from './drawings';
 import { inkOfScan } from './inkOfScans';
 import { linesIn } from './pageWork';
-import { segments, type Segment } from './tables/grid';
 
 export type PageKind =
   | { kind: 'scanned'; picture: WordPicture }

@@ -1,13 +1,13 @@
 // Writes the level lines that nothing has used as paragraphs with a border: between blocks, or in the cell that holds them.
 import type { Box, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+import { byTop, holds, holdsCentre, inside, meet } from '../../base/boxes';
+import { isWhite } from '../../base/colours';
 import { area, expand } from '../../base/geometry';
-import { byTop, holds, holdsCentre, inside, meet } from '../measures/boxes';
-import { isWhite } from '../measures/colours';
-import { best } from '../measures/numbers';
-import type { Rule } from '../scan/primitives';
+import { best } from '../../base/numbers';
+import type { Rule } from '../../drawn/drawing';
+import { segments, type Segment } from '../../drawn/grid';
 import { wordFont } from '../scan/wordFonts';
 import { freeLines, freeRules, type PageWork } from './pageWork';
-import { segments, type Segment } from './tables/grid';
 
 const MOST_UPRIGHT = 3;
 // In points.

@@ -1,7 +1,7 @@
 // Sets what a page holds below one another: its text, the lines between, its tables, and the pictures that move with them.
 import type { LayoutBand, Span, WordBlock, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import { isParagraph } from '../measures/blocks';
-import { meet } from '../measures/boxes';
+import { meet } from '../../base/boxes';
 import type { NextId } from '../scan/primitives';
 import { bandsOf } from './bands';
 import { boxesBesideText } from './boxesBesideText';

@@ -1,8 +1,8 @@
 // Finds the last page of a text in two columns, whose right column ends early. Taken for something beside the text, its few
 // lines would be mixed into the left column.
 import type { Box, WordBlock } from '../../../shared/word/pageLayout';
-import { boxAround, byTopThenLeft, height, width } from '../measures/boxes';
-import { isNear, largest, smallest, sum } from '../measures/numbers';
+import { boxAround, byTopThenLeft, height, width } from '../../base/boxes';
+import { isNear, largest, smallest, sum } from '../../base/numbers';
 import { isRunningText, LOWEST_COLUMNS, type Columns } from './arrange';
 
 interface Parted {

@@ -1,10 +1,10 @@
 // Makes one line with tab stops, or a table, of blocks that stand side by side.
 import type { Span, TabStop, WordBlock, WordCell, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
+import { boxAround, byLeft, byTop, middleX } from '../../base/boxes';
+import { neighbours } from '../../base/groups';
+import { isNear, mean } from '../../base/numbers';
 import { WORD_GAP } from '../../paragraphs/lineText';
 import { isParagraph, withMarkerAsText } from '../measures/blocks';
-import { boxAround, byLeft, byTop, middleX } from '../measures/boxes';
-import { neighbours } from '../measures/groups';
-import { isNear, mean } from '../measures/numbers';
 import { tabBefore, withSpaceBehind } from '../measures/texts';
 import type { NextId } from '../scan/primitives';
 import { arrange, linesOf, type Arrangement } from './arrange';

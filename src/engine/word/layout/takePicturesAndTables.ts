@@ -1,8 +1,8 @@
 // Takes out of a page's text what becomes a picture or a table, in the order in which they have a claim to it.
 import type { Box, PageFrame, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+import { holdsCentre, isEmpty } from '../../base/boxes';
 import { area, expand, intersect } from '../../base/geometry';
-import { holdsCentre, isEmpty } from '../measures/boxes';
-import { best } from '../measures/numbers';
+import { best } from '../../base/numbers';
 import { paragraphText } from '../measures/texts';
 import { isMostlyUnread } from '../scan/unknownSigns';
 import { diagrams } from './diagrams';

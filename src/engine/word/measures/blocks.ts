@@ -10,7 +10,7 @@ import type {
   WordTable,
 } from '../../../shared/word/pageLayout';
 import { union } from '../../base/geometry';
-import { isNear } from './numbers';
+import { isNear } from '../../base/numbers';
 import { runsOf } from './texts';
 
 /** The share of a paragraph's leading that lies above the baseline. */

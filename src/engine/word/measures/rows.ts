@@ -1,6 +1,6 @@
 // What makes a row, whoever asks: entries that stand level, that are short, and that keep their distance.
 import type { WordLine } from '../../../shared/word/pageLayout';
-import { isNear } from './numbers';
+import { isNear } from '../../base/numbers';
 import { lineText, wordCount } from './texts';
 
 /** In text sizes, three usual spaces: the least room between two figures, or between columns that all lines nearby keep to. */

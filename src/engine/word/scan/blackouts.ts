@@ -1,15 +1,15 @@
 // Turns the black boxes that a redaction leaves in a text into letters of that text.
 import type { Box } from '../../../shared/word/pageLayout';
-import { area, transformRect } from '../../base/geometry';
+import { height, holdsCentre, meet, middleX, overlapX, overlapY, width, sharedArea } from '../../base/boxes';
+import { BLACK, colourGap } from '../../base/colours';
+import { transformRect, area } from '../../base/geometry';
+import { best, isNear } from '../../base/numbers';
 import type { PageModel } from '../../content/model';
+import type { Fill, Drawing } from '../../drawn/drawing';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
-import { colourGap, isLetter, type PlacedRun } from '../../paragraphs/runs';
-import { height, holdsCentre, meet, middleX, overlapX, overlapY, sharedArea, width } from '../measures/boxes';
-import { BLACK } from '../measures/colours';
-import { best, isNear } from '../measures/numbers';
+import { isLetter, type PlacedRun } from '../../paragraphs/runs';
 import { isFigure } from '../measures/texts';
 import { boxOf, HIGHEST_IN_LINE, letteredRuns, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
-import type { Drawing, Fill } from './primitives';
 
 const BLOCK = '█';
 // In text sizes.

@@ -1,15 +1,15 @@
 // Turns the lines that a form has for writing on, drawn within its text, into underscores of that text. As lines they would part
 // the words before and behind them.
-import type { PageModel } from '../../content/model';
 import type { Box } from '../../../shared/word/pageLayout';
+import { holdsCentre, meet, middleX } from '../../base/boxes';
 import { transformRect } from '../../base/geometry';
+import { best, isNear, largest, smallest } from '../../base/numbers';
+import type { PageModel } from '../../content/model';
+import type { Drawing, Rule } from '../../drawn/drawing';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { isLetter, letterCount } from '../../paragraphs/runs';
 import { indexBy } from '../../paragraphs/sortedLists';
-import { holdsCentre, meet, middleX } from '../measures/boxes';
-import { best, isNear, largest, smallest } from '../measures/numbers';
 import { letteredRuns, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
-import type { Drawing, Rule } from './primitives';
 
 // In text sizes.
 /** How wide an underscore is in most fonts. */

@@ -2,9 +2,9 @@
 // whose text under it stays text.
 import type { PDFAnnotation, PDFPage, PDFWidget } from 'mupdf';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
+import { holdsCentre, isEmpty, meet } from '../../base/boxes';
 import { concat, intersect, transformRect, type Matrix } from '../../base/geometry';
 import { mergeOverlapping } from '../layout/drawings';
-import { holdsCentre, isEmpty, meet } from '../measures/boxes';
 import type { NextId } from './primitives';
 import { asPng, paint, RENDER_SCALE } from './renders';
 

@@ -1,14 +1,14 @@
 // Writes letters into a page's text for what is drawn in its lines. As pictures, such things would cut its lines and
 // paragraphs to pieces.
 import type { Box } from '../../../shared/word/pageLayout';
+import { holds, holdsCentre, middleX, width } from '../../base/boxes';
+import { BLACK } from '../../base/colours';
 import { point, transformRect, union, type Matrix } from '../../base/geometry';
+import { groupBy, stretches } from '../../base/groups';
 import type { ContentObject, Glyph, PageModel, TextRun } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { letterCount, placeRun, textRuns, type PlacedRun } from '../../paragraphs/runs';
-import { holds, holdsCentre, middleX, width } from '../measures/boxes';
-import { BLACK } from '../measures/colours';
-import { groupBy, stretches } from '../measures/groups';
 
 /** In text sizes: a higher box doesn't fit between the lines above and below, and stands for no letters of one. */
 export const HIGHEST_IN_LINE = 1.7;

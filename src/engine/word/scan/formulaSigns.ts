@@ -1,12 +1,12 @@
 // Knows by what is drawn above and below it that something is a formula: the lines of fractions and roots, the limits of sums,
 // wide hats and braces.
 import type { Box } from '../../../shared/word/pageLayout';
+import { boxAround, byLeft, height, middleX, middleY } from '../../base/boxes';
 import { expand, union } from '../../base/geometry';
+import { isNear, largest } from '../../base/numbers';
 import type { Glyph, TextRun } from '../../content/model';
+import type { Rule } from '../../drawn/drawing';
 import { MARK_SIZE } from '../../paragraphs/rows';
-import { boxAround, byLeft, height, middleX, middleY } from '../measures/boxes';
-import { isNear, largest } from '../measures/numbers';
-import type { Rule } from './primitives';
 
 /** A stretch of letters without a gap, and where it leaves ink. */
 export interface Piece {

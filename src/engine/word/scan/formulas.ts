@@ -2,30 +2,19 @@
 // As text they would fall apart into loose signs in a false order, so they leave as pictures.
 import type { PDFPage } from 'mupdf';
 import type { Box, Span } from '../../../shared/word/pageLayout';
-import { expand, point, transformRect, union, type Matrix } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
+import { boxAround, byLeft, byTop, height, holds, holdsCentre, meet, middleY, overlapX, overlapY, width } from '../../base/boxes';
+import { expand, point, transformRect, union, type Matrix } from '../../base/geometry';
+import { joinPairs, stretches } from '../../base/groups';
+import { best, isNear, largest, smallest } from '../../base/numbers';
 import type { ContentObject, PageModel, TextRun } from '../../content/model';
-import type { FontInfo } from '../../fonts/types';
 import { seenBox } from '../../content/seenBox';
+import type { Drawing, Rule } from '../../drawn/drawing';
+import type { FontInfo } from '../../fonts/types';
 import { layoutBasis, LEVEL_SLOPE } from '../../paragraphs/layoutBasis';
 import { linesOfPage, type Line } from '../../paragraphs/lines';
 import { MARK_SIZE } from '../../paragraphs/rows';
 import { drawnMatrix, INVISIBLE_MODE, isLetter, placeRun, textRuns } from '../../paragraphs/runs';
-import {
-  boxAround,
-  byLeft,
-  byTop,
-  height,
-  holds,
-  holdsCentre,
-  meet,
-  middleY,
-  overlapX,
-  overlapY,
-  width,
-} from '../measures/boxes';
-import { joinPairs, stretches } from '../measures/groups';
-import { best, isNear, largest, smallest } from '../measures/numbers';
 import { CAPITAL } from '../measures/texts';
 import { partsOf, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
 import {
@@ -43,7 +32,6 @@ import {
   type PiecesIn,
 } from './formulaSigns';
 import { glyphInk } from './glyphInk';
-import type { Drawing, Rule } from './primitives';
 
 interface Found {
   bbox: Box;

@@ -3,8 +3,8 @@ import type { Font } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import type { Span } from '../../../shared/word/pageLayout';
+import { largest } from '../../base/numbers';
 import { inkOf } from '../../text/shaping/drawnGlyphs';
-import { largest } from '../measures/numbers';
 
 /** Pixels for a text size, and how many text sizes are looked at around a glyph's origin. */
 const SCALE = 40;

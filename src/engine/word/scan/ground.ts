@@ -2,18 +2,18 @@
 import type { ColorSpace, Device, DisplayList, Path, Pixmap } from 'mupdf';
 import type { DeviceCallbacks } from '../../../mupdf/listen';
 import { NO_STROKE, withListener } from '../../../mupdf/listen';
-import type { Box, Colour } from '../../../shared/word/pageLayout';
 import { clamp } from '../../../shared/clamp';
+import type { Box, Colour } from '../../../shared/word/pageLayout';
+import { expansion, width } from '../../base/boxes';
+import { BLACK, isWhite } from '../../base/colours';
 import { area, concat, intersect, transformRect, type Matrix } from '../../base/geometry';
+import { best } from '../../base/numbers';
+import { Clips } from '../../drawn/Clips';
+import { ink, toRGB } from '../../drawn/devices';
+import { UNIT_SQUARE } from '../../drawn/readDrawing';
+import { emptyDrawing, ruleBox, sortPath, walkPath, type Paint } from '../../drawn/sortPath';
 import { isSideLine } from '../layout/ground';
-import { expansion, width } from '../measures/boxes';
-import { BLACK, isWhite } from '../measures/colours';
-import { best } from '../measures/numbers';
-import { Clips } from './Clips';
-import { ink, toRGB } from './devices';
-import { UNIT_SQUARE } from './readImage';
 import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './renders';
-import { emptyDrawing, ruleBox, sortPath, walkPath, type Paint } from './sortPath';
 
 type BoxTest = (box: Box) => boolean;
 

@@ -3,12 +3,13 @@ import type { Image, Path, PDFPage, Text } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { withListener } from '../../../mupdf/listen';
 import type { Box } from '../../../shared/word/pageLayout';
-import { area, bounds, concat, intersect, point, transformRect, type Matrix, type Point } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
-import { inside } from '../measures/boxes';
+import { inside } from '../../base/boxes';
+import { area, bounds, concat, intersect, point, transformRect, type Matrix, type Point } from '../../base/geometry';
+import { UNIT_SQUARE } from '../../drawn/readDrawing';
+import { asRect, walkPath } from '../../drawn/sortPath';
 import { shownDrawings } from './drawnComments';
-import { UNIT_SQUARE, withMask } from './readImage';
-import { asRect, walkPath } from './sortPath';
+import { withMask } from './readImage';
 
 export interface LetterPlace {
   origin: Point;

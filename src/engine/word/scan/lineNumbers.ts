@@ -1,13 +1,13 @@
 // Takes out the numbers that court papers, bills and drafts have beside their lines. Read as text, they would stand amid its
 // sentences, or make a table of the page.
 import type { Box } from '../../../shared/word/pageLayout';
+import { height } from '../../base/boxes';
+import { largest, smallest } from '../../base/numbers';
 import type { ContentObject, PageModel } from '../../content/model';
+import type { Drawing, Rule } from '../../drawn/drawing';
 import { columnsOfNumbers, countLinesOfText, partsOf, standOutside } from '../../paragraphs/lineNumbers';
 import { INVISIBLE_MODE, type PlacedRun } from '../../paragraphs/runs';
-import { height } from '../measures/boxes';
-import { largest, smallest } from '../measures/numbers';
 import { letteredRuns } from './drawnLetters';
-import type { Drawing, Rule } from './primitives';
 
 /** In points: how far behind the numbers stand the lines that part them from the text. */
 const RULE_REACH = 24;

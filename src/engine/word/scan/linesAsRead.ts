@@ -5,7 +5,7 @@ import { bounds, transformRect, type Matrix } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
 import { interpretPage } from '../../content/interpretPage';
 import { pageLines } from '../../paragraphs/pageLines';
-import { holdsCentre } from '../measures/boxes';
+import { holdsCentre } from '../../base/boxes';
 import type { ReadLetter } from './primitives';
 
 /** `hidden` are the places of the letters that nobody sees. */

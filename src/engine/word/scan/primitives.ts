@@ -1,46 +1,6 @@
 // What the scan finds on a page, in layout space.
-import type { Border, Box, Colour, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-
-/** A thin straight line: a level one has no height, an upright one no width. */
-export interface Rule extends Border {
-  x0: number;
-  y0: number;
-  x1: number;
-  y1: number;
-  vertical: boolean;
-}
-
-/** A rectangle that is neither thin nor white. */
-export interface Fill {
-  rect: Box;
-  color: Colour;
-  /** Painted through a soft mask, so that the page may show another colour, or none. */
-  isMasked?: boolean;
-}
-
-/** The extent of anything else that is drawn. */
-export interface Shape {
-  bbox: Box;
-  /** Of a filled path, as it shows on white paper. */
-  color?: Colour;
-}
-
-export interface Drawing {
-  rules: Rule[];
-  fills: Fill[];
-  shapes: Shape[];
-  /** The stroked rectangles. Their sides are among the rules too. */
-  outlines: Box[];
-  /** The extents of strokes like the one in a ticked box. They are among the shapes too. */
-  ticks: Box[];
-  /** The white rectangles. */
-  panels: Box[];
-  pictures: WordPicture[];
-  /** What hides parts of them. */
-  covers: Map<WordPicture, Box[]>;
-  /** Something is painted after the first picture, be it only a white box. */
-  paintsOverPictures: boolean;
-}
+import type { Box, Colour, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import type { Drawing } from '../../drawn/drawing';
 
 export interface Link {
   rect: Box;

@@ -1,14 +1,15 @@
 // Makes a picture of an image that the page draws: its own JPEG bytes where they look the same, else drawn anew.
-import type { ColorSpace, Device, Image, PDFDocument, Pixmap } from 'mupdf';
+import type { Device, Image, PDFDocument, Pixmap } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { lib } from '../../../mupdf/library';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
+import { height, width } from '../../base/boxes';
 import { concat, intersect, transformRect, type Matrix } from '../../base/geometry';
+import { isNear } from '../../base/numbers';
 import type { ImageObject } from '../../content/model';
-import { height, width } from '../measures/boxes';
-import { isNear } from '../measures/numbers';
-import { ink } from './devices';
+import { ink } from '../../drawn/devices';
+import { UNIT_SQUARE, type DrawnImage } from '../../drawn/readDrawing';
 import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './renders';
 
 /** An image of the page model, with its box in layout space. */
@@ -17,15 +18,6 @@ export interface PlacedImage {
   object: ImageObject;
 }
 
-export interface DrawnImage {
-  image: Image;
-  ctm: Matrix;
-  alpha: number;
-  /** The colour in which an image mask is painted. */
-  stencil?: { space: ColorSpace; colour: number[] };
-}
-
-export const UNIT_SQUARE: Box = [0, 0, 1, 1];
 const PHOTO_QUALITY = 92;
 const FAINT = 0.15;
 

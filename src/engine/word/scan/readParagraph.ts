@@ -1,19 +1,19 @@
 // Turns a detected paragraph into lines of runs, in the look that Word will give them.
+import { BEGINS_SENTENCE } from '../../paragraphs/sentences';
 import { isAccent } from '../../../mupdf/accents';
 import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
 import { isSetOff } from '../../../shared/text/wordGaps';
 import type { Box, Colour, Draft, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import { boxAround, holds, holdsCentre, middleX } from '../../base/boxes';
+import { BLACK, colourGap } from '../../base/colours';
 import { point, transformRect, type Matrix } from '../../base/geometry';
-import type { PageModel, TextRun } from '../../content/model';
-import { colourGap, fontStyle, INVISIBLE_MODE, USUAL_LEADING, type PageLine, type PageParagraph } from '../../paragraphs/runs';
-import { isMarkText, MARK_SIZE } from '../../paragraphs/rows';
-import { BEGINS_SENTENCE } from '../../paragraphs/sentences';
+import { stretches } from '../../base/groups';
+import { largest, smallest } from '../../base/numbers';
 import { RIGHT_TO_LEFT } from '../../base/scripts';
+import type { PageModel, TextRun } from '../../content/model';
+import { isMarkText, MARK_SIZE } from '../../paragraphs/rows';
+import { fontStyle, INVISIBLE_MODE, USUAL_LEADING, type PageLine, type PageParagraph } from '../../paragraphs/runs';
 import { runsBetween } from '../layout/paragraphs/runCuts';
-import { boxAround, holds, holdsCentre, middleX } from '../measures/boxes';
-import { BLACK } from '../measures/colours';
-import { stretches } from '../measures/groups';
-import { largest, smallest } from '../measures/numbers';
 import { hasInk, hasLetters, LETTER_OR_DIGIT, lineText, runsOf, withSpaceBehind } from '../measures/texts';
 import { OUTLINE_MODES } from './shownText';
 import { wordFont } from './wordFonts';

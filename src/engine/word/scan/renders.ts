@@ -4,10 +4,10 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import { withListener } from '../../../mupdf/listen';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
+import { height, width } from '../../base/boxes';
 import { area, concat, intersect, transformRect, translate, type Matrix } from '../../base/geometry';
+import { ink } from '../../drawn/devices';
 import { LEVEL_SLOPE } from '../../paragraphs/layoutBasis';
-import { height, width } from '../measures/boxes';
-import { ink } from './devices';
 import { isWatermark } from './watermarks';
 
 export type Encoded = Pick<WordPicture, 'data' | 'format'>;

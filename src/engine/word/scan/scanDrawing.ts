@@ -1,24 +1,18 @@
-// Listens to what a page paints, and sorts it into rules, fills, shapes and pictures.
+// What a page and the comments on it paint, with its pictures.
 import type { Device, PDFDocument, PDFPage, PDFWidget } from 'mupdf';
-import type { DeviceCallbacks } from '../../../mupdf/listen';
-import { NO_STROKE, withListener } from '../../../mupdf/listen';
-import type { Box, Colour, WordPicture } from '../../../shared/word/pageLayout';
-import { intersect, transformRect, type Matrix } from '../../base/geometry';
-import { expansion, height, holds, isEmpty, overlap, width } from '../measures/boxes';
-import { Clips } from './Clips';
-import { toRGB } from './devices';
+import type { Box, WordPicture } from '../../../shared/word/pageLayout';
+import { height, holds, width } from '../../base/boxes';
+import { intersect, type Matrix } from '../../base/geometry';
+import type { Cover, Drawing } from '../../drawn/drawing';
+import { readDrawing } from '../../drawn/readDrawing';
 import { isSamePicture } from '../measures/blocks';
-import { dottedRules } from './dottedRules';
 import { hidingComments, isDrawnComment, isSeenSignature, isShown } from './drawnComments';
-import type { Drawing, NextId, Rule } from './primitives';
-import { readImage, UNIT_SQUARE, type DrawnImage, type PlacedImage } from './readImage';
-import { around, emptyDrawing, sortPath, walkPath, type Paint, type Subpath } from './sortPath';
+import type { NextId } from './primitives';
+import { readImage, type PlacedImage } from './readImage';
 
 export interface DrawingSetting {
   pageToLayout: Matrix;
   visible: Box;
-  /** Only the lines of the page itself are wanted. */
-  isForRules?: true;
   images: PlacedImage[];
   nextId: NextId;
 }
@@ -26,155 +20,37 @@ export interface DrawingSetting {
 const MARKS_ON_TEXT = new Set(['Redact', 'Highlight', 'Squiggly', 'Caret', 'Text', 'FileAttachment', 'Sound']);
 /** An annotation's flag. */
 const PRINTS = 4;
-const FAINTEST = 0.02;
-/** In points: two lines of text. The grounds of a table's rows are lower, and meet its lines at their edges. */
-const LOWEST_COVER = 24;
+
 /** In points: a line, or an edge that only touches the picture, hides nothing that could be read. */
 const LEAST_HIDDEN = 4;
-/** In points: what is left of a line doesn't touch the box, whose sides it would join to a table. */
-const BESIDE_COVER = 3;
+
+export interface ScannedDrawing extends Drawing {
+  /** What hides parts of the pictures. */
+  hiding: Map<WordPicture, Box[]>;
+}
 
 export function scanDrawing(
   pdf: PDFDocument,
   page: PDFPage,
-  { pageToLayout, visible, images, nextId, isForRules }: DrawingSetting,
-): Drawing {
-  const drawing = emptyDrawing();
-  const clips = new Clips(visible);
-  /** The clips that are soft masks, by their places among the others. */
-  const masks: number[] = [];
-  /** Of the groups around what is being drawn. */
-  const opacities = [1];
-  /** Whether one of them mixes its colours with those below, as a highlight does. */
-  const mixes = [false];
-  const covers: Cover[] = [];
-  /** Of the tiles and soft masks that are being drawn: what they hold does not stand on the page as such. */
-  let depth = 0;
-
-  function notePaint(): void {
-    if (depth === 0 && drawing.pictures.length) drawing.paintsOverPictures = true;
-  }
-
-  function onPath(subpaths: Subpath[], ownAlpha: number, { color, stroke }: Paint): void {
-    const alpha = ownAlpha * opacities.at(-1)!;
-    if (depth > 0 || alpha <= FAINTEST) return;
-    notePaint();
-    const before = drawing.fills.length;
-    const panelsBefore = drawing.panels.length;
-    const shapesBefore = drawing.shapes.length;
-    const onPaper = color.map(channel => 1 - alpha * (1 - channel)) as Colour;
-    const paint = { color: onPaper, stroke };
-    sortPath(clips.seenOf(subpaths, paint), paint, clips.box, drawing);
-    const added = drawing.fills.slice(before);
-    if (masks.length) for (const fill of added) fill.isMasked = true;
-    else if (alpha === 1 && !mixes.at(-1)) {
-      const boxes = [...added.map(({ rect }) => rect), ...drawing.panels.slice(panelsBefore)];
-      for (const box of boxes) coverRules(drawing, box);
-      const over = drawing.pictures.length;
-      const shapes = stroke === undefined ? drawing.shapes.slice(shapesBefore).map(({ bbox }) => bbox) : [];
-      if (over) covers.push(...boxes.map(box => ({ box, over, isWhole: true })), ...shapes.map(box => ({ box, over })));
-    }
-  }
-
-  function onShape(box: Box): void {
-    const bbox = intersect(box, clips.box);
-    if (depth === 0 && !isEmpty(bbox)) drawing.shapes.push({ bbox });
-  }
-
-  function onImage(drawn: DrawnImage): void {
-    notePaint();
-    const picture = depth === 0 && !isForRules && readImage(pdf, drawn, clips.box, images);
-    if (picture) drawing.pictures.push({ type: 'picture', id: nextId(), ...picture });
-  }
-
-  const callbacks: DeviceCallbacks = {
-    fillPath: (path, _evenOdd, ctm, space, colour, alpha) => onPath(walkPath(path, ctm), alpha, { color: toRGB(space, colour) }),
-    strokePath: (path, stroke, ctm, space, colour, alpha) =>
-      onPath(walkPath(path, ctm), alpha, { color: toRGB(space, colour), stroke: stroke.getLineWidth() * expansion(ctm) }),
-    fillText: notePaint,
-    strokeText: notePaint,
-    fillShade: (_shade, _ctm, alpha) => alpha > FAINTEST && onShape(clips.box),
-    fillImage: (image, ctm, alpha) => onImage({ image, ctm, alpha }),
-    fillImageMask(image, ctm, space, colour, alpha) {
-      // Files that TeX printed by way of PostScript draw their lines as stencils of one point.
-      if (image.getWidth() * image.getHeight() === 1) {
-        onPath([around(transformRect(UNIT_SQUARE, ctm))], alpha, { color: toRGB(space, colour) });
-      } else onImage({ image, ctm, alpha, stencil: { space, colour } });
-    },
-    clipPath: (path, _evenOdd, ctm) => clips.pushPath(path, ctm),
-    clipStrokePath: (path, stroke, ctm) => clips.push(path.getBounds(stroke, ctm)),
-    clipText: (text, ctm) => clips.push(text.getBounds(NO_STROKE, ctm)),
-    clipStrokeText: (text, stroke, ctm) => clips.push(text.getBounds(stroke, ctm)),
-    clipImageMask: (_image, ctm) => clips.push(transformRect(UNIT_SQUARE, ctm)),
-    popClip() {
-      clips.pop();
-      if (masks.at(-1) === clips.count) masks.pop();
-    },
-    beginGroup(_area, _space, _isolated, _knockout, mode, alpha) {
-      opacities.push(opacities.at(-1)! * alpha);
-      mixes.push(mixes.at(-1)! || mode !== 'Normal');
-    },
-    endGroup() {
-      if (opacities.length > 1) opacities.pop();
-      if (mixes.length > 1) mixes.pop();
-    },
-    beginMask: () => depth++,
-    endMask() {
-      depth = Math.max(0, depth - 1);
-      masks.push(clips.count);
-      clips.push(clips.box); // a mask ends with a `popClip` of its own
-    },
-    beginTile(area, _view, _xStep, _yStep, ctm) {
-      onShape(transformRect(area, ctm));
-      depth++;
-      return 0;
-    },
-    endTile: () => (depth = Math.max(0, depth - 1)),
-  };
-  withListener(callbacks, device => {
-    if (isForRules) page.runPageContents(device, pageToLayout);
-    else runWithoutMarks(page, device, pageToLayout);
+  { pageToLayout, visible, images, nextId }: DrawingSetting,
+): ScannedDrawing {
+  const paint = (device: Device) => runWithoutMarks(page, device, pageToLayout);
+  const drawing = readDrawing(visible, paint, (drawn, clip) => {
+    const picture = readImage(pdf, drawn, clip, images);
+    return picture && { type: 'picture', id: nextId(), ...picture };
   });
-  dottedRules(drawing);
-  if (!isForRules)
-    coverPictures(drawing, [...covers, ...hidingComments(page, pageToLayout).map(box => ({ box, over: Infinity }))]);
-  return drawing;
-}
-
-/** What is painted solidly, and over how many of the pictures. */
-interface Cover {
-  box: Box;
-  over: number;
-  /** All of the box is painted. */
-  isWhole?: boolean;
-}
-
-function coverPictures(drawing: Drawing, covers: Cover[]): void {
-  drawing.pictures = drawing.pictures.filter((picture, index, all) => {
+  const covers = [...drawing.covers, ...hidingComments(page, pageToLayout).map((box): Cover => ({ box, over: Infinity }))];
+  const hiding = new Map<WordPicture, Box[]>();
+  const pictures = drawing.pictures.filter((picture, index, all) => {
     const above = covers.filter(({ over }) => over > index);
     if (isRepeated(picture, all.slice(index + 1)) || above.some(({ box, isWhole }) => isWhole && holds(box, picture.bbox, 1)))
       return false;
     const parts = above.map(({ box }) => intersect(box, picture.bbox));
-    const hiding = parts.filter(part => Math.min(width(part), height(part)) > LEAST_HIDDEN);
-    if (hiding.length) drawing.covers.set(picture, hiding);
+    const hidden = parts.filter(part => Math.min(width(part), height(part)) > LEAST_HIDDEN);
+    if (hidden.length) hiding.set(picture, hidden);
     return true;
   });
-}
-
-/** A box that is painted over the line under a title hides a part of it. That part would divide the box. */
-function coverRules(drawing: Drawing, box: Box): void {
-  if (height(box) < LOWEST_COVER) return;
-  const isCovered = ({ vertical, x0, x1, y0 }: Rule) =>
-    !vertical && y0 > box[1] + LOWEST_COVER / 2 && y0 < box[3] - LOWEST_COVER / 2 && overlap(x0, x1, box[0], box[2]) > 0;
-  if (!drawing.rules.some(isCovered)) return;
-  drawing.rules = drawing.rules.flatMap(rule =>
-    isCovered(rule)
-      ? [
-          { ...rule, x1: Math.min(rule.x1, box[0] - BESIDE_COVER) },
-          { ...rule, x0: Math.max(rule.x0, box[2] + BESIDE_COVER) },
-        ].filter(({ x0, x1 }) => x1 > x0)
-      : [rule],
-  );
+  return { ...drawing, pictures, hiding };
 }
 
 /**

@@ -16,7 +16,7 @@ import { softEnds } from '../../paragraphs/softEnds';
 import { trueTextColours } from '../../paragraphs/trueTextColours';
 import { trueType3Sizes } from '../../paragraphs/trueType3Sizes';
 import { readDrawnStyles } from '../../text/shaping/drawnStyles';
-import { sharedArea } from '../measures/boxes';
+import { sharedArea } from '../../base/boxes';
 import { blanksToText } from './blanks';
 import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
@@ -118,7 +118,7 @@ export function scanPage<Result>(
     };
     primitives.pictures = [
       ...primitives.pictures.flatMap(one => {
-        const covers = drawing.covers.get(one);
+        const covers = drawing.hiding.get(one);
         return covers ? (asCovered(one, covers, recorded(), pageToLayout) ?? []) : one;
       }),
       ...formulas.filter(({ letter }) => !letter).map(pictureOf),

@@ -1,12 +1,12 @@
 // Takes out of a page model the text that nobody sees: what is clipped away, what lies in a hidden layer, and what is painted
 // over.
 import type { PDFDocument, PDFPage } from 'mupdf';
+import { Grid } from '../../base/Grid';
+import { isEmpty } from '../../base/boxes';
 import { area, bounds, distance, expand, intersect, invert, type Rect } from '../../base/geometry';
 import { catalogOf } from '../../base/pdfObjects';
 import { flattenObjects, type ContentObject, type Glyph, type PageModel, type TextRun } from '../../content/model';
-import { Grid } from '../../base/Grid';
 import { INVISIBLE_MODE, isLetter } from '../../paragraphs/runs';
-import { isEmpty } from '../measures/boxes';
 import { commentBoxes, shownDrawings } from './drawnComments';
 import { partsOf } from './drawnLetters';
 import { letterPlaces, type LetterPlace } from './letterPlaces';

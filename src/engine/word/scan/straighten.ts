@@ -1,9 +1,9 @@
 // Reads a scan that lies askew as if it lay straight. Otherwise each line would climb into the next, and be torn there.
 import { concat, translate, type Matrix } from '../../base/geometry';
+import { median, sum } from '../../base/numbers';
 import type { PageModel } from '../../content/model';
 import { changeBasis, layoutBasis } from '../../paragraphs/layoutBasis';
 import { drawnMatrix, INVISIBLE_MODE, letterCount, textRuns } from '../../paragraphs/runs';
-import { median, sum } from '../measures/numbers';
 
 /** In radians. Text that climbs more was turned on purpose. */
 const [LEAST_TILT, MOST_TILT] = [0.003, 0.12];

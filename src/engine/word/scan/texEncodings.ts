@@ -1,4 +1,5 @@
 // What TeX's own fonts hold at each code. Their bitmaps come without names, and are read as if they held plain Latin text.
+import { TEX_LETTERS } from '../../../mupdf/texLetters';
 
 /** Without the ligatures, which are read with the letters around them. */
 const OLD_TEXT: [from: number, signs: string][] = [
@@ -10,15 +11,7 @@ const OLD_TEXT: [from: number, signs: string][] = [
   [0x60, '‘'],
   [0x7b, '–—'],
 ];
-const NEW_TEXT: [from: number, signs: string][] = [
-  [0x0d, '‚‹›“”„«»–—'],
-  [0x27, '’'],
-  [0x60, '‘'],
-  [0x80, 'ĂĄĆČĎĚĘĞĹĽŁŃŇŊŐŔŘŚŠŞŤŢŰŮŸŹŽŻĲİđ§ăąćčďěęğĺľłńňŋőŕřśšşťţűůÿźžżĳ¡¿£'],
-  [0xd7, 'Œ'],
-  [0xf7, 'œ'],
-  [0xff, 'ß'],
-];
+const NEW_TEXT: [from: number, signs: string][] = [[0x0d, '‚‹›'], [0x27, '’'], [0x60, '‘'], ...TEX_LETTERS];
 const LETTERS_OF_FORMULAS: [from: number, signs: string][] = [
   [0x00, 'ΓΔΘΛΞΠΣΥΦΨΩαβγδεζηθικλμνξπρστυφχψω'],
   [0x3a, '.,</>'],

@@ -1,17 +1,17 @@
 // Turns the small squares that a form has beside its texts, printed or to be clicked, into signs of that text.
 import type { Box, WordParagraph } from '../../../shared/word/pageLayout';
-import { expand, transformRect } from '../../base/geometry';
-import type { PageModel } from '../../content/model';
 import { Grid } from '../../base/Grid';
+import { height, holds, holdsCentre, meet, middleX, middleY, overlapY, width } from '../../base/boxes';
+import { expand, transformRect } from '../../base/geometry';
+import { groupBy } from '../../base/groups';
+import { isNear, best } from '../../base/numbers';
+import type { PageModel } from '../../content/model';
+import type { Drawing, Rule } from '../../drawn/drawing';
 import { BULLET_REACH } from '../../paragraphs/dividers';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { isLetter, type PlacedRun } from '../../paragraphs/runs';
-import { height, holds, holdsCentre, meet, middleX, middleY, overlapY, width } from '../measures/boxes';
-import { groupBy } from '../measures/groups';
-import { best, isNear } from '../measures/numbers';
 import { paragraphText } from '../measures/texts';
 import { HIGHEST_IN_LINE, letteredRuns, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
-import type { Drawing, Rule } from './primitives';
 
 const [EMPTY, TICKED] = ['☐', '☒'] as const;
 /** In points. */

@@ -2,11 +2,11 @@
 // change what a number says.
 import type { PDFDocument } from 'mupdf';
 import { withLigatures } from '../../../mupdf/texLigatures';
+import { groupBy } from '../../base/groups';
+import { best, sum } from '../../base/numbers';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
 import { statedSize, visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
-import { groupBy } from '../measures/groups';
-import { best, sum } from '../measures/numbers';
 import { inkCount } from '../measures/texts';
 import { difference, shapeOf, shapesIn, type KnownShape, type Shape } from './glyphShapes';
 import { FEWEST_SHAPES, lettersInOrder } from './lettersInOrder';

@@ -1,13 +1,14 @@
 // Takes out of a page model the letters that nobody sees, whatever hides them: a pen's stroke, or a ground of their own colour. In
 // Word they could be read.
+import { colourGap } from '../../base/colours';
 import type { DisplayList, PDFPage } from 'mupdf';
 import { drawInk, type InkPicture } from '../../../mupdf/drawnInk';
 import type { Rect as PageRect } from '../../../shared/pageSpaces';
 import { area, bounds, intersect, invert, transformRect, type Point, type Rect } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
 import type { ContentObject, Glyph, PageModel, RGB, TextRun } from '../../content/model';
-import { colourGap, drawnMatrix, INVISIBLE_MODE } from '../../paragraphs/runs';
-import { holdsCentre } from '../measures/boxes';
+import { drawnMatrix, INVISIBLE_MODE } from '../../paragraphs/runs';
+import { holdsCentre } from '../../base/boxes';
 import { LETTER_OR_DIGIT } from '../measures/texts';
 import { commentBoxes, shownDrawings } from './drawnComments';
 import { partsOf } from './drawnLetters';

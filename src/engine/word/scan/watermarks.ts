@@ -2,10 +2,10 @@
 import type { PDFPage, Text } from 'mupdf';
 import { NO_STROKE, withListener } from '../../../mupdf/listen';
 import type { Box } from '../../../shared/word/pageLayout';
+import { expansion, holdsCentre } from '../../base/boxes';
 import { concat, transformRect, type Matrix } from '../../base/geometry';
 import type { ContentObject, PageModel } from '../../content/model';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
-import { expansion, holdsCentre } from '../measures/boxes';
 
 /** In points. */
 const SMALLEST = 30;

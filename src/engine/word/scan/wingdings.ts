@@ -1,10 +1,10 @@
 // Writes the tick boxes and marks of Wingdings as the signs that they show: where that font is missing, its letters are empty frames.
 import type { WordParagraph } from '../../../shared/word/pageLayout';
+import { holdsCentre } from '../../base/boxes';
 import { transformRect } from '../../base/geometry';
 import type { Glyph, PageModel } from '../../content/model';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { textRuns } from '../../paragraphs/runs';
-import { holdsCentre } from '../measures/boxes';
 import { paragraphText } from '../measures/texts';
 
 const WINGDINGS = /^wingdings(-regular)?$/i;

@@ -1,9 +1,9 @@
 // Finds the lines that repeat at the top and bottom of the pages, drawn ones too, and the page numbers in them.
 import type { PageLayout, WordBlock, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import { middleX } from '../../base/boxes';
+import { groupBy } from '../../base/groups';
+import { commonest, isNear, spread } from '../../base/numbers';
 import { blocksOf, isParagraph, isRowOfTexts, withMarkerAsText } from '../measures/blocks';
-import { middleX } from '../measures/boxes';
-import { groupBy } from '../measures/groups';
-import { commonest, isNear, spread } from '../measures/numbers';
 import { DIGIT, paragraphText, runsOf, toNumber } from '../measures/texts';
 
 type Zone = 'header' | 'footer';

@@ -12,13 +12,13 @@ import type {
   WordParagraph,
   WordRun,
 } from '../../../shared/word/pageLayout';
+import { boxAround } from '../../base/boxes';
+import { stretches } from '../../base/groups';
+import { isNear, largest } from '../../base/numbers';
 import { ENDS_SENTENCE } from '../../paragraphs/sentences';
 import { isPlainText } from '../layout/paragraphs/lineMeasures';
 import { runsBetween } from '../layout/paragraphs/runCuts';
 import { blocksOf, isParagraph, noteParagraphsOf, paragraphsOf, withMarkerAsText } from '../measures/blocks';
-import { boxAround } from '../measures/boxes';
-import { stretches } from '../measures/groups';
-import { isNear, largest } from '../measures/numbers';
 import { isFigure, lineText, paragraphText, wordsIn } from '../measures/texts';
 
 /** Of the size of the text above them. */

@@ -1,8 +1,8 @@
 // Finds the headings, and gives them up to three levels by their sizes.
 import type { PageLayout, WordBlock, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
-import { colourGap } from '../../paragraphs/runs';
+import { colourGap } from '../../base/colours';
+import { largest, toHalfPoints } from '../../base/numbers';
 import { blocksOf, isParagraph, isRowOfTexts, withMarkerAsText } from '../measures/blocks';
-import { largest, toHalfPoints } from '../measures/numbers';
 import { hasLetters, inkCount, paragraphText, runsOf, wordCount, wordsIn } from '../measures/texts';
 
 export type WordLook = Pick<WordRun, 'size' | 'font' | 'lineHeight' | 'bold' | 'color'>;

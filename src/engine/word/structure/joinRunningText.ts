@@ -2,13 +2,13 @@
 // below it. In Word they are one, and from a full page or column the text flows: a break amid a sentence would stay there, and
 // leave a page nearly blank as soon as somebody writes a few words more.
 import type { Continuation, LayoutBand, PageLayout, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
+import { overlap } from '../../base/boxes';
+import { neighbours } from '../../base/groups';
+import { isNear, largest, smallest } from '../../base/numbers';
 import { DEEPEST_INDENT } from '../../paragraphs/blocks';
 import { ENDS_SENTENCE } from '../../paragraphs/sentences';
 import { emsToSpare, endOf, isPlainText, startOf } from '../layout/paragraphs/lineMeasures';
 import { footnotesOf, gutterKey, isParagraph, noteParagraphsOf } from '../measures/blocks';
-import { overlap } from '../measures/boxes';
-import { neighbours } from '../measures/groups';
-import { isNear, largest, smallest } from '../measures/numbers';
 import { ENDS_IN_HYPHEN, lineText, wordsIn } from '../measures/texts';
 
 /** A column of text on a page: most pages have one. */

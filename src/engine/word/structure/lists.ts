@@ -1,8 +1,8 @@
 // Gathers the items into lists with levels, whose numbering goes on across paragraphs, pages and interruptions.
 import type { ListMarker, PageLayout, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
+import { groupBy } from '../../base/groups';
+import { isNear } from '../../base/numbers';
 import { blocksOf, isParagraph } from '../measures/blocks';
-import { groupBy } from '../measures/groups';
-import { isNear } from '../measures/numbers';
 
 export interface ListLevel extends Pick<ListMarker, 'kind' | 'text' | 'format' | 'pattern' | 'x' | 'textX'> {
   start: number;

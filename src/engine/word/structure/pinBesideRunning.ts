@@ -1,9 +1,9 @@
 // Takes out of the flow what stands level with the header or the footer, or beyond them, such as a logo. Text cannot flow
 // there: the first would push the page down, and the second would go to a page of its own.
 import type { PageLayout, WordBlock } from '../../../shared/word/pageLayout';
+import { byTop, middleY } from '../../base/boxes';
+import { largest, smallest } from '../../base/numbers';
 import { blocksOf, extent, isParagraph, paragraphsIn } from '../measures/blocks';
-import { byTop, middleY } from '../measures/boxes';
-import { largest, smallest } from '../measures/numbers';
 import { wordsIn } from '../measures/texts';
 import { FARTHEST } from './footnotes';
 import { removeFrom, runningOn, type RunningParts } from './runningLines';

@@ -1,9 +1,9 @@
 // Takes the lines that repeat at the top and bottom of the pages out of them, as header and footer.
 import type { Box, PageLayout, TabStop, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
+import { boxAround, byLeft, middleX } from '../../base/boxes';
+import { stretches } from '../../base/groups';
+import { isNear, largest } from '../../base/numbers';
 import { extent, isRowOfTexts } from '../measures/blocks';
-import { boxAround, byLeft, middleX } from '../measures/boxes';
-import { stretches } from '../measures/groups';
-import { isNear, largest } from '../measures/numbers';
 import { runsOf, tabBefore } from '../measures/texts';
 import { baselineOf, findRunningLines, textsOf, type RunningLine } from './findRunningLines';
 

@@ -1,8 +1,8 @@
 // Gives the pages what no single one can tell: the body's look, header and footer, headings and lists.
 import type { PageLayout, WordPicture, WordRun } from '../../../shared/word/pageLayout';
+import { BLACK } from '../../base/colours';
+import { commonest, toHalfPoints } from '../../base/numbers';
 import { isSamePicture, paragraphsOf } from '../measures/blocks';
-import { BLACK } from '../measures/colours';
-import { commonest, toHalfPoints } from '../measures/numbers';
 import { hasInk, inkCount, runsOf } from '../measures/texts';
 import { wordFont } from '../scan/wordFonts';
 import { SHORT_DOCUMENT } from './findRunningLines';

@@ -18,7 +18,7 @@ import { holdEdit } from '../../state/openEditors';
 import { awaitsSave, followRemovals, noteEarlierRemoval, noteRemoval } from '../../state/removals';
 import { saveProtection } from '../../state/saveProtection';
 import { tabFor } from '../../state/store';
-import { useUI } from '../../state/ui';
+import { toast, useUI } from '../../state/ui';
 import { UNEXPECTED } from '../questions';
 import { saveTab } from './saveTab';
 
@@ -111,10 +111,26 @@ test.each([
   expect(shownToast()).toBe(told);
 });
 
-test('nothing is saved when an open editor cannot hand its text over', async () => {
+test('nothing is saved when an open editor cannot hand its text over, and each time the window says so', async () => {
   const docId = openTab('a.pdf');
-  onTestFinished(holdEdit(docId, () => false));
-  expect([await save(docId), sent()]).toEqual([false, []]);
+  const refuse = () => {
+    toast('No font has “x”.');
+    return false;
+  };
+  onTestFinished(holdEdit(docId, refuse));
+  for (const _ of [1, 2])
+    expect([await save(docId), sent(), shownToast()]).toEqual([false, [], 'No font has “x”. Nothing was saved.']);
+});
+
+test('a save that ends behind another document names its own as one in another tab', async () => {
+  const docId = openTab('exam.pdf');
+  const writing = holdNextCall(main.saveFile);
+  const saving = save(docId);
+  await writing.reached;
+  openTab('page 1.pdf');
+  writing.release();
+  await saving;
+  expect(shownToast()).toBe('Saved exam.pdf, which is in another tab');
 });
 
 test.each([

@@ -11,9 +11,9 @@ import { host } from '../../state/host';
 import { showWhileLong } from '../../state/longWork';
 import { awaitsSave, bytesAreMade, isUndone, saveBegins, saveEnds } from '../../state/removals';
 import { saveProtection } from '../../state/saveProtection';
-import { documentRef, tabFor, updateInfo, updateTab } from '../../state/store';
+import { activeTab, documentRef, tabFor, updateInfo, updateTab } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
-import { toast } from '../../state/ui';
+import { toast, useUI } from '../../state/ui';
 import { confirmUnexpected } from '../questions';
 import { askProtection, inPlainWords } from './askProtection';
 import { earlierWork } from './earlierWork';
@@ -26,6 +26,8 @@ interface Order {
   protection: EncryptionDecision | undefined;
 }
 
+const NOTHING_SAVED = 'Nothing was saved.';
+
 const underWay = new Map<string, Order & { done: Promise<boolean> }>();
 
 /** False when the user cancelled. One save of a document runs at a time. */
@@ -37,13 +39,20 @@ export async function saveTab({ info: { docId } }: DocumentTab, saveAs = false):
     if (covers(earlier, order) && !tabFor(docId)?.info.dirty) return true;
   }
   const saving = queueOf(docId).save(() => save(docId, saveAs));
-  const done = saving.then(Boolean).finally(() => underWay.delete(docId));
+  const done = saving.then(isSaved => isSaved ?? tellOfRefusedText()).finally(() => underWay.delete(docId));
   underWay.set(docId, { ...order, done });
   return done;
 }
 
 function covers(earlier: Order, later: Order): boolean {
   return earlier.protection === later.protection && (earlier.saveAs || !later.saveAs);
+}
+
+/** Its editor has said why, which reads as if the rest had been saved. */
+function tellOfRefusedText(): false {
+  const why = useUI.getState().toast;
+  if (!why.endsWith(NOTHING_SAVED)) toast(`${why} ${NOTHING_SAVED}`.trim());
+  return false;
 }
 
 async function save(docId: string, saveAs: boolean): Promise<boolean> {
@@ -95,7 +104,9 @@ async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDe
     isPermanent = history?.cleared ?? false;
     host.emitDocument('saved', documentRef(tabFor(docId) ?? tab));
     const more = [history?.sentence, saved.marks && unappliedMarksText(saved.marks)].filter(Boolean);
-    toast(more.length ? [`Saved ${file.name}.`, ...more].join(' ') : `Saved ${file.name}`);
+    // Who looks at another document by now would take that for the saved one.
+    const told = `Saved ${file.name}${activeTab()?.info.docId === docId ? '' : ', which is in another tab'}`;
+    toast(more.length ? [`${told}.`, ...more].join(' ') : told);
     return true;
   } finally {
     saveEnds(docId, isPermanent);

@@ -1,13 +1,15 @@
 // The row below the viewer in which the user searches the document.
 import { ChevronDown, ChevronUp, Search, X } from 'lucide-react';
 import { useLayoutEffect, useRef, type KeyboardEvent } from 'react';
-import { brokenPagesText, pageCountText, picturePagesText } from '../../../shared/plural';
+import { brokenPagesText, pageCountText, pageNumbersText } from '../../../shared/plural';
 import { closeFind, stepHit } from '../../app/find';
 import { useFrame } from '../../app/frameStore';
 import { IconButton } from '../../kit/Button';
 import { typeHeldKeys } from '../../kit/dialogs/keysForDialog';
 import { Check } from '../../kit/forms';
 import { Toolbar } from '../../kit/groups';
+import { hiddenWordsText } from '../../services/hidden-words/hiddenWordsText';
+import { useHiddenWords } from '../../services/hidden-words/useHiddenWords';
 import { useApp } from '../../state/store';
 import './FindBar.css';
 import { focusLineToRead } from '../focusViewer';
@@ -19,9 +21,8 @@ export function FindBar() {
   const hitIndex = useApp(state => state.hitIndex);
   const searching = useFrame(state => state.searching);
   const unsearched = useFrame(state => state.unsearched);
-  const pictures = useFrame(state => state.pictures);
-  const recognised = useFrame(state => state.recognised);
   const broken = useFrame(state => state.broken);
+  const otherwise = useFrame(state => state.otherwise);
   return (
     <div className="find-bar" role="search" onKeyDown={closeOnEscape}>
       <Search />
@@ -29,6 +30,11 @@ export function FindBar() {
       <span className="count" aria-live="polite">
         {hitCount > 0 ? `${hitIndex + 1} of ${hitCount}${searching ? ' so far' : ''}` : searching ? 'Searching…' : '0 results'}
       </span>
+      {Object.keys(otherwise).length > 0 && (
+        <span className="unsearched cut" role="status" title={otherwiseText(otherwise)}>
+          {otherwiseText(otherwise)}
+        </span>
+      )}
       {unsearched > 0 && (
         <span className="unsearched cut" role="status">
           {pageCountText(unsearched)} could not be searched
@@ -39,11 +45,7 @@ export function FindBar() {
           {brokenPagesText(broken)}
         </span>
       )}
-      {pictures > 0 && (
-        <span className="unsearched cut" role="status" title={picturePagesText(pictures, recognised)}>
-          {picturePagesText(pictures, recognised)}
-        </span>
-      )}
+      <HiddenWordsNotice />
       <Check label="Case" checked={caseSensitive} onChange={caseSensitive => useApp.setState({ caseSensitive })} />
       <Check label="Word" checked={wholeWord} onChange={wholeWord => useApp.setState({ wholeWord })} />
       <Toolbar label="Matches">
@@ -59,6 +61,30 @@ export function FindBar() {
       </Toolbar>
     </div>
   );
+}
+
+/** A letterhead is told only where it may hold what was not found. */
+function HiddenWordsNotice() {
+  const docId = useApp(state => state.activeId ?? '');
+  const hasQuery = useApp(state => state.query !== '');
+  const hasHits = useApp(state => state.hits.length > 0);
+  const searching = useFrame(state => state.searching);
+  const { hidden } = useHiddenWords(docId, hasQuery && !searching);
+  const told = new Map([...hidden].filter(([, words]) => words !== 'few' || !hasHits));
+  if (!hasQuery || !told.size) return null;
+  return (
+    <span className="unsearched cut" role="status" title={hiddenWordsText(told)}>
+      {hiddenWordsText(told)}
+    </span>
+  );
+}
+
+/** "Spelled otherwise: “Dvořák” on page 1, “dvorák” on pages 3, 5". */
+function otherwiseText(otherwise: Record<string, number[]>): string {
+  const places = Object.entries(otherwise).map(
+    ([words, pages]) => `“${words}” on ${pages.length === 1 ? 'page' : 'pages'} ${pageNumbersText(pages)}`,
+  );
+  return `Spelled otherwise: ${places.join('; ')}`;
 }
 
 function FindField() {

@@ -65,6 +65,7 @@ export function CommandPalette() {
             >
               <Picture />
               <span className="cut">{title}</span>
+              {isShared(title) && <span className="muted">{modeOf(id)}</span>}
               {shortcut && <span className="shortcut">{keys(shortcut)}</span>}
             </li>
           ))}
@@ -73,6 +74,18 @@ export function CommandPalette() {
       </div>
     </Dialog>
   );
+}
+
+/** Comment and Fill & Sign both have "Add text", and Edit has "Add text box". */
+function isShared(title: string): boolean {
+  const titles = [...host.commands.values()].map(command => command.title);
+  const begins = (one: string, other: string) => `${one} `.startsWith(`${other} `);
+  return titles.filter(other => begins(other, title) || begins(title, other)).length > 1;
+}
+
+/** The one whose toolbar has it. */
+function modeOf(commandId: string): string | undefined {
+  return [...host.toolbar].find(([, items]) => items.some(({ command }) => command === commandId))?.[0];
 }
 
 /** Who types "Save" or "Line" in full means that, and "Word" means none with "password", though they stand before it. */

@@ -31,3 +31,12 @@ test('a wrong range is told at its field, and every choice stays', () => {
   print();
   expect(onAnswer).toHaveBeenCalledExactlyOnceWith({ range: '4-9', copies: 3, sizing: 'fit', grayscale: false });
 });
+
+test.each([
+  { printsAtOwnSize: true, sizing: 'actual' },
+  { printsAtOwnSize: undefined, sizing: 'fit' },
+])('labels and payment slips begin at their own size: $sizing', ({ printsAtOwnSize, sizing }) => {
+  openTab('labels.pdf', { printsAtOwnSize });
+  render(<PrintOptionsForm pageCount={1} onAnswer={vi.fn()} />);
+  expect(screen.getByRole('combobox')).toHaveProperty('value', sizing);
+});

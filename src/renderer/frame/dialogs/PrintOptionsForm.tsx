@@ -24,7 +24,7 @@ interface PrintOptionsFormProps {
 export function PrintOptionsForm({ pageCount, onAnswer }: PrintOptionsFormProps) {
   const [range, setRange] = useState(`1-${pageCount}`);
   const [copies, setCopies] = useState('1');
-  const [sizing, setSizing] = useState<PrintChoice['sizing']>('fit');
+  const [sizing, setSizing] = useState<PrintChoice['sizing']>(activeTab()?.info.printsAtOwnSize ? 'actual' : 'fit');
   const [grayscale, setGrayscale] = useState(false);
   const [rangeError, setRangeError] = useState('');
 

@@ -14,16 +14,18 @@ import {
 } from 'lucide-react';
 import type { FillSignKind } from '../../../shared/operations/annots';
 import type { CommandSpec, PluginContext } from '../../host/types';
-import { holdsValue, setHighlight, useForms } from '../../services/forms/formsStore';
+import { holdsValue, NO_FIELDS, setHighlight, useForms } from '../../services/forms/formsStore';
 import { place, usePlacing } from './placing';
 
 export function commands(context: PluginContext): CommandSpec[] {
   const activeId = () => context.documents.active()?.docId;
+  /** Also while they are still being listed. */
   function hasFields(): boolean {
     const { docId, widgets } = useForms.getState();
-    return docId === activeId() && widgets.some(holdsValue);
+    const active = activeId();
+    return active !== undefined && (docId !== active || widgets.some(holdsValue));
   }
-  const onFields = { enabled: hasFields, whyDisabled: () => 'This document has no form fields.' };
+  const onFields = { enabled: hasFields, whyDisabled: () => NO_FIELDS };
   const asking = (action: keyof typeof import('./questions')) => async () => {
     const docId = activeId()!;
     await (await import('./questions'))[action](context, docId);

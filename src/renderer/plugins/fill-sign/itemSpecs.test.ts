@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { SignItem } from '../../../shared/requests';
-import { fitInside, formatToday, placedRect } from './itemSpecs';
+import { fitInside, formatToday, pictureSpec, placedRect } from './itemSpecs';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -14,6 +14,15 @@ test.each([
 
 test('a signature stands in the middle of its field, clear of the edges', () => {
   expect(fitInside({ width: 4, height: 1 }, [0, 0, 200, 40])).toEqual([28, 2, 172, 38]);
+});
+
+test.each([
+  { name: 'Ada Lovelace', subject: 'Ada Lovelace' },
+  { name: 'Drawn signature', subject: undefined },
+  { name: 'Picture signature', subject: undefined },
+])('searches are told the words of "$name": $subject', ({ name, subject }) => {
+  expect(pictureSpec('signature', { name, png: '' } as SignItem, [0, 0, 9, 9])).toMatchObject({ contents: 'Signature' });
+  expect(pictureSpec('signature', { name, png: '' } as SignItem, [0, 0, 9, 9]).subject).toBe(subject);
 });
 
 test.each([

@@ -56,12 +56,18 @@ export function placedRect(placement: Placement, [x, y]: Point<'shown'>): Rect<'
   return [x, y - height / 2, x + width, y + height / 2];
 }
 
+/** Of an item whose words, if it has any, nobody has typed. */
+export const untypedName = (way: 'Drawn' | 'Picture', kind: SignKind) => `${way} ${kind}`;
+
+/** By its subject searches find a typed name, which is a picture as well. */
 export function pictureSpec(kind: SignKind, item: SignItem, rect: Rect<'shown'>): AnnotationSpec {
+  const isTyped = item.name !== untypedName('Drawn', kind) && item.name !== untypedName('Picture', kind);
   return {
     type: 'Stamp',
     rect,
     image: base64ToBytes(item.png),
     contents: kind === 'initials' ? 'Initials' : 'Signature',
+    ...(isTyped && { subject: item.name }),
     fillSign: kind,
   };
 }

@@ -3,7 +3,7 @@ import type { PluginContext } from '../../host/types';
 import { annotFollower, useAnnots } from '../../services/annotations/store/annotationStore';
 import { flattenAnnotations } from '../../services/annotations/store/changes';
 import { flattenForm, resetForm } from '../../services/forms/changes';
-import { formsFollower, useForms, type Widget } from '../../services/forms/formsStore';
+import { formsFollower, holdsValue, NO_FIELDS, useForms, type Widget } from '../../services/forms/formsStore';
 import { queueOf } from '../../state/engine';
 
 const RESET = 'Clear every form field back to its default value? You can undo this.';
@@ -15,13 +15,21 @@ const FLATTEN_ITEMS =
   'Flatten your signatures and added text into the page? They can no longer be moved or removed. You can undo this.';
 
 export async function askAndReset({ ui }: PluginContext, docId: string): Promise<void> {
-  if (await queueOf(docId).ask(() => ui.confirm(RESET))) await resetForm(docId);
+  if ((await hasFields(ui, docId)) && (await ui.confirm(RESET))) await resetForm(docId);
 }
 
 export async function askAndFlattenForm({ ui }: PluginContext, docId: string): Promise<void> {
-  if (!(await queueOf(docId).ask(() => true))) return;
+  if ((await hasFields(ui, docId)) && (await ui.confirm(flattenQuestion(useForms.getState().widgets)))) await flattenForm(docId);
+}
+
+/** In the first moment after opening, they are still being listed. */
+async function hasFields(ui: PluginContext['ui'], docId: string): Promise<boolean> {
+  if (!(await queueOf(docId).ask(() => true))) return false;
   await formsFollower.refresh();
-  if (await ui.confirm(flattenQuestion(useForms.getState().widgets))) await flattenForm(docId);
+  const { docId: listed, widgets } = useForms.getState();
+  if (listed !== docId || widgets.some(holdsValue)) return true;
+  ui.toast(NO_FIELDS);
+  return false;
 }
 
 function flattenQuestion(widgets: Widget[]): string {

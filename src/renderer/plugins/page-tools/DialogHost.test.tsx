@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { act, configure, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, describe, expect, test, vi } from 'vitest';
-import { engineAnswers } from '../../../../test/support/fakeEngineClient';
-import { openTab, resetWindow } from '../../../../test/support/fakeWindow';
+import { engineAnswers, fakeTab } from '../../../../test/support/fakeEngineClient';
+import { openNames, openTab, resetWindow } from '../../../../test/support/fakeWindow';
+import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { setPageContext } from '../../services/pages/pageContext';
 import { requestTool, type ToolKind } from '../../services/pages/toolRequest';
 import { host } from '../../state/host';
@@ -46,14 +47,14 @@ describe('closing a tool at work', () => {
   let called: string[];
   const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
 
-  async function openTool(kind: ToolKind, slow: string): Promise<void> {
+  async function openTool(kind: ToolKind, slow: string, answers: Record<string, unknown> = {}): Promise<void> {
     resetWindow();
     setPageContext(host.ctx);
     called = [];
     engineAnswers.mockImplementation(method => {
       called.push(method);
       if (method === slow) return new Promise(resolve => (answer = resolve));
-      return method === 'redact.marks' ? [] : undefined;
+      return answers[method] ?? (/\.(marks|list)$/.test(method) ? [] : undefined);
     });
     openTab('a.pdf');
     render(<DialogHost />);
@@ -67,6 +68,29 @@ describe('closing a tool at work', () => {
     await press('Cancel');
     await act(async () => answer({ name: 'sheets.pdf', bytes: new ArrayBuffer(8) }));
     expect(called).not.toContain('core.open');
+  });
+
+  describe('while its document is being opened', () => {
+    const file = { name: 'made.pdf', bytes: new ArrayBuffer(8) };
+
+    test.each([
+      { kind: 'nup', action: 'Create' },
+      { kind: 'extract', action: 'Extract' },
+    ] as const)('is left to that document, for $kind: until it is in front, Ctrl+S would save the other', async tool => {
+      await openTool(tool.kind, 'core.open', { 'pages.nup': file, 'pages.extract': { files: [file] } });
+      await press(tool.action);
+      expect([called.at(-1), anyDialogOpen(), openNames()]).toEqual(['core.open', true, ['a.pdf']]);
+      await act(async () => answer(fakeTab('new').info));
+      expect([anyDialogOpen(), openNames()]).toEqual([false, ['a.pdf', 'made.pdf']]);
+    });
+
+    test('lets none appear', async () => {
+      await openTool('nup', 'core.open', { 'pages.nup': file });
+      await press('Create');
+      await press('Cancel');
+      await act(async () => answer(fakeTab('new').info));
+      expect([called.at(-1), openNames()]).toEqual(['core.close', ['a.pdf']]);
+    });
   });
 
   test('keeps a change from following its preparation', async () => {

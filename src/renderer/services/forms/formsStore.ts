@@ -68,6 +68,7 @@ export function setHighlight(highlight: boolean): void {
   writePreference(HIGHLIGHT_KEY, highlight ? '1' : '0');
 }
 
+export const NO_FIELDS = 'This document has no form fields.';
 export const hasControl = ({ hidden, type }: FormWidget) => !hidden && type !== 'button';
 export const holdsValue = ({ type }: FormWidget) => type !== 'button' && type !== 'signature';
 

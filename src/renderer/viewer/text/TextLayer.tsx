@@ -5,6 +5,7 @@ import type { PageGeometry } from '../../host/types';
 import type { PageVersion } from '../images/pageImages';
 import { watchSelection } from '../pageElements';
 import type { HeardTable } from './heardTables';
+import { ruledTables } from './ruledCells';
 import { seenLines } from './seenLines';
 import { boxesOver, commonFontSize, isHeading, textLineStyle, type PlacedLine } from './textLines';
 import { useRuledTables } from './useRuledTables';
@@ -66,12 +67,21 @@ export function TextLayer({ version, page, lines: read, scale }: Props) {
 
   const ruled = useRuledTables(version, outline !== '');
 
-  useLayoutEffect(() => void layerContents.set(layer.current!, { page, lines, ruled }), [page, lines, ruled]);
+  const tables = useMemo(
+    () =>
+      ruledTables(
+        lines.map(({ row }) => row),
+        ruled ?? [],
+      ).map(({ table }) => table),
+    [lines, ruled],
+  );
+
+  useLayoutEffect(() => void layerContents.set(layer.current!, { page, lines, ruled, tables }), [page, lines, ruled, tables]);
   useEffect(() => {
     const mark = () => setOutline(layer.current ? outlineOfSelection(layer.current, lines) : '');
     mark();
     return watchSelection(mark);
-  }, [lines]);
+  }, [lines, tables]);
 
   return (
     <>

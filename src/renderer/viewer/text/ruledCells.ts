@@ -15,7 +15,7 @@ interface Entry {
   lines: number[];
 }
 
-interface CopiedTable extends Pick<CellTable, 'rows' | 'columns'> {
+export interface CopiedTable extends Pick<CellTable, 'rows' | 'columns'> {
   isRuled?: true;
 }
 
@@ -42,18 +42,8 @@ const textOf = ({ words }: Entry) => words.map(({ text }) => text).join(' ');
 
 /** All lines are in them, as those of `tablesOfCells`. */
 export function tablesToCopy(lines: Lines, ruled: readonly RuledTable[]): CopiedTable[] {
-  const taken = new Set<number>();
-  const tables: { first: number; table: CopiedTable }[] = [];
-  // A table may stand in the cell of another one, which is then no more than its frame.
-  const direction = mainDirection(lines);
-  const found = ruled.map(table => entriesIn(turned(table, direction), lines, direction)).sort((a, b) => a.length - b.length);
-  for (const entries of found) {
-    const own = entries.flatMap(entry => entry.lines);
-    if (!isTable(entries, lines) || own.some(line => taken.has(line))) continue;
-    for (const line of own) taken.add(line);
-    tables.push({ first: Math.min(...own), table: tableOf(entries, lines) });
-  }
-  tables.sort((a, b) => a.first - b.first);
+  const tables = ruledTables(lines, ruled);
+  const taken = new Set(tables.flatMap(({ own }) => own));
   const textBetween = (from: number, to = lines.length) => {
     const own = lines.map((line, at) => (at >= from && at < to && !taken.has(at) ? line : undefined));
     return tablesWithEntries(own, lines).map(table => (table.hasColumns ? withWholeEntries(table, lines) : table));
@@ -62,6 +52,22 @@ export function tablesToCopy(lines: Lines, ruled: readonly RuledTable[]): Copied
     ...textBetween(0, tables[0]?.first),
     ...tables.flatMap(({ first, table }, at) => [table, ...textBetween(first, tables[at + 1]?.first)]),
   ];
+}
+
+/** Those that the page draws with lines, as they follow each other. */
+export function ruledTables(lines: Lines, ruled: readonly RuledTable[]): { first: number; own: number[]; table: CopiedTable }[] {
+  const taken = new Set<number>();
+  const tables: ReturnType<typeof ruledTables> = [];
+  // A table may stand in the cell of another one, which is then no more than its frame.
+  const direction = mainDirection(lines);
+  const found = ruled.map(table => entriesIn(turned(table, direction), lines, direction)).sort((a, b) => a.length - b.length);
+  for (const entries of found) {
+    const own = entries.flatMap(entry => entry.lines);
+    if (!isTable(entries, lines) || own.some(line => taken.has(line))) continue;
+    for (const line of own) taken.add(line);
+    tables.push({ first: Math.min(...own), own, table: tableOf(entries, lines) });
+  }
+  return tables.sort((a, b) => a.first - b.first);
 }
 
 /** The way that most of the page's lines run, where it is along an edge of the page. */

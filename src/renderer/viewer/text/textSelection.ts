@@ -9,7 +9,9 @@ import { toast } from '../../state/ui';
 import { pageIndexOf, pagesBetween } from '../pageElements';
 import { copiedText } from './copiedText';
 import { copyWholeText, wholeTextSelected } from './wholeText';
-import { hitText, wordAround, type LineRange, type PlacedLine } from './textLines';
+import type { CopiedTable } from './ruledCells';
+import { cellsBetween } from './selectedCells';
+import { hitText, wordAround, type Caret, type LineRange, type PlacedLine } from './textLines';
 
 /** The text of every page of a selection has to stay in the window. */
 const MOST_PAGES = 200;
@@ -17,7 +19,16 @@ const MOST_PAGES = 200;
 const SCROLL_SHARE = 0.4;
 
 /** What each text layer on screen shows. */
-export const layerContents = new WeakMap<Element, { page: PageGeometry; lines: PlacedLine[]; ruled?: RuledTable[] }>();
+export const layerContents = new WeakMap<Element, LayerContents>();
+
+interface LayerContents {
+  page: PageGeometry;
+  lines: PlacedLine[];
+  /** None until they have been read. */
+  ruled?: RuledTable[];
+  /** Those of them that are tables. */
+  tables: CopiedTable[];
+}
 
 /** By its number on the page. */
 export const lineElement = (layer: Element, line: number) => layer.querySelector(`.text-line[data-line="${line}"]`)!;
@@ -114,6 +125,11 @@ function offsetWithin(line: Element, node: Node, offset: number): number {
   return before.toString().length;
 }
 
+function caretAt(layer: Element, node: Node, offset: number): Caret | undefined {
+  const line = (node instanceof Element ? node : node.parentElement)?.closest<HTMLElement>('.text-line');
+  return line && layer.contains(line) ? { line: Number(line.dataset.line), offset: offsetWithin(line, node, offset) } : undefined;
+}
+
 /** What the window's selection covers of a text layer, in the order in which that is seen. */
 export function selectedRanges(layer: Element): LineRange[] {
   const elements = [...layer.querySelectorAll<HTMLElement>('.text-line')];
@@ -123,6 +139,9 @@ export function selectedRanges(layer: Element): LineRange[] {
   const selection = getSelection();
   const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
   if (!range || range.collapsed || !range.intersectsNode(layer)) return [];
+  const ends = [caretAt(layer, range.startContainer, range.startOffset), caretAt(layer, range.endContainer, range.endOffset)];
+  const cells = ends[0] && ends[1] && cellsBetween(layerContents.get(layer)?.tables ?? [], [ends[0], ends[1]]);
+  if (cells) return cells;
   // To ask it of each of a map's thousand labels takes seconds.
   const first = firstIndexWhere(elements, element => range.comparePoint(element, element.childNodes.length) >= 0);
   const end = firstIndexWhere(elements, element => range.comparePoint(element, 0) > 0);

@@ -1,10 +1,10 @@
 // Cuts paragraphs so that every list item starts one, and gives each item its marker.
 import type { ListMarker, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { overlapX, type Boxed } from '../../measures/boxes';
-import { best, isNear } from '../../measures/numbers';
-import type { NextId } from '../../scan/primitives';
+import { overlapX, type Boxed } from '../../../base/boxes';
+import { best, isNear } from '../../../base/numbers';
 import { standLevel } from '../../measures/rows';
 import { lineText } from '../../measures/texts';
+import type { NextId } from '../../scan/primitives';
 import { ownedLines, type OwnedLine } from '../pageWork';
 import { byBaseline, cutParagraph, endOf, isPlainText, remake, startOf } from '../paragraphs/lineMeasures';
 import { countsItem, loneSign, signAt, type LineSign } from './signs';

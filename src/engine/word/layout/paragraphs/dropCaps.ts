@@ -1,7 +1,7 @@
 // Makes a large initial the ordinary first letter of the text beside it.
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
-import { boxAround } from '../../measures/boxes';
-import { isNear, largest } from '../../measures/numbers';
+import { boxAround } from '../../../base/boxes';
+import { isNear, largest } from '../../../base/numbers';
 import type { NextId } from '../../scan/primitives';
 import { byBaseline, meanStep, startAligned } from './lineMeasures';
 

@@ -1,7 +1,7 @@
 // Writes what was typed on a blank of underscores or dots into that line. Apart, it would be set below it.
 import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { overlapX, width } from '../../measures/boxes';
-import { isNear } from '../../measures/numbers';
+import { overlapX, width } from '../../../base/boxes';
+import { isNear } from '../../../base/numbers';
 import { runsOf } from '../../measures/texts';
 import { isPlainText, withLines } from './lineMeasures';
 import { cutAround } from './runCuts';

@@ -1,11 +1,12 @@
 // Puts a label, such as a clause's "1.1" or a date, into the paragraph beside whose first line it stands. As a cell, it would
 // have to be cleaned up by whoever goes on writing.
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
+import { boxAround, overlapX } from '../../../base/boxes';
+import { isNear } from '../../../base/numbers';
+import type { Rule } from '../../../drawn/drawing';
 import { LONGEST_FIRST_STEP } from '../../../paragraphs/blocks';
-import { boxAround, overlapX } from '../../measures/boxes';
-import { isNear } from '../../measures/numbers';
 import { inkCount, isFigure, lineText, tabBefore, wordCount } from '../../measures/texts';
-import type { NextId, Rule } from '../../scan/primitives';
+import type { NextId } from '../../scan/primitives';
 import { readNumber } from '../lists/readNumber';
 import { ownedLines, type OwnedLine } from '../pageWork';
 import { cutParagraph, isPlainText, isRuledBetween, withoutLines } from './lineMeasures';

@@ -1,6 +1,6 @@
 // Tells an index set in columns from a table: it is running text, whose lines stand level only by chance.
 import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { gutters } from '../../measures/boxes';
+import { gutters } from '../../../base/boxes';
 import { lineText } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { cutParagraph, isPlainText, lineSize } from './lineMeasures';

@@ -1,9 +1,9 @@
 // Joins the pieces of one line that were read apart.
 import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
+import { height, overlapY } from '../../../base/boxes';
 import { union } from '../../../base/geometry';
-import { height, overlapY } from '../../measures/boxes';
-import { joinPairs } from '../../measures/groups';
-import { isNear } from '../../measures/numbers';
+import { joinPairs } from '../../../base/groups';
+import { isNear } from '../../../base/numbers';
 import { inkCount, lineText, withSpaceBehind } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { endOf, isPlainText, startOf } from './lineMeasures';

@@ -1,9 +1,9 @@
 // Rewrites the lines of a table of contents as title, tab and page, with a tab stop that draws the dots.
 import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
+import { boxAround, width } from '../../../base/boxes';
 import { union } from '../../../base/geometry';
-import { boxAround, width } from '../../measures/boxes';
-import { stretches } from '../../measures/groups';
-import { best, isNear } from '../../measures/numbers';
+import { stretches } from '../../../base/groups';
+import { best, isNear } from '../../../base/numbers';
 import { lineText, tabBefore } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { cutParagraph, isPlainText, lineSize, remake, withLines } from './lineMeasures';

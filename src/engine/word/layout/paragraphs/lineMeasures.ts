@@ -1,11 +1,12 @@
 // Measures of lines and paragraphs in their reading direction, and the making of a paragraph from lines.
 import type { Alignment } from '../../../../shared/text/paragraphs';
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
-import { boxAround, type Boxed } from '../../measures/boxes';
-import { stretches } from '../../measures/groups';
-import { commonest, toHalfPoints } from '../../measures/numbers';
+import { boxAround, type Boxed } from '../../../base/boxes';
+import { stretches } from '../../../base/groups';
+import { commonest, toHalfPoints } from '../../../base/numbers';
+import type { Rule } from '../../../drawn/drawing';
 import { hasInk, runsOf } from '../../measures/texts';
-import type { NextId, Rule } from '../../scan/primitives';
+import type { NextId } from '../../scan/primitives';
 
 /** In points: the letters of a tight cell may touch its line. */
 const RULE_REACH = 2;

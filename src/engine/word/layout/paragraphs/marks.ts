@@ -1,9 +1,10 @@
 // Puts on the runs what the page shows around them: underlines, strike-throughs and links.
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
-import { middleY, overlap, overlapX } from '../../measures/boxes';
-import { isNear } from '../../measures/numbers';
+import { middleY, overlap, overlapX } from '../../../base/boxes';
+import { isNear } from '../../../base/numbers';
+import type { Rule } from '../../../drawn/drawing';
 import { hasInk } from '../../measures/texts';
-import type { Link, Rule } from '../../scan/primitives';
+import type { Link } from '../../scan/primitives';
 import { lineSize, withLines } from './lineMeasures';
 import { cutAround } from './runCuts';
 

@@ -1,13 +1,14 @@
 // Parts lines that were read across the cells of a table, or across the gutter between two columns.
 import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
+import { overlapX } from '../../../base/boxes';
+import { groupBy, neighbours, stretches } from '../../../base/groups';
+import { isNear, smallest } from '../../../base/numbers';
+import type { Rule } from '../../../drawn/drawing';
+import { segments, type Segment } from '../../../drawn/grid';
 import { COLUMN_GAP, COLUMN_REACH, WIDEST_STRETCHED } from '../../../paragraphs/columns';
-import { overlapX } from '../../measures/boxes';
-import { groupBy, neighbours, stretches } from '../../measures/groups';
-import { isNear, smallest } from '../../measures/numbers';
 import { NARROWEST_GUTTER } from '../../measures/rows';
 import { isFigure } from '../../measures/texts';
-import type { NextId, Rule } from '../../scan/primitives';
-import { segments, type Segment } from '../tables/grid';
+import type { NextId } from '../../scan/primitives';
 import { byBaseline, isPlainText, lineSize, remake, withOwnLeading } from './lineMeasures';
 import { piecesOf, wordsOf } from './runCuts';
 

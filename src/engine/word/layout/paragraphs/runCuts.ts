@@ -1,7 +1,7 @@
 // Cuts the runs of a line, by offsets in its text or by places on the page.
 import type { WordLine, WordRun } from '../../../../shared/word/pageLayout';
-import { overlap } from '../../measures/boxes';
-import { stretches } from '../../measures/groups';
+import { overlap } from '../../../base/boxes';
+import { stretches } from '../../../base/groups';
 import { hasInk, lineText } from '../../measures/texts';
 
 /** Copies of what lies from one offset up to the other. */

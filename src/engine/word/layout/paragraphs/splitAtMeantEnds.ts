@@ -1,6 +1,6 @@
 // Cuts paragraphs where a line ended on purpose: for Word, the next one is a paragraph of its own.
 import type { Span, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { neighbours } from '../../measures/groups';
+import { neighbours } from '../../../base/groups';
 import { lineText, wordCount } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { cutParagraph, emsToSpare, endOf, isPlainText } from './lineMeasures';

@@ -1,6 +1,6 @@
 // Parts the lines that were read across the columns of a table.
 import type { WordCell, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { middleY, type Boxed } from '../../measures/boxes';
+import { middleY, type Boxed } from '../../../base/boxes';
 import { freeLines, type OwnWork } from '../pageWork';
 import { piecesOf, wordsOf } from '../paragraphs/runCuts';
 

@@ -1,9 +1,9 @@
 // Moves the lines and pictures that lie in a table into its cells.
 import type { Alignment } from '../../../../shared/text/paragraphs';
 import type { Box, WordParagraph, WordTable } from '../../../../shared/word/pageLayout';
+import { byLeft, byTop, holdsCentre } from '../../../base/boxes';
+import { stretches } from '../../../base/groups';
 import { paragraphsInCells } from '../../measures/blocks';
-import { byLeft, byTop, holdsCentre } from '../../measures/boxes';
-import { stretches } from '../../measures/groups';
 import { freeLines, freePictures, linesIn, take, type OwnedLine, type OwnWork, type PageWork } from '../pageWork';
 import { byBaseline, remake, startAligned } from '../paragraphs/lineMeasures';
 

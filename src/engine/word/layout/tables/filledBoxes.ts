@@ -1,16 +1,16 @@
 // Makes a table of one shaded cell of each coloured box that holds nothing but its own text, and tables of it.
 import type { Border, Box, WordCell, WordLine } from '../../../../shared/word/pageLayout';
+import { byTop, height, holds, holdsCentre, meet, overlapX, overlapY, sharedArea, width } from '../../../base/boxes';
+import { sameColour } from '../../../base/colours';
 import { area } from '../../../base/geometry';
-import { byTop, height, holds, holdsCentre, meet, overlapX, overlapY, sharedArea, width } from '../../measures/boxes';
-import { sameColour } from '../../measures/colours';
-import { stretches } from '../../measures/groups';
-import { isNear } from '../../measures/numbers';
+import { stretches } from '../../../base/groups';
+import { isNear } from '../../../base/numbers';
+import type { Fill } from '../../../drawn/drawing';
+import { segments, type Segment } from '../../../drawn/grid';
 import { standLevel } from '../../measures/rows';
-import type { Fill } from '../../scan/primitives';
 import { freeFills, freePictures, freeRules, ownWork, take, type OwnWork, type PageWork } from '../pageWork';
 import { byBaseline, lineSize } from '../paragraphs/lineMeasures';
 import { fillCells } from './fillCells';
-import { segments, type Segment } from './grid';
 
 /** In points. */
 const BORDER_REACH = 4;

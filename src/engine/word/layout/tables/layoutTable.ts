@@ -1,13 +1,13 @@
 // Holds blocks in their places that form neither rows nor columns, as the head of a table or the labels of a form do:
 // each gets a cell of a table without lines, which spans as many rows and columns as it needs.
 import type { Box, WordBlock, WordCell, WordTable } from '../../../../shared/word/pageLayout';
+import { boxAround, byTopThenLeft, meet, overlapX, width } from '../../../base/boxes';
 import { union } from '../../../base/geometry';
+import { joinPairs, stretches } from '../../../base/groups';
+import { best } from '../../../base/numbers';
+import { MOST_WORD_COLUMNS } from '../../../drawn/grid';
 import { isParagraph, leastBox } from '../../measures/blocks';
-import { boxAround, byTopThenLeft, meet, overlapX, width } from '../../measures/boxes';
-import { joinPairs, stretches } from '../../measures/groups';
-import { best } from '../../measures/numbers';
 import type { NextId } from '../../scan/primitives';
-import { MOST_WORD_COLUMNS } from './grid';
 
 /** What goes into one cell. */
 interface Entry {

@@ -1,18 +1,18 @@
 // Finds the tables whose rows are parted by level lines only, as those of invoices and price lists. Their text tells the columns.
 import type { Box, Span, WordCell, WordTable } from '../../../../shared/word/pageLayout';
+import { boxAround, byLeft, gutters, height, holds, holdsCentre, overlapX, width } from '../../../base/boxes';
+import { isWhite } from '../../../base/colours';
+import { neighbours, stretches } from '../../../base/groups';
+import { isNear, largest, mean, median, smallest, spread } from '../../../base/numbers';
+import type { Fill } from '../../../drawn/drawing';
+import { segments, type Segment } from '../../../drawn/grid';
+import { ruleBox } from '../../../drawn/sortPath';
 import { isParagraph } from '../../measures/blocks';
-import { boxAround, byLeft, gutters, height, holds, holdsCentre, overlapX, width } from '../../measures/boxes';
-import { isWhite } from '../../measures/colours';
-import { neighbours, stretches } from '../../measures/groups';
-import { isNear, largest, mean, median, smallest, spread } from '../../measures/numbers';
 import { NARROWEST_GUTTER, standLevel } from '../../measures/rows';
-import type { Fill } from '../../scan/primitives';
-import { ruleBox } from '../../scan/sortPath';
 import { freeFills, freeRules, ownWork, take, takeFills, type OwnWork, type PageWork } from '../pageWork';
 import { isPlainText } from '../paragraphs/lineMeasures';
 import { cutLines, placedWords, type Word } from './cutLines';
 import { asEntry, fillCells, freeLinesIn } from './fillCells';
-import { segments, type Segment } from './grid';
 import type { TextTable } from './textTables';
 import { takeTextTables } from './unruledTables';
 

@@ -1,10 +1,10 @@
 // A form draws cells for its amounts behind the lines that ask for them. Each such line becomes the first cell of its row: as
 // paragraphs above or below the table, they would lose their amounts, and take twice the room.
 import type { Box, Span, WordBlock, WordCell, WordLine, WordTable } from '../../../../shared/word/pageLayout';
+import { boxAround, byLeft, byTopThenLeft, middleY, overlap, type Boxed } from '../../../base/boxes';
+import { joinPairs } from '../../../base/groups';
+import { smallest, sum } from '../../../base/numbers';
 import { isParagraph, leastBox, withMarkerAsText } from '../../measures/blocks';
-import { boxAround, byLeft, byTopThenLeft, middleY, overlap, type Boxed } from '../../measures/boxes';
-import { joinPairs } from '../../measures/groups';
-import { smallest, sum } from '../../measures/numbers';
 import { wordsIn } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { cutParagraph } from '../paragraphs/lineMeasures';

@@ -1,9 +1,9 @@
 // Keeps the numbers of a form's lines beside their texts. Many forms draw one column around all numbers, and boxes for the amounts
 // at the other side: only together do they show the rows.
 import type { Box, WordCell, WordTable } from '../../../../shared/word/pageLayout';
-import { height, holds, holdsCentre, meet, overlapY, width } from '../../measures/boxes';
-import { neighbours } from '../../measures/groups';
-import { isNear } from '../../measures/numbers';
+import { height, holds, holdsCentre, meet, overlapY, width } from '../../../base/boxes';
+import { neighbours } from '../../../base/groups';
+import { isNear } from '../../../base/numbers';
 import { freeLines, type PageWork } from '../pageWork';
 import { wordsOf } from '../paragraphs/runCuts';
 

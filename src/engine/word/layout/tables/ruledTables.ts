@@ -1,26 +1,23 @@
 // Finds the tables that a page draws with lines, and the frames around the page.
+import { cutIntoRows, hasAmountsOf, withNumberedRows } from './numberedRows';
 import type { Box, PageFrame, WordCell, WordLine, WordPicture, WordTable } from '../../../../shared/word/pageLayout';
+import { boxAround, byTop, height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../../base/boxes';
 import { area, expand } from '../../../base/geometry';
+import { groupBy, neighbours } from '../../../base/groups';
+import { best, isNear, largest, smallest, sum } from '../../../base/numbers';
+import type { Fill } from '../../../drawn/drawing';
+import { gridOf, thickest, touchingSegments, type Grid, type Segment } from '../../../drawn/grid';
+import { ruleBox } from '../../../drawn/sortPath';
 import { paragraphsInCells } from '../../measures/blocks';
-import { boxAround, byTop, height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../measures/boxes';
-import { groupBy, neighbours } from '../../measures/groups';
-import { best, isNear, largest, smallest, sum } from '../../measures/numbers';
-import { lineText, paragraphText, wordCount } from '../../measures/texts';
 import { areShortEntries, standLevel } from '../../measures/rows';
-import type { Fill } from '../../scan/primitives';
-import { ruleBox } from '../../scan/sortPath';
+import { lineText, paragraphText, wordCount } from '../../measures/texts';
 import { drawings, isBar, LARGEST_BULLET, regionsAround, renderRegion } from '../drawings';
 import { drawingsOf } from '../lostDrawings';
 import { freeFills, freeRules, ownWork, take, takeFills, type OwnedLine, type OwnWork, type PageWork } from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
 import { cutAtBorders } from './cutLines';
 import { fillCells, freeLinesIn } from './fillCells';
-import { cutIntoRows, hasAmountsOf, withNumberedRows } from './numberedRows';
-import { cluster, edgeTest, gridCells, MOST_WORD_COLUMNS, ROW_TOLERANCE, thickest, touchingSegments, type Segment } from './grid';
 
-type Grid = Pick<WordTable, 'bbox' | 'xs' | 'ys' | 'cells'>;
-
-const MOST_CELLS = 2500;
 const FEWEST_ENTRIES = 3;
 const FEWEST_BARS = 4;
 const FEWEST_MARKS = 3;
@@ -149,34 +146,6 @@ function withoutColumnLine(group: Segment[], body: number): Segment[] {
   const [line, ...others] = upright.filter(({ start, end }) => top - start > RUNS_ON * body || end - bottom > RUNS_ON * body);
   if (!line || others.length || level.length < 3 || upright.length < 3) return group;
   return group.map(one => (one === line ? { ...line, start: Math.max(line.start, top), end: Math.min(line.end, bottom) } : one));
-}
-
-export function gridOf(group: Segment[]): Grid | undefined {
-  const [level, upright] = [group.filter(({ vertical }) => !vertical), group.filter(({ vertical }) => vertical)];
-  if (level.length < 2 || upright.length < 2) return undefined;
-  const places = (crossing: Segment[], along: Segment[]) => [
-    ...crossing.map(({ position }) => position),
-    ...along.flatMap(({ start, end }) => [start, end]),
-  ];
-  const [across, down] = [places(upright, level), places(level, upright)];
-  const bbox: Box = [smallest(across), smallest(down), largest(across), largest(down)];
-  const [xs, ys] = [cluster(across), cluster(down, ROW_TOLERANCE)];
-  const count = (xs.length - 1) * (ys.length - 1);
-  if (width(bbox) < 8 || height(bbox) < 6 || count < 1 || count > MOST_CELLS) return undefined;
-  if (xs.length - 1 > MOST_WORD_COLUMNS) return undefined;
-
-  const [levelEdge, uprightEdge] = [edgeTest(level, ROW_TOLERANCE), edgeTest(upright)];
-  const cells = gridCells(xs, ys, levelEdge, uprightEdge).map((cell): WordCell => {
-    const [x0, y0, x1, y1] = [xs[cell.col]!, ys[cell.row]!, xs[cell.col + cell.colSpan]!, ys[cell.row + cell.rowSpan]!];
-    const borders = {
-      top: levelEdge(y0, x0, x1),
-      bottom: levelEdge(y1, x0, x1),
-      left: uprightEdge(x0, y0, y1),
-      right: uprightEdge(x1, y0, y1),
-    };
-    return { ...cell, bbox: [x0, y0, x1, y1], borders, blocks: [] };
-  });
-  return { bbox, xs, ys, cells };
 }
 
 /** Boxes for single letters, for a signature or a photo hold nothing yet. */

@@ -1,8 +1,8 @@
 // Cuts into its rows a paragraph that is in truth a column of a table's entries.
 import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { byLeft } from '../../measures/boxes';
-import { neighbours } from '../../measures/groups';
-import { isNear, largest, sum } from '../../measures/numbers';
+import { byLeft } from '../../../base/boxes';
+import { neighbours } from '../../../base/groups';
+import { isNear, largest, sum } from '../../../base/numbers';
 import { areShortEntries, standLevel } from '../../measures/rows';
 import { ENDS_IN_HYPHEN, FIGURES, isFigure, lineText, wordCount } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';

@@ -1,16 +1,17 @@
 // Takes the tables that a page's text shows by itself out of its lines, before these are read as paragraphs.
 import { FIGURE, tablesOfCells, type Cell, type RowPlace, type Span } from '../../../../shared/text/tableCells';
 import type { Box, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { boxAround, inside, overlap } from '../../measures/boxes';
-import { stretches } from '../../measures/groups';
-import { largest, median, smallest, sum } from '../../measures/numbers';
+import { boxAround, inside, overlap } from '../../../base/boxes';
+import { stretches } from '../../../base/groups';
+import { largest, median, smallest, sum } from '../../../base/numbers';
+import type { Rule } from '../../../drawn/drawing';
+import { segments } from '../../../drawn/grid';
 import { standLevel } from '../../measures/rows';
 import { LETTER_OR_DIGIT, lineText, withSpaceBehind, wordCount } from '../../measures/texts';
-import type { NextId, Rule } from '../../scan/primitives';
+import type { NextId } from '../../scan/primitives';
 import { ownedLines, type OwnedLine } from '../pageWork';
 import { isPlainText, lineSize, remake, withLines, withOwnLeading } from '../paragraphs/lineMeasures';
 import { runsBetween } from '../paragraphs/runCuts';
-import { segments } from './grid';
 
 export interface TextCell {
   paragraph: WordParagraph;

@@ -1,8 +1,6 @@
 // Finds tables without lines: rows of short texts with the same empty channels running down between them.
 import type { Alignment } from '../../../../shared/text/paragraphs';
 import type { Box, WordCell, WordParagraph, WordTable } from '../../../../shared/word/pageLayout';
-import { area } from '../../../base/geometry';
-import { leastBox } from '../../measures/blocks';
 import {
   boxAround,
   byLeft,
@@ -14,13 +12,15 @@ import {
   overlapX,
   overlapY,
   sharedArea,
-} from '../../measures/boxes';
-import { isWhite } from '../../measures/colours';
-import { neighbours, stretches } from '../../measures/groups';
-import { best, isNear, largest, mean, median, spread, sum } from '../../measures/numbers';
+} from '../../../base/boxes';
+import { isWhite } from '../../../base/colours';
+import { area } from '../../../base/geometry';
+import { neighbours, stretches } from '../../../base/groups';
+import { best, isNear, largest, mean, median, spread, sum } from '../../../base/numbers';
+import type { Rule } from '../../../drawn/drawing';
+import { leastBox } from '../../measures/blocks';
 import { standLevel } from '../../measures/rows';
 import { FIGURES, isFigure, paragraphText, wordsIn } from '../../measures/texts';
-import type { Rule } from '../../scan/primitives';
 import { isRunningText } from '../arrange';
 import { freeFills, freeLines, freeRules, isWhole, linesIn, ownWork, take, type OwnWork, type PageWork } from '../pageWork';
 import { startAligned } from '../paragraphs/lineMeasures';

@@ -20,6 +20,7 @@ import {
 import { loadSignatureFonts, SIGNATURE_FONTS } from '../../../services/annotations/pictures/signatureFonts';
 import type { Stroke } from '../../../services/annotations/pictures/strokes';
 import { authorName } from '../../../services/annotations/store/changes';
+import { untypedName } from '../itemSpecs';
 import type { SignKind } from '../placing';
 import { PAD, SignaturePad } from './SignaturePad';
 
@@ -133,7 +134,7 @@ export function useDrawnWay(kind: SignKind, color: RGB): Way {
   return {
     panel,
     isReady,
-    name: `Drawn ${kind}`,
+    name: untypedName('Drawn', kind),
     makePicture: () => renderStrokes(browserRaster, strokes, { ...PAD, color, scale: 2 }),
   };
 }
@@ -184,5 +185,5 @@ export function usePictureWay(kind: SignKind, tellError: TellError): Way {
       </div>
     </>
   );
-  return { panel, isReady: prepared !== undefined && !isPreparing, name: `Picture ${kind}`, makePicture };
+  return { panel, isReady: prepared !== undefined && !isPreparing, name: untypedName('Picture', kind), makePicture };
 }

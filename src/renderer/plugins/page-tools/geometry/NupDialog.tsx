@@ -46,9 +46,9 @@ export function NupDialog({ tab, close }: ToolProps) {
   async function create(signal: AbortSignal): Promise<void> {
     const file = await pageOp('pages.nup', { docId, pageIds: scope.ids, ...choices, name: tab.file.name }, { signal });
     if (!file) return;
-    // Before the new tab comes to the front, for which this dialog would start afresh.
+    // For the new document in front, this dialog would start afresh.
+    await openAsNewTab(file.bytes, file.name, { signal, beforeShown: close });
     close();
-    await openAsNewTab(file.bytes, file.name);
   }
 
   return (

@@ -50,7 +50,7 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
 
   async function combine(signal: AbortSignal): Promise<void> {
     const made = await combineEntries(entries, bookmarks, { tell, signal });
-    if (!made || !(await openAsNewTab(made.bytes, 'Combined.pdf'))) return;
+    if (!made || !(await openAsNewTab(made.bytes, 'Combined.pdf', { signal }))) return;
     toast(`Combined ${groupedPlural(entries.length, 'file')} into ${groupedPlural(made.pageCount, 'page')}.`);
     close();
   }

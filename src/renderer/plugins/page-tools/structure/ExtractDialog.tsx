@@ -50,25 +50,29 @@ function separateFilesJob(
   };
 }
 
-export function ExtractDialog({ tab, close }: ToolProps) {
+export function ExtractDialog({ tab: current, close }: ToolProps) {
+  const { busy, run } = useBusy();
+  const [tab, setTab] = useState(current);
+  // At work it goes on showing the pages that it was given: those that it deletes are gone before the new tab is there.
+  if (!busy && tab !== current) setTab(current);
   const { docId, pages } = tab.info;
   const scope = usePageScope(tab, { takesAway: true });
   const [each, setEach] = useState(false);
   const [deleteAfter, setDeleteAfter] = useState(false);
-  const { busy, run } = useBusy();
   const folder = useFolderSave();
   const problem = problemWith(scope.ids.length, pages.length, each, deleteAfter);
 
   async function extractIntoTab(closed: AbortSignal): Promise<void> {
     const request = { docId, pageIds: scope.ids, deleteAfter, baseName: tab.file.name };
     // The pages that it deletes must arrive in their tab.
-    const result = await pageOp('pages.extract', request, { signal: deleteAfter ? undefined : closed });
+    const signal = deleteAfter ? undefined : closed;
+    const result = await pageOp('pages.extract', request, { signal });
     if (!result) return;
-    // Before the new tab comes to the front, for which this dialog would start afresh.
-    close();
     if (result.op) applyChange(docId, result.op);
     const { bytes, name } = result.files[0]!;
-    await openAsNewTab(bytes, name);
+    // For the new document in front, this dialog would start afresh.
+    await openAsNewTab(bytes, name, { signal, beforeShown: close });
+    close();
   }
 
   if (folder.isShown) return <FolderSaveSteps title={TITLE} save={folder.save} onClose={close} />;

@@ -14,7 +14,7 @@ import { EmptyState, Notice } from '../../../kit/messages';
 import { sendFieldFonts, useLackingLetter } from '../../../services/fonts/fieldFonts';
 import { queueOf } from '../../../state/engine';
 import { makePermanentAtSave } from '../permanence';
-import { appliedText, needsCare } from './appliedText';
+import { appliedText, needsCare, unsureText } from './appliedText';
 import { pagesAmong, RowList } from './RowList';
 
 const USUAL_OVERLAY = 'Redacted';
@@ -69,6 +69,7 @@ function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginC
     close();
   }
 
+  const unsure = marks?.flatMap(({ pageIndex, isUnsure }) => (isUnsure ? pageIndex : [])) ?? [];
   return (
     <DialogForm
       action={`Apply ${marks?.length ? plural(marks.length, 'redaction') : 'redactions'}`}
@@ -82,6 +83,7 @@ function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginC
       onClose={close}
     >
       <Marks marks={marks} onRemove={remove} />
+      {unsure.length > 0 && <Notice>{unsureText(unsure)}</Notice>}
       <Options choices={choices} lacking={lacking} onChange={changed => setChoices({ ...choices, ...changed })} />
       <Notice>
         Applying removes the marked content from this document. After you save, undo history and recovery copies are cleared so it

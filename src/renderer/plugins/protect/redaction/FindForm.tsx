@@ -1,8 +1,14 @@
 // "Find and redact": looks for a text, a pattern or common kinds of personal data, and marks the results that are chosen.
 import { SearchX } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import type { FindSpec, RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../../shared/operations/redact';
-import { brokenPagesText, pageCountText, picturePagesText, plural } from '../../../../shared/plural';
+import {
+  SPELLED_OTHERWISE,
+  type FindSpec,
+  type RedactFindProgress,
+  type RedactionFindResult,
+  type RedactionHit,
+} from '../../../../shared/operations/redact';
+import { brokenPagesText, pageCountText, plural } from '../../../../shared/plural';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { openDialog } from '../../../kit/dialogs/openDialog';
@@ -10,6 +16,8 @@ import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { errorText } from '../../../kit/errorText';
 import { Progress } from '../../../kit/forms';
 import { EmptyState, ErrorText, Note, Notice } from '../../../kit/messages';
+import { hiddenWordsText } from '../../../services/hidden-words/hiddenWordsText';
+import { useHiddenWords } from '../../../services/hidden-words/useHiddenWords';
 import { queueOf } from '../../../state/engine';
 import { tabFor, useApp } from '../../../state/store';
 import { applyRedactions } from './ApplyForm';
@@ -22,10 +30,15 @@ export async function findAndRedact(context: PluginContext, docId: string): Prom
   if (await openDialog<boolean>('Find and redact', render, { wide: true })) await applyRedactions(context, docId);
 }
 
-/** What was found, and what it answers. */
-interface Answer extends RedactionFindResult {
+/** What was found, and what it answers. Hits that are spelled otherwise come first, where they are noticed. */
+interface Answer extends Omit<RedactionFindResult, 'otherwise'> {
   spec: FindSpec;
 }
+
+const isOtherwise = (hit: RedactionHit) => hit.label === SPELLED_OTHERWISE;
+
+/** Looked at in a moment. */
+const FEW_PAGES = 10;
 
 interface FindFormProps {
   context: PluginContext;
@@ -61,9 +74,9 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
     setError('');
     setProgress({ done: 0, total: 0 });
     try {
-      const result = await engine.call('redact.find', { docId, spec }, { signal: run.signal, onProgress });
+      const { otherwise = [], ...result } = await engine.call('redact.find', { docId, spec }, { signal: run.signal, onProgress });
       if (run.signal.aborted) return;
-      setFound({ spec, ...result });
+      setFound({ spec, ...result, hits: [...otherwise, ...result.hits] });
       setExcluded(new Set());
     } catch (failure) {
       if (!run.signal.aborted) setError(errorText(failure));
@@ -102,7 +115,7 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
       <div className="body">
         <FindQuestion question={question} isAnswered={chosen.length > 0} onChange={changeQuestion} onAsk={ask} />
         {progress && <Progress label="Searching pages" {...progress} onCancel={() => underWay.current?.abort()} />}
-        {found && !progress && <Results found={found} excluded={excluded} onExclude={setExcluded} />}
+        {found && !progress && <Results docId={docId} found={found} excluded={excluded} onExclude={setExcluded} />}
         {chosen.length > 0 && (
           <Note>
             Selected results are on {pageCountText(pagesAmong(chosen))}. Marks can be reviewed before anything is removed.
@@ -125,24 +138,27 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
 }
 
 interface ResultsProps {
+  docId: string;
   found: Answer;
   excluded: ReadonlySet<string>;
   onExclude(ids: ReadonlySet<string>): void;
 }
 
-function Results({ found: { spec, hits, truncated, pictures, recognised, broken, outside }, excluded, onExclude }: ResultsProps) {
+function Results({ docId, found: { spec, hits, truncated, broken, outside }, excluded, onExclude }: ResultsProps) {
   function toggle(id: string): void {
     const next = new Set(excluded);
     if (!next.delete(id)) next.add(id);
     onExclude(next);
   }
 
+  const otherwise = hits.filter(isOtherwise).length;
   return (
     <>
       {hits.length > 0 ? (
         <div className="inline redaction-head">
           <h3 className="panel-title" role="status">
             {plural(hits.length, 'result')} for {nameOf(spec)} on {pageCountText(pagesAmong(hits))}
+            {otherwise > 0 && `, ${otherwise < hits.length ? `${otherwise} ` : ''}spelled otherwise`}
           </h3>
           <Button className="link" onClick={() => onExclude(new Set())}>
             Select all
@@ -156,7 +172,7 @@ function Results({ found: { spec, hits, truncated, pictures, recognised, broken,
           <EmptyState icon={SearchX}>No results for {nameOf(spec)}.</EmptyState>
         </div>
       )}
-      {pictures > 0 && <Notice>{picturePagesText(pictures, recognised)}. Mark an area over them.</Notice>}
+      <HiddenWordsNotice docId={docId} />
       {broken > 0 && <Notice>{brokenPagesText(broken)}. Other programs may show more of it.</Notice>}
       {outside > 0 && (
         <Notice>
@@ -172,11 +188,23 @@ function Results({ found: { spec, hits, truncated, pictures, recognised, broken,
               <input type="checkbox" checked={!excluded.has(hit.id)} onChange={() => toggle(hit.id)} />
               <small className="muted">Page {hit.pageIndex + 1}</small>
               <HitText hit={hit} />
-              {spec.kind === 'presets' && <small className="muted">{hit.label}</small>}
+              {(spec.kind === 'presets' || isOtherwise(hit)) && <small className="muted">{hit.label}</small>}
             </label>
           )}
         </RowList>
       )}
+    </>
+  );
+}
+
+/** The results are there before every page has been looked at: where there are many, it shows how far that is. */
+function HiddenWordsNotice({ docId }: { docId: string }) {
+  const { hidden, done } = useHiddenWords(docId, true);
+  const total = useApp(() => tabFor(docId)?.info.pages.length ?? 0);
+  return (
+    <>
+      {hidden.size > 0 && <Notice>{hiddenWordsText(hidden)}. Look there yourself, and mark an area over what must go.</Notice>}
+      {done < total && total > FEW_PAGES && <Progress label="Looking for words that are not text" done={done} total={total} />}
     </>
   );
 }

@@ -8,9 +8,10 @@ const NOTHING: RedactionReport = {
   redactedPages: 14,
   removedAnnotations: 0,
   removed: { fields: [], links: 0, comments: 0 },
-  named: { pages: [], places: {}, lastNames: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } },
+  named: { names: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } },
   residuals: [],
   unseenCopies: [],
+  unsure: [],
 };
 const residuals = [0, 2, 3, 4, 6, 6].map(pageIndex => ({ pageIndex, text: 'x', source: 'content' as const }));
 
@@ -27,20 +28,25 @@ test.each<[Partial<RedactionReport>, string, boolean]>([
     true,
   ],
   [
-    { named: { ...NOTHING.named, places: { bookmarks: 2 } } },
-    'Redacted 20 areas on 14 pages. Some of these words still stand in 2 bookmarks. Save to make it permanent.',
+    { unsure: [0, 1] },
+    'Redacted 20 areas on 14 pages. On pages 1 and 2, the text lies beside the words that you see: look whether all of them are covered. Save to make it permanent.',
     true,
   ],
   [
-    { named: { ...NOTHING.named, pages: [1, 4] } },
-    'Redacted 20 areas on 14 pages. Some of these words still stand on pages 2 and 5. Save to make it permanent.',
+    { named: { ...NOTHING.named, unsearched: { ...NOTHING.named.unsearched, files: 1 } } },
+    'Redacted 20 areas on 14 pages. 1 attached file may hold some of it (see Sanitize). Save to make it permanent.',
+    true,
+  ],
+  [
+    { named: { ...NOTHING.named, names: [{ name: `Town Clerk${' of the town'.repeat(9)}`, pages: [1, 4], places: {} }] } },
+    'Redacted 20 areas on 14 pages. “Town Clerk of the town of the town of th…” still stands on pages 2 and 5. Save to make it permanent.',
     true,
   ],
   [
     {
       named: {
         ...NOTHING.named,
-        lastNames: [
+        names: [
           { name: 'Thornbury', pages: [1], places: { bookmarks: 1, pageLabels: 1 } },
           { name: 'Reed', pages: [], places: { comments: 2 } },
         ],

@@ -1,40 +1,42 @@
 // What is said after redactions were applied: what went, and what is left to look at.
 import type {
-  LastNameElsewhere,
   NamedElsewhere,
   NamedPlace,
   NamedPlaces,
+  NameElsewhere,
   RedactionReport,
   RemovedAnnotations,
 } from '../../../../shared/operations/redact';
 import { pageCountText, plural } from '../../../../shared/plural';
 
 const FIELDS_NAMED = 3;
-const LAST_NAMES_TOLD = 5;
+const NAMES_TOLD = 5;
+/** Of a longer passage its start is enough. */
+const LONGEST_NAME = 40;
 /** Holds until the next save. */
 export const NOT_SAVED_YET = 'Save to make it permanent.';
 
 /** Whether the user has something to look at before the file may be shared. */
-export function needsCare({
-  residuals,
-  unseenCopies,
-  named: { pages, places, lastNames, unsearched },
-}: RedactionReport): boolean {
-  return (
-    [residuals, unseenCopies, pages, lastNames, Object.keys(places)].some(list => list.length > 0) ||
-    Object.values(unsearched).some(Boolean)
-  );
+export function needsCare({ residuals, unseenCopies, unsure, named: { names, unsearched } }: RedactionReport): boolean {
+  return [residuals, unseenCopies, unsure, names].some(list => list.length > 0) || Object.values(unsearched).some(Boolean);
 }
 
-export function appliedText({ marks, redactedPages, removed, named, residuals, unseenCopies }: RedactionReport): string {
+export function appliedText(report: RedactionReport): string {
+  const { marks, redactedPages, removed, named, residuals, unseenCopies, unsure } = report;
   const unseen = unseenCopies.length ? ` Out of sight, ${pagesText(unseenCopies)} may still hold some of it.` : '';
-  const rest = unseen + removedText(removed) + namedText(named);
+  const doubt = unsure.length ? ` ${unsureText(unsure)}` : '';
+  const rest = doubt + unseen + removedText(removed) + namedText(named);
   const redacted = `Redacted ${plural(marks, 'area')}`;
   if (residuals.length) {
     const pages = pagesText(residuals.map(({ pageIndex }) => pageIndex));
     return `${redacted}, but some text under the marks could not be confirmed removed on ${pages}. Check before sharing.${rest}`;
   }
   return `${redacted} on ${pageCountText(redactedPages)}.${rest} ${NOT_SAVED_YET}`;
+}
+
+/** Where unseen text tells other places than the words that people see. */
+export function unsureText(pages: number[]): string {
+  return `On ${pagesText(pages)}, the text lies beside the words that you see: look whether all of them are covered.`;
 }
 
 /** "page 3", "pages 2, 4–7 and 9". */
@@ -80,16 +82,14 @@ const UNSEARCHED: Record<keyof NamedElsewhere['unsearched'], string> = {
   comments: 'hidden comment',
 };
 
-function namedText({ pages, places, lastNames, unsearched }: NamedElsewhere): string {
-  const named = whereText(pages, places);
+function namedText({ names, unsearched }: NamedElsewhere): string {
   const others = Object.entries(UNSEARCHED).flatMap(([kind, noun]) => {
     const count = unsearched[kind as keyof typeof unsearched];
     return count ? [plural(count, noun)] : [];
   });
   return (
-    (named ? ` Some of these words still stand ${named}.` : '') +
-    lastNamesText(lastNames) +
-    (others.length ? ` ${inWords(others)} may hold them too (see Sanitize).` : '')
+    namesText(names) +
+    (others.length ? ` ${inWords(others)} may hold ${names.length ? 'them too' : 'some of it'} (see Sanitize).` : '')
   );
 }
 
@@ -106,9 +106,10 @@ function placesText(places: NamedPlaces): string {
   return inWords(named);
 }
 
-function lastNamesText(names: LastNameElsewhere[]): string {
-  const told = names.slice(0, LAST_NAMES_TOLD).map(({ name, pages, places }) => {
-    return ` “${name}” still stands ${whereText(pages, places)}.`;
+function namesText(names: NameElsewhere[]): string {
+  const told = names.slice(0, NAMES_TOLD).map(({ name, pages, places }) => {
+    const start = name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME).trimEnd()}…` : name;
+    return ` “${start}” still stands ${whereText(pages, places)}.`;
   });
   const others = names.length - told.length;
   return told.join('') + (others ? ` So ${others === 1 ? 'does' : 'do'} ${plural(others, 'other name')}.` : '');

@@ -18,7 +18,7 @@ const SANITIZE_LABELS: Record<SanitizeKey, { label: string; help: string }> = {
   embeddedFiles: { label: 'Attached files', help: 'Files embedded in the document or in comments.' },
   hiddenLayers: { label: 'Hidden layers', help: 'Content on layers that are switched off.' },
   annotations: { label: 'Comments and markup', help: 'Notes, highlights, drawings and stamps. Redaction marks stay.' },
-  formActions: { label: 'Form actions', help: 'Submit, reset and import actions and field scripts.' },
+  formActions: { label: 'Form actions', help: 'Submit, reset and import actions, field scripts, and what hidden fields hold.' },
   links: { label: 'Links', help: 'Links to web pages, files and other pages.' },
   thumbnails: { label: 'Embedded page thumbnails', help: 'Small preview images stored in the file.' },
 };
@@ -54,7 +54,7 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
 
   return (
     <DialogForm
-      action={total ? `Remove ${plural(total, 'item')}` : 'Nothing to remove'}
+      action={total ? `Remove ${plural(total, 'item')}` : counts ? 'Nothing to remove' : 'Remove'}
       destroys
       busy={busy}
       stoppable={!counts}

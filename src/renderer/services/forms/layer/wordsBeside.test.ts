@@ -75,6 +75,26 @@ test('what a page calls its fields', () => {
   expect(found).toEqual(Object.fromEntries(Object.entries(FIELDS).map(([why, { words }]) => [why, words])));
 });
 
+test('in a row of boxes, each is called by its own words: those that stand nearer all along the row, or in it', () => {
+  // Each time by less than a height, the gap behind a word is narrower than that before it.
+  const words = ['Diplomat', 'Official', 'Ordinary', 'Passport no.'].map((text, index) => line(text, 20 + 80 * index, 20));
+  const circled = [line('Y', 22, 60), line('N', 52, 60)];
+  const box = (x: number, y: number) => ({ rect: [x, y, x + 10, y + 10] as Rect<'shown'>, type: 'radio' as const });
+  const fields = [box(72, 20), box(152, 20), box(232, 20), box(20, 60), box(50, 60)].map((field, id) => ({
+    id,
+    name: 'a',
+    ...field,
+  }));
+  const blank = (x: number, y: number, id: number) => ({
+    id,
+    name: 'Text',
+    type: 'text' as const,
+    rect: [x, y, x + 90, y + 12] as Rect<'shown'>,
+  });
+  const found = wordsBeside([...fields, blank(336, 19, 5), blank(70, 59, 6)], [...words, ...circled, line('Remarks', 70, 45)]);
+  expect([...found.values()]).toEqual(['Diplomat', 'Official', 'Ordinary', 'Y', 'N', 'Passport no', 'Remarks']);
+});
+
 test('captions below the line belong to the field above them, which its own name tells or its neighbours', () => {
   const lines = [
     line('In the Matter of', 20, 20),

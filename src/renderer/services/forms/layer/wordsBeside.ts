@@ -88,6 +88,9 @@ const holds = ([left, top, right, bottom]: Box, x: number, y: number) => x > lef
 const isPrintedIn = ([, top, , bottom]: Box, y0: number, y1: number) =>
   top < y0 + 1 && bottom > y1 - 1 && bottom - top < 2 * (y1 - y0);
 const isToggle = (field: Field | undefined) => field?.type === 'checkbox' || field?.type === 'radio';
+/** Such as "Y" and "N" to circle one of. */
+const isCircled = ({ text, box }: Words, field: Field) =>
+  isToggle(field) && !/\d/.test(text) && holds(field.rect, (box[0] + box[2]) / 2, (box[1] + box[3]) / 2);
 const isInRow = ([, top, , bottom]: Box, row: Box) => top + bottom >= 2 * row[1] && top + bottom <= 2 * row[3];
 /** By more than half of the narrower one. */
 const isAboveOrBelow = (a: Box, b: Box) => 2 * (Math.min(a[2], b[2]) - Math.max(a[0], b[0])) > Math.min(a[2] - a[0], b[2] - b[0]);
@@ -99,7 +102,8 @@ export function wordsBeside(listed: Field[], lines: TextLine[]): Map<number, str
   const isMirrored = 2 * letters.filter(({ bidi }) => bidi % 2).length > letters.length;
   const fields = isMirrored ? listed.map(field => ({ ...field, rect: mirrored(field.rect) })) : listed;
   const stretches = stretchesOf(lines, fields, isMirrored);
-  const words = stretches.filter(({ text }) => /\p{L}/u.test(text));
+  const named = stretches.filter(({ text }) => /\p{L}/u.test(text));
+  const words = named.filter(text => !fields.some(field => isCircled(text, field)));
   const answers = stretches.filter(({ text }) => /\p{L}/u.test(text) || RANGE.test(text));
   const captions = new Map(fields.flatMap(field => captionOf(field, words).map(caption => [field, caption] as const)));
   const explanations = explanationsBelow(fields, words);
@@ -197,6 +201,8 @@ function isRightBelow(box: Box, field: Box): boolean {
  * beside them, too: "Paid: □ yes □ no" and "Yes □ go to 4   No □ go to 5".
  */
 function wordsOfToggle(field: Field, fields: Field[], words: Words[]): Words[] {
+  const printed = words.filter(text => isCircled(text, field));
+  if (printed.length) return printed;
   const row = fields.filter(({ rect }) => isInRow(rect, field.rect)).sort((a, b) => a.rect[0] - b.rect[0]);
   const texts = words.filter(({ box }) => isInRow(box, field.rect)).sort((a, b) => a.box[0] - b.box[0]);
   /** Between the field at an index and the one before it: the words behind that, and those before this. */
@@ -217,16 +223,19 @@ function wordsOfToggle(field: Field, fields: Field[], words: Words[]): Words[] {
   let [first, last] = [index, index];
   while (isToggle(row[first - 1])) first--;
   while (isToggle(row[last + 1])) last++;
-  // Where a gap is no wider than the other, the end of the row tells.
-  const nearer = row.slice(first, last).reduce((sum, _, at) => {
-    const { isShared, behind, left, right } = between(first + at + 1);
-    const [x0, y0, x1, y1] = behind?.box ?? [0, 0, 0, 0];
-    const difference = right - x1 - (x0 - left);
-    return isShared && Math.abs(difference) > WIDEST_SPACE * (y1 - y0) ? sum + Math.sign(difference) : sum;
-  }, 0);
-  const areBehind = nearer ? nearer > 0 : !!between(last + 1).behind;
+  // Where the gaps before the words are no wider than those behind them, the end of the row tells.
+  let [nearer, height] = [0, 0];
+  for (let at = first + 1; at <= last; at++) {
+    const { isShared, behind, left, right } = between(at);
+    if (!isShared) continue;
+    const [x0, y0, x1, y1] = behind!.box;
+    nearer += right - x1 - (x0 - left);
+    height = y1 - y0;
+  }
+  const areBehind = Math.abs(nearer) > WIDEST_SPACE * height ? nearer > 0 : !!between(last + 1).behind;
   const [left, right] = [between(index), between(index + 1)];
-  const own = [left.isShared && areBehind ? undefined : left.before, right.isShared && !areBehind ? undefined : right.behind];
+  const isOfBlank = row[index + 1] !== undefined && right.behind === right.before;
+  const own = [left.isShared && areBehind ? undefined : left.before, isOfBlank && !areBehind ? undefined : right.behind];
   return own.filter(text => text !== undefined);
 }
 

@@ -1,6 +1,6 @@
 // Opens what a page tool has made as a document that has no file yet.
 import { firstFreeName, withoutPdfEnding } from '../../../../shared/fileNames';
-import { openBytes } from '../../../app/openDocuments';
+import { openBytes, type NewDocumentOptions } from '../../../app/openDocuments';
 import { useApp } from '../../../state/store';
 import { toast } from '../../../state/ui';
 import { friendlyError } from '../pageTexts';
@@ -11,11 +11,15 @@ export function uniqueDocName(base: string): string {
   return firstFreeName(`${withoutPdfEnding(base)}.pdf`, name => taken.has(name.toLowerCase()));
 }
 
-/** False after a failure, which has been told. The bytes move to the engine. */
-export async function openAsNewTab(bytes: ArrayBuffer, name: string): Promise<boolean> {
+/**
+ * False after a cancel, and after a failure, which has been told. The bytes move to the engine.
+ *
+ * The dialog that asks for it stays open until then, or Ctrl+S would save the document that was in front before.
+ */
+export async function openAsNewTab(bytes: ArrayBuffer, name: string, options: NewDocumentOptions = {}): Promise<boolean> {
   try {
-    await openBytes(bytes, uniqueDocName(name));
-    return true;
+    await openBytes(bytes, uniqueDocName(name), options);
+    return !options.signal?.aborted;
   } catch (error) {
     toast(friendlyError(error));
     return false;

@@ -1,13 +1,13 @@
-// What the scan's listening devices share.
+// The colours that listening devices are told.
 import type { Color, ColorSpace, Device } from 'mupdf';
-import { attempt } from '../../../mupdf/attempt';
-import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { mupdf } from '../../../mupdf/library';
-import { paintedColours } from '../../../mupdf/paintedColours';
-import { clamp } from '../../../shared/clamp';
-import type { Colour } from '../../../shared/word/pageLayout';
-import { BLACK } from '../measures/colours';
-import { largest } from '../measures/numbers';
+import { attempt } from '../../mupdf/attempt';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { mupdf } from '../../mupdf/library';
+import { paintedColours } from '../../mupdf/paintedColours';
+import { clamp } from '../../shared/clamp';
+import type { Colour } from '../../shared/word/pageLayout';
+import { BLACK } from '../base/colours';
+import { largest } from '../base/numbers';
 
 /**
  * The package takes one, three or four components. Print shops mix two inks, or more than four, which are told by the strongest;

@@ -1,6 +1,6 @@
 // Questions about boxes on a page.
-import type { Box, Span } from '../../../shared/word/pageLayout';
-import { area, intersect, union, type Matrix } from '../../base/geometry';
+import type { Box, Span } from '../../shared/word/pageLayout';
+import { area, intersect, union, type Matrix } from './geometry';
 
 export interface Boxed {
   bbox: Box;

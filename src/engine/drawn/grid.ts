@@ -1,9 +1,9 @@
 // From rules to the grid of a table: whole lines, the groups that touch, and the cells between them.
-import type { Border, Draft, WordCell } from '../../../../shared/word/pageLayout';
-import { overlap } from '../../measures/boxes';
-import { ConnectedSets, neighbours, stretches } from '../../measures/groups';
-import { best, isNear, largest, mean, smallest, sum } from '../../measures/numbers';
-import type { Rule } from '../../scan/primitives';
+import type { Border, Box, Draft, WordCell, WordTable } from '../../shared/word/pageLayout';
+import { height, overlap, width } from '../base/boxes';
+import { ConnectedSets, neighbours, stretches } from '../base/groups';
+import { best, isNear, largest, mean, smallest, sum } from '../base/numbers';
+import type { Rule } from './drawing';
 
 /** Rules that continue each other. `position` is the y of level ones, the x of upright ones. */
 export interface Segment extends Draft<Border> {
@@ -18,6 +18,10 @@ export type GridCell = Pick<WordCell, 'row' | 'col' | 'rowSpan' | 'colSpan'>;
 /** The border that runs at a position from one place to another, if there is one. */
 export type EdgeTest = (position: number, from: number, to: number) => Border | undefined;
 
+/** A table as the page draws it, its cells still empty. */
+export type Grid = Pick<WordTable, 'bbox' | 'xs' | 'ys' | 'cells'>;
+
+const MOST_CELLS = 2500;
 /** Word refuses a file with a wider table. */
 export const MOST_WORD_COLUMNS = 63;
 const TOLERANCE = 2.5;
@@ -33,6 +37,34 @@ export function touchingSegments(rules: Rule[]): Segment[][] {
     upright.forEach((down, column) => reaches(across, down) && reaches(down, across) && sets.join(row, level.length + column));
   });
   return sets.groups();
+}
+
+export function gridOf(group: Segment[]): Grid | undefined {
+  const [level, upright] = [group.filter(({ vertical }) => !vertical), group.filter(({ vertical }) => vertical)];
+  if (level.length < 2 || upright.length < 2) return undefined;
+  const places = (crossing: Segment[], along: Segment[]) => [
+    ...crossing.map(({ position }) => position),
+    ...along.flatMap(({ start, end }) => [start, end]),
+  ];
+  const [across, down] = [places(upright, level), places(level, upright)];
+  const bbox: Box = [smallest(across), smallest(down), largest(across), largest(down)];
+  const [xs, ys] = [cluster(across), cluster(down, ROW_TOLERANCE)];
+  const count = (xs.length - 1) * (ys.length - 1);
+  if (width(bbox) < 8 || height(bbox) < 6 || count < 1 || count > MOST_CELLS) return undefined;
+  if (xs.length - 1 > MOST_WORD_COLUMNS) return undefined;
+
+  const [levelEdge, uprightEdge] = [edgeTest(level, ROW_TOLERANCE), edgeTest(upright)];
+  const cells = gridCells(xs, ys, levelEdge, uprightEdge).map((cell): WordCell => {
+    const [x0, y0, x1, y1] = [xs[cell.col]!, ys[cell.row]!, xs[cell.col + cell.colSpan]!, ys[cell.row + cell.rowSpan]!];
+    const borders = {
+      top: levelEdge(y0, x0, x1),
+      bottom: levelEdge(y1, x0, x1),
+      left: uprightEdge(x0, y0, y1),
+      right: uprightEdge(x1, y0, y1),
+    };
+    return { ...cell, bbox: [x0, y0, x1, y1], borders, blocks: [] };
+  });
+  return { bbox, xs, ys, cells };
 }
 
 export function segments(rules: Rule[], vertical: boolean): Segment[] {

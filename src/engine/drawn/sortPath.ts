@@ -1,12 +1,12 @@
 // Sorts a painted path into rules, fills and shapes.
 import type { Path } from 'mupdf';
-import type { Box, Colour } from '../../../shared/word/pageLayout';
-import { area, bounds, distance, expand, intersect, point, type Matrix, type Point } from '../../base/geometry';
-import { height, holds, isEmpty, meet, middleX, middleY, width } from '../measures/boxes';
-import { isWhite } from '../measures/colours';
-import { neighbours } from '../measures/groups';
-import { isNear, largest, sum } from '../measures/numbers';
-import type { Drawing, Rule } from './primitives';
+import type { Box, Colour } from '../../shared/word/pageLayout';
+import { height, holds, isEmpty, meet, middleX, middleY, width } from '../base/boxes';
+import { isWhite } from '../base/colours';
+import { area, bounds, distance, expand, intersect, point, type Matrix, type Point } from '../base/geometry';
+import { neighbours } from '../base/groups';
+import { isNear, largest, sum } from '../base/numbers';
+import type { Drawing, Rule } from './drawing';
 
 export interface Subpath {
   points: Point[];
@@ -33,7 +33,7 @@ export const emptyDrawing = (): Drawing => ({
   ticks: [],
   panels: [],
   pictures: [],
-  covers: new Map(),
+  covers: [],
   paintsOverPictures: false,
 });
 
@@ -54,7 +54,7 @@ const LEAST_OF_PEN = 7;
 /** Three points, and what rounding to a printer's dots adds. */
 export const THICKEST_RULE = 3.15;
 
-export function walkPath(path: Path, ctm: Matrix): Subpath[] {
+export function walkPath(path: Pick<Path, 'walk'>, ctm: Matrix): Subpath[] {
   const subpaths: Subpath[] = [];
   const moveTo = (x: number, y: number) => subpaths.push({ points: [point([x, y], ctm)], curved: false, closed: false });
   path.walk({

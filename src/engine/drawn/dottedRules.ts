@@ -1,8 +1,8 @@
 // Makes rules of the squares in which browsers draw dotted lines. As art, each would take the text beside it into a picture.
-import { union } from '../../base/geometry';
-import { height, width } from '../measures/boxes';
-import { groupBy, stretches } from '../measures/groups';
-import type { Drawing, Fill } from './primitives';
+import { height, width } from '../base/boxes';
+import { union } from '../base/geometry';
+import { groupBy, stretches } from '../base/groups';
+import type { Drawing, Fill } from './drawing';
 import { ruleAlong, THICKEST_RULE } from './sortPath';
 
 /** Under the "c." of a date stand no more. */

@@ -1,6 +1,10 @@
 // Questions about colours.
-import type { Colour } from '../../../shared/word/pageLayout';
-import { colourGap } from '../../paragraphs/runs';
+import type { Colour } from '../../shared/word/pageLayout';
+
+/** The largest difference in one channel. */
+export function colourGap(a: readonly number[], b: readonly number[]): number {
+  return Math.max(...a.map((channel, index) => Math.abs(channel - b[index]!)));
+}
 
 export const BLACK: Colour = [0, 0, 0];
 

@@ -1,0 +1,62 @@
+import { beforeAll, expect, test } from 'vitest';
+import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
+import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
+
+let engine: TestEngine;
+beforeAll(async () => void (engine = await startTestEngine()));
+
+/** Letters of lines, 5 points wide and 8 high, as programs for plans draw them. */
+const LETTERS = [
+  '0 0 m 0 8 l 5 8 l 0 4 m 3 4 l',
+  '0 8 m 0 0 l 5 0 l',
+  '0 0 m 0 8 l 5 0 l 5 8 l',
+  '0 8 m 6 8 l 3 8 m 3 0 l',
+  '0 0 m 0 8 l 5 8 l 5 0 l h',
+];
+const drawn = (letters: string[], x: number, y: number) =>
+  letters.map((lines, at) => `q 1 0 0 1 ${x + 8 * at} ${y} cm ${lines} S Q `).join('');
+const rows = (count: number) =>
+  Array.from({ length: count }, (_, at) => drawn([...LETTERS, ...LETTERS], 40, 700 - 20 * at)).join('');
+/** Over the whole page. */
+const PICTURE: PageSketch = { content: 'q 595 0 0 842 0 0 cm /X Do Q', resources: `/XObject<</X ${pageObject(1)} 0 R>>` };
+const onPicture = (content: string) => ({ ...PICTURE, content: `${PICTURE.content} ${content}` });
+const shade = stream('\x80', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
+const inFont = (text: string): PageSketch => ({
+  content: `BT /F2 9 Tf 9 9 Td (${text}) Tj ET`,
+  resources: `/Font<</F2 ${pageObject(1) + 2} 0 R>>`,
+});
+const unseen = (text: string, y: number) => `BT 3 Tr /F1 12 Tf 40 ${y} Td (${text}) Tj ET `;
+
+test.each<{ why: string; page: PageSketch; hidden?: string }>([
+  { why: 'plain text', page: { text: 'Frank Bold' } },
+  { why: 'five rows of letters that are lines', page: { text: 'Plan', content: rows(5) }, hidden: 'many' },
+  { why: 'a letterhead in shapes', page: { text: 'Dear Ms Bold', content: rows(1) }, hidden: 'few' },
+  { why: 'white letters on a dark ground', page: { content: `0 0 595 842 re f 1 G ${rows(1)}` }, hidden: 'few' },
+  { why: 'letters of lines with their text laid unseen on them', page: { content: rows(1) + unseen('FLNTO FLNTO', 700) } },
+  { why: 'a row of boxes to fill in', page: { content: drawn(Array(12).fill(LETTERS[4]), 40, 700) } },
+  {
+    why: 'a stamp that was placed as a comment',
+    page: { entries: `/Annots[<</Subtype/Stamp/Rect[0 0 595 842]/AP<</N ${pageObject(1) + 1} 0 R>>>>]` },
+    hidden: 'few',
+  },
+  { why: 'letters of a font that doesn’t tell them', page: { text: '!"#$%&&\'( )*+,-' }, hidden: 'many' },
+  { why: 'a font that tells some of a word', page: inFont('Byron'), hidden: 'few' },
+  { why: 'an Indic word that has lost the letter before its vowel sign', page: inFont('> =>'), hidden: 'few' },
+  { why: 'an Indic word with its letters', page: inFont('> >=') },
+  { why: 'a scan that a program has read', page: onPicture(unseen('Byron was here', 600)), hidden: 'recognised' },
+  {
+    why: 'a picture with no more than a page number, which may be of handwriting',
+    page: onPicture('BT /F1 18 Tf 40 9 Td (Page 3) Tj ET'),
+    hidden: 'few',
+  },
+  { why: 'a photo behind text', page: onPicture('BT /F1 18 Tf 40 600 Td (A brochure of our new machines) Tj ET') },
+])('$why', async ({ page, hidden }) => {
+  const objects = [
+    shade,
+    stream(rows(1), '/Subtype/Form/BBox[0 0 595 842]'),
+    `<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode ${pageObject(1) + 3} 0 R>>`,
+    stream('1 begincodespacerange <00><ff> endcodespacerange 3 beginbfchar <42><fffd> <3e><0915> <3d><093f> endbfchar endcmap'),
+  ];
+  const { docId } = await engine.open(pdfOfPages([page], { objects }));
+  expect(await engine.call('core.hiddenWords', { docId, pageId: 1 })).toBe(hidden);
+});

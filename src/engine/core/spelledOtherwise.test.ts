@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { findText } from './findText';
+import { findOtherwise } from './spelledOtherwise';
+
+test.each([
+  { text: 'Antonín Dvořák, Dvořákova, Dvorak', query: 'dvorak', found: ['Dvořák', 'Dvořák'] },
+  { text: 'Antonín Dvořák, Dvořákova', query: 'DVORAK', found: ['Dvořák', 'Dvořák'] },
+  { text: 'Dvorak und Dvorakova', query: 'Dvořák', found: ['Dvorak'] },
+  { text: 'Hélène Le\u0300fe\u0300vre\u0300', query: 'HELENE LEFEVRE', found: ['Hélène Le\u0300fe\u0300vre\u0300'] },
+  { text: 'Διεύθυνση, ΔΙΕΥΘΥΝΣΗ, διευθύνσεως', query: 'ΔΙΕΥΘΥΝΣΗ', found: ['Διεύθυνση'] },
+  { text: 'Müller, Mueller, Muller, MUELLER', query: 'Mueller', found: ['Müller', 'Muller'] },
+  { text: 'Noël Łukasz Søren Þóra', query: 'noel lukasz soren thora', found: ['Noël Łukasz Søren Þóra'] },
+  { text: 'nhân nhan nhâ\u0323n', query: 'nhận', found: ['nhan', 'nhâ\u0323n'] },
+  { text: 'Baur, Jacqus', query: 'Bauer', found: [] },
+  { text: 'أحمد وفاطمة', query: 'احمد', found: ['أحمد'] },
+  { text: 'Андрей Андреи', query: 'андреи', found: [] },
+  { text: 'é è qué québ', query: 'e', found: [] },
+  { text: 'é è qué québ', query: 'que', found: ['qué'] },
+  { text: 'Klärung, erklären', query: 'klar', found: [] },
+  { text: 'José jose', query: 'Jose', caseSensitive: true, found: ['José'] },
+  { text: 'Ticket 7K4 92B 11 and 17K4 92B 11', query: '7k492b11', found: ['7K4 92B 11'] },
+  { text: 'IBAN DE89 3704 0044 0532 0130 00', query: 'DE89370400440532013000', found: ['DE89 3704 0044 0532 0130 00'] },
+  { text: 'Tel. 0171/234-56.78', query: '01712345678', found: ['0171/234-56.78'] },
+  { text: 'ID 12345678', query: '1234 5678', found: ['12345678'] },
+  { text: 'διαβατήριο ΑΝ123456, А123ВС 77', query: 'an 123456', found: ['ΑΝ123456'] },
+  { text: 'Total 1,250.00 of 31,250 or 12.50', query: '1250', found: ['1,250'] },
+  { text: 'Jean-Luc, Jean Luc', query: 'jean luc', found: ['Jean-Luc'] },
+  { text: '10.5 and 1 05', query: '105', found: [] },
+  { text: 'Born in Dvo-\nřák', query: 'dvorak', found: ['Dvo-\nřák'] },
+])('$query in $text', ({ text, query, found, ...options }) => {
+  const letters = [...text].map(c => ({ c }));
+  const others = findOtherwise(letters, query, options, findText(letters, query, options));
+  expect(others.map(({ first, last }) => [...text].slice(first, last + 1).join(''))).toEqual(found);
+});

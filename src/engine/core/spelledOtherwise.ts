@@ -1,0 +1,108 @@
+// What a search misses only by its spelling: accents that keyboards and tickets leave out, "ue" for "ü", numbers in other groups.
+import { findText, withMarks, type FindOptions, type Letter, type Match } from './findText';
+import { fold } from './foldText';
+
+/** As passports have them. The last two are one letter to many who type Arabic. */
+const PLAIN: Record<string, string> = { ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', ı: 'i', æ: 'a', œ: 'o', ة: 'ه' };
+/** A Russian й is a letter of its own. */
+const ACCENT = /(?<!\p{sc=Cyrl})[\u0300-\u036f]|[\u0301\u0653-\u0655]/gu;
+/** Greek and Russian capitals in the numbers of passports and cars, which people type as the Latin ones that they see. */
+const LATIN = new Map([...'ΑΒΕΖΗΙΚΜΝΟΡΤΥΧАВЕКМНОРСТУХ'].map((c, at) => [c, 'ABEZHIKMNOPTYXABEKMHOPCTYX'[at]!]));
+const HYPHEN = /^[-\u2010\u2011]$/;
+/** Within a number, or beside it. */
+const SEPARATOR = /^[\s.,'’/\u2010-\u2015-]$/u;
+const [ALPHANUMERIC, DIGIT, LETTER] = [/^[\p{L}\p{N}]/u, /^\p{Nd}$/u, /^\p{L}/u];
+/** Shorter names stand within too many other words, and shorter numbers are mostly others, such as 10.5 and 105. */
+const [LONG_NAME, LONG_NUMBER] = [5, 6];
+const SHORTEST = 3;
+/** So a sum may be shorter. */
+const IN_THOUSANDS = /^(?:\d{4,}|\d{1,3}(?:[\s.,'’]\d{3})+)$/u;
+
+/** Besides what `findText` has found there. */
+export function findOtherwise(letters: Letter[], query: string, options: FindOptions, found: Match[]): Match[] {
+  const typed = [...query.trim()].map(c => ({ c }));
+  const wanted = skeletonOf(typed);
+  if (!wanted || skeletonOf(letters).split(wanted).length - 1 <= found.length) return [];
+  const hasDigits = /\p{Nd}/u.test(query);
+  const plain = plainly(typed, hasDigits)
+    .map(({ c }) => c)
+    .join('');
+  const count = plain.replace(/[^\p{L}\p{N}]/gu, '').length;
+  const isLong = count >= (hasDigits ? LONG_NUMBER : LONG_NAME);
+  if (count < SHORTEST || (hasDigits && !isLong && !IN_THOUSANDS.test(query.trim()))) return [];
+  const accents = accentsIn(query);
+  const wholeWord = options.wholeWord || accents > 0 || !isLong;
+  const partsNumber = (at: number) => DIGIT.test(letters[at]?.c ?? '') && DIGIT.test(letters[at + 1]?.c ?? '');
+  function isMeant({ first, last }: Match): boolean {
+    const text = letters
+      .slice(first, last + 1)
+      .map(({ c }) => c)
+      .join('');
+    if (hasDigits && !isLong && !IN_THOUSANDS.test(text)) return false;
+    // Who types accents means these, as "nhận" and not "nhân". But they may be left out there, or have other codes.
+    return accents === 0 || accentsIn(text) < accents || inOneCode(text) === inOneCode(query.trim());
+  }
+  return findText(plainly(letters, hasDigits), plain, { ...options, wholeWord })
+    .map(({ first, last }) => ({ first, last: withMarks(letters, last) }))
+    .filter(({ first, last }) => !partsNumber(first - 1) && !partsNumber(last))
+    .filter(({ first, last }) => !found.some(match => match.first <= last && first <= match.last))
+    .filter(isMeant);
+}
+
+const inOneCode = (text: string) => text.normalize('NFC').toLowerCase();
+const accentsIn = (text: string) => [...inOneCode(text)].filter(c => plainLetter(c) !== c).length;
+
+/** Each letter keeps its place in the list. What doesn't count becomes empty. */
+function plainly(letters: Letter[], isNumber: boolean): Letter[] {
+  let joinedTo = 0;
+  return letters.map((letter, at) => {
+    const before = letters[at - 1]?.c ?? '';
+    if (at >= joinedTo && SEPARATOR.test(letter.c) && ALPHANUMERIC.test(before)) {
+      let next = at + 1;
+      while (SEPARATOR.test(letters[next]?.c ?? '')) next++;
+      const after = letters[next]?.c ?? '';
+      if (ALPHANUMERIC.test(after) && (DIGIT.test(before) || DIGIT.test(after))) joinedTo = next;
+    }
+    const isWithin = LETTER.test(before) && LETTER.test(letters[at + 1]?.c ?? '');
+    const seen = isNumber ? asLatin(letter.c) : letter.c;
+    const c = at < joinedTo || isOfUmlaut(letters, at) ? '' : isWithin && HYPHEN.test(letter.c) ? ' ' : plainLetter(seen);
+    return c === letter.c ? letter : { ...letter, c };
+  });
+}
+
+/** The "e" of "Mueller", but not that of "Bauer" or "Jacques". */
+function isOfUmlaut(letters: Letter[], at: number): boolean {
+  const [beforeThat, before, letter, after] = [at - 2, at - 1, at, at + 1].map(place => plainLetter(letters[place]?.c ?? ''));
+  return /^e$/i.test(letter!) && /^[aou]$/i.test(before!) && LETTER.test(after!) && !/^[aeoq]$/i.test(beforeThat!);
+}
+
+const asLatin = (c: string) => LATIN.get(c) ?? c;
+
+export const withoutAccents = (word: string) => [...word].map(plainLetter).join('');
+
+const plainLetters = new Map<string, string>();
+
+function plainLetter(c: string): string {
+  const cached = plainLetters.get(c);
+  if (cached !== undefined) return cached;
+  const bare = c.normalize('NFD').replace(ACCENT, '').normalize('NFC');
+  const plain = PLAIN[bare] ?? PLAIN[bare.toLowerCase()]?.toUpperCase() ?? bare;
+  plainLetters.set(c, plain);
+  return plain;
+}
+
+const skeletons = new Map<string, string>();
+
+/** What all spellings share. Most pages hold it no more often than the search has found the word itself. */
+function skeletonOf(letters: Letter[]): string {
+  let text = '';
+  for (const { c } of letters) {
+    let bones = skeletons.get(c);
+    if (bones === undefined) {
+      bones = fold([asLatin(plainLetter(c).toUpperCase())], false).text.replace(/[^\p{L}\p{N}]|e/gu, '');
+      skeletons.set(c, bones);
+    }
+    text += bones;
+  }
+  return text;
+}

@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { textLineAt as at } from '../../../../test/support/fixtures/textLineAt';
+import type { RuledTable } from '../../../shared/operations/core';
+import { rowPlace } from '../../../shared/text/tableCells';
+import { copiedText } from './copiedText';
+import { ruledTables } from './ruledCells';
+import { cellsBetween } from './selectedCells';
+
+const TOPS = [10, 24, 50, 64];
+const ruled: RuledTable = {
+  cells: TOPS.slice(0, -1).flatMap((top, row) =>
+    [0, 1, 2].map((col): RuledTable['cells'][0] => {
+      return { row, col, rowSpan: 1, colSpan: 1, bbox: [100 * col - 2, top, 100 * col + 98, TOPS[row + 1]!] };
+    }),
+  ),
+};
+// Each column is drawn by itself, the last one first.
+const lines = [
+  ...[at('Price', 200, 20), at('80', 200, 46), at('9', 200, 60)],
+  ...[at('Item', 0, 20), at('Garden', 0, 34), at('bench', 0, 46), at('Lamp', 0, 60)],
+  ...[at('Colour', 100, 20), at('green', 100, 40), at('white', 100, 60)],
+  at('Thank you.', 0, 90),
+];
+const rows = lines.map(rowPlace);
+const tables = ruledTables(rows, [ruled]).map(({ table }) => table);
+
+type End = [text: string, offset: number];
+
+test.each<{ why: string; ends: [End, End]; text: string | undefined }>([
+  {
+    why: 'two rows',
+    ends: [
+      ['Garden', 0],
+      ['9', 1],
+    ],
+    text: 'Garden bench\tgreen\t80\nLamp\twhite\t9',
+  },
+  {
+    why: 'and upwards',
+    ends: [
+      ['9', 0],
+      ['bench', 2],
+    ],
+    text: 'Garden bench\tgreen\t80\nLamp\twhite',
+  },
+  {
+    why: 'from one cell on, up to another',
+    ends: [
+      ['green', 3],
+      ['Lamp', 4],
+    ],
+    text: '\tgreen\t80\nLamp',
+  },
+  {
+    why: 'none of which no letter was dragged over',
+    ends: [
+      ['Item', 4],
+      ['green', 0],
+    ],
+    text: '\tColour\tPrice\nGarden bench',
+  },
+  {
+    why: 'within a cell, the letters',
+    ends: [
+      ['Garden', 2],
+      ['bench', 2],
+    ],
+    text: undefined,
+  },
+  {
+    why: 'beyond the table, the lines as they are drawn',
+    ends: [
+      ['Lamp', 0],
+      ['Thank you.', 3],
+    ],
+    text: undefined,
+  },
+])('a drag over a drawn table takes whole cells: $why', ({ ends, text }) => {
+  const [from, to] = ends.map(([word, offset]) => ({ line: lines.findIndex(line => line.text === word), offset }));
+  const ranges = cellsBetween(tables, [from!, to!]);
+  expect(ranges && copiedText(rows, ranges, [ruled])).toBe(text);
+});
