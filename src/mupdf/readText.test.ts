@@ -184,6 +184,14 @@ describe('fonts that draw their letters', () => {
     expect([read('\\025 Fu\\377ball'), read('7 \\377')]).toEqual(['– Fußball', '7 ÿ']);
   });
 
+  test('letters that such a font tells by their names', () => {
+    const names = new Map([...'Fubal C'].map(c => [c.charCodeAt(0), c === ' ' ? 'space' : c]));
+    const told = new Map([...names, [0xa7, 'section'], [0xb0, 'degree'], [0xdf, 'germandbls']]);
+    const nameOf = (code: number) => told.get(code) ?? `a${code}`;
+    const lines = drawnText('/F2 10 Tf 50 50 Td (\\247 3 Fu\\337ball 20 \\260C) Tj', { entries: '/Name/F2', nameOf });
+    expect(lines.map(({ text }) => text)).toEqual(['§ 3 Fußball 20 °C']);
+  });
+
   test('words and heights, where the font states a hundredth of its size, is upside down and names digits by themselves', () => {
     const nameOf = (code: number) => (code > 48 && code < 58 ? String.fromCharCode(code) : `a${code}`);
     const moves = '(imp) Tj 15.5 0 Td (ortance) Tj 38 0 Td (of) Tj 13 0 Td (1998) Tj';

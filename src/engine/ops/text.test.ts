@@ -229,9 +229,10 @@ describe('a correction', () => {
   });
 
   test("uses the letters of TeX's bitmap fonts, whose names only tell their codes", async () => {
-    const differences = '/Encoding<</Differences[97/a97/a98]>>/CharProcs<</a97 10 0 R/a98 10 0 R>>';
-    const font = `/F2<</Subtype/Type3/FontMatrix[.1 0 0 .1 0 0]/FontBBox[0 0 5 8]/FirstChar 97/Widths[5 6]${differences}>>`;
-    const objects = [stream('5 0 0 0 5 8 d1 0 0 4 8 re f'), font.slice(3)];
+    const differences = '/Encoding<</Differences[97/a97/a98]>>/CharProcs<</a97 10 0 R/a98 12 0 R>>';
+    const font = `/F2<</Subtype/Type3/FontMatrix[.1 0 0 .1 0 0]/FontBBox[0 0 5 8]/FirstChar 97/LastChar 98/Widths[5 6]${differences}>>`;
+    const [a, b] = [4, 2].map(width => stream(`5 0 0 0 5 8 d1 0 0 ${width} 8 re f`));
+    const objects = [a!, font.slice(3), b!];
     const page = await open(textPage('BT /F2 10 Tf 50 700 Td (aaa) Tj ET', { fonts: '/F2 11 0 R', objects }));
     expect(await page.retype('aba')).toMatchObject({ tier: 1, notices: [] });
     expect(modelOf(page).fonts.size).toBe(1);
@@ -818,6 +819,41 @@ describe('a correction in a paragraph of several lines', () => {
     const page = await open(textPage(linesAt(50, 100, ...lines).replaceAll('F1', 'F2'), { fonts }));
     await page.retype(soft((await linesOf(page)).map(({ text }) => text)).replace('plan', 'plans'));
     expect((await linesOf(page))[1]!.text).toBe('vanced plans the words are set as a blocks');
+  });
+
+  test('that would run words together is made line by line, as the editor is told, and leaves what can be redone', async () => {
+    // The narrowest blank of a block tells its usual space, and here there is hardly any before a hyphen.
+    const lines = [
+      'it says in the first line that for an ad )530(-',
+      'vanced plan the words are set as a blocks',
+      'and as long as that goes on they stand so',
+      'everywhere',
+    ];
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(linesAt(50, 100, ...lines).replaceAll('F1', 'F2'), { fonts }));
+    const { docId } = page.page;
+    await page.retype('another text');
+    await engine.call('core.undo', { docId });
+    const text = soft((await linesOf(page)).map(line => line.text)).replace('plan', 'planned');
+    const request = await page.request(text, { paragraphId: (await page.paragraphs())[0]!.id });
+    const before = await engine.call('core.history', { docId });
+    const plan = await engine.call('text.fonts', request);
+    expect(await engine.call('core.history', { docId })).toEqual(before);
+    expect(await engine.call('text.commit', request)).toMatchObject({ tier: 1, notices: [], lineCount: plan.lines!.length });
+    expect((await textsInSecondReader(await saved(page)))[0]).toContain('vanced planned the words are set');
+    expect((await linesOf(page)).map(({ layoutBBox }) => layoutBBox[0])).toEqual(
+      plan.lines!.map(({ x }) => expect.closeTo(x, 1)),
+    );
+  });
+
+  test('that nobody would see says so; where the text could only be set anew, it is refused, and leaves no step', async () => {
+    const covered = await open(textPage(linesAt(50, 100, 'a cat sat') + '0.5 g 40 690 300 30 re f'));
+    const notices = [expect.stringContaining('may not look right')];
+    expect(await covered.retype('a cart sat')).toMatchObject({ tier: 1, notices, overlap: true });
+    const anew = await open(textPage(`q 50 697 1 1 re W n ${saying('a cat sat', linesAt(50, 100, 'a cat sat'))} Q`));
+    await expect(anew.retype('a cart sat')).rejects.toThrow('would not look right');
+    expect((await engine.call('core.history', { docId: anew.page.docId })).journal.steps).toEqual([]);
+    expect((await anew.paragraphs())[0]!.text).toBe('a cat sat');
   });
 
   test('keeps the lines of an address apart that is held at its end', async () => {
@@ -1641,6 +1677,7 @@ describe('a preview', () => {
     ['the margin', '', 570],
     ['other text', linesAt(200, 100, 'next'), 195],
     ['its cell', '40 690 100 25 re S', 137.5],
+    ['its cell in a table that is drawn in one go', '40 665 460 50 re 40 690 m 500 690 l 120 665 m 120 715 l S', 117],
     ['its cell, where other text ends before that', `40 665 460 50 re 40 690 m 500 690 l S ${linesAt(370, 300, 'next')}`, 497],
   ])('lets a label grow up to %s', async (_, more, right) => {
     const page = await open(textPage(linesAt(50, 100, 'Name') + more));

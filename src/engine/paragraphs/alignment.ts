@@ -17,6 +17,8 @@ type Edge = keyof typeof EDGES;
 const LONGEST_LABEL = 15;
 /** In text sizes: half a blank, by which a centred line misses the middle when one was left behind it. */
 const HALF_BLANK = 0.15;
+/** How many times as many lines must share one edge as another, to tell more. */
+const MANY = 4;
 /** In heights of the line: the rows of a table that are further away may be another's. */
 const TABLE_HEIGHT = 20;
 
@@ -88,10 +90,10 @@ export function singleLineAligner(lines: readonly Line[], pageWidth: number) {
     if (!box.every(Number.isFinite)) return start;
     // Running text ends at one place by itself.
     const isLabel = box[2] - box[0] <= LONGEST_LABEL * (box[3] - box[1]);
-    if (isLabel && telling(box, start) === 0) {
-      if (sharing(box, end, 1) === 'sure' && (telling(box, end) > 0 || ONE_FIGURE.test(text))) return end;
-      if (telling(box, 'centre') > 1) return 'centre';
-    }
+    const [atStart, atEnd] = isLabel ? [telling(box, start), telling(box, end)] : [Infinity, 0];
+    // One of many may begin where another does by chance.
+    if (atEnd >= MANY * atStart && sharing(box, end, 1) === 'sure' && (atEnd > 0 || ONE_FIGURE.test(text))) return end;
+    if (atStart === 0 && telling(box, 'centre') > 1) return 'centre';
     if (sharing(box, start, 2) !== 'none') return start;
     const sharedEnd = sharing(box, end, 1);
     // As the date of a letter does, whose ragged lines end short of their margin.

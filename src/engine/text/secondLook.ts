@@ -1,6 +1,7 @@
 // Asks of a paragraph that has just been corrected whether it still looks right, before the correction counts.
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
+import { JOINS_WORDS } from '../../shared/text/softEnds';
 import { area, intersect, type Rect } from '../base/geometry';
 import type { EngineContext } from '../document/context';
 import { clustersOf } from '../paragraphs/lineText';
@@ -29,7 +30,6 @@ const SAME_ROW = 3;
 const MOST_MISREAD = 0.3;
 /** Scripts whose words are parted by blanks, and whose letters stand beside each other. */
 const PLAIN_SCRIPT = /^[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\P{L}]*$/u;
-const DIVIDES_WORD = /[-\u00ad\u2010]\s*$/;
 
 /**
  * Nothing for text that nobody sees or that a person has arranged, which may lie on other text; nor on a map or a plan, which takes
@@ -83,8 +83,8 @@ const wordsOf = (text: string) => text.split(/[\s\u200b]+/).filter(signsOf);
 function haveRunTogether(before: SeenWord[], after: SeenWord[], old: string, typed: string): boolean {
   if (!PLAIN_SCRIPT.test(old + typed)) return false;
   const count = (words: SeenWord[]) => words.filter(({ text }) => signsOf(text)).length;
-  // A word that was divided may have become whole.
-  const divided = old.split('\n').filter(line => DIVIDES_WORD.test(line)).length;
+  // What the end of a line divided may have become one word.
+  const divided = old.split('\n').filter(line => JOINS_WORDS.test(line.trimEnd())).length;
   const due = count(before) + wordsOf(typed).length - wordsOf(old).length - divided;
   if (count(after) >= due) return false;
   const seen = before.map(({ text }) => text);

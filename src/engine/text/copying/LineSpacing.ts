@@ -200,16 +200,16 @@ export class LineSpacing {
     const { old } = after;
     if (after.stop !== undefined) return { fixed: 0, space: 0, stop: after.stop };
     const natural = spaces * this.usualSpace * after.scale;
+    const gap = old?.beside ? after.scale * (old.x - old.beside.x - old.beside.width) : 0;
+    const staysThere = old && old.line === line && this.column.side === 'left';
+    const stop = staysThere ? old.x - this.column.lines[old.line]!.left : undefined;
     const follows = before.old && old?.beside === before.old && before.scale === after.scale;
-    if (!follows) return { fixed: 0, space: natural };
-    const gap = after.scale * (old.x - before.old!.x - before.old!.width);
+    // What a tab leads to stays also behind a longer text.
+    if (!follows) return { fixed: 0, space: natural, stop: spaces > 0 && old?.beside && this.isTab(gap, old) ? stop : undefined };
     const oldSpaces = this.spacesBefore(old);
     if (oldSpaces === 0) return { fixed: gap, space: natural };
     if (spaces === 0) return { fixed: 0, space: 0 };
-    if (this.isTab(gap, old) || this.beginsHanging(old)) {
-      const staysThere = old.line === line && this.column.side === 'left';
-      return { fixed: gap, space: 0, stop: staysThere ? old.x - this.column.lines[old.line]!.left : undefined };
-    }
+    if (this.isTab(gap, old) || this.beginsHanging(old)) return { fixed: gap, space: 0, stop };
     const mean = this.meanSpaces[old.line]!;
     // An earlier correction may have left its line tight.
     const isAsUsual = !this.column.wasStretched && mean > LEAST_TIGHT * Math.min(this.usualSpace, this.column.spaceWidth);
@@ -252,12 +252,15 @@ export class LineSpacing {
     );
   }
 
+  /** Between its words. Where more than one was typed, each takes its share. */
   private spacesOf({ letters }: OldLine): number[] {
-    const found = letters.flatMap(letter =>
-      letter.beside && this.spacesBefore(letter) > 0 && !(isDot(letter) && isDot(letter.beside))
-        ? [{ letter, gap: letter.x - letter.beside.x - letter.beside.width }]
-        : [],
-    );
+    const found = letters.flatMap(letter => {
+      const { beside, x } = letter;
+      const count = this.spacesBefore(letter);
+      return beside && count > 0 && !(isDot(letter) && isDot(beside))
+        ? [{ letter, gap: (x - beside.x - beside.width) / count }]
+        : [];
+    });
     const narrowest = Math.min(...found.map(({ gap }) => gap));
     const widest = Math.min(WIDEST_SPACE, Math.max(LEAST_TAB, (TAB_TO_SPACE * narrowest) / this.column.size));
     return found.flatMap(({ letter, gap }) => (gap <= widest * this.column.size || !this.mayFollowTab(letter) ? [gap] : []));

@@ -105,7 +105,7 @@ export function drawnRuns({
   const lentTo = (host: TextRun, run: TextRun) => (host.fontKey === run.fontKey ? undefined : fontOf(run));
   let previous: TextRun | undefined;
   const hostFor = (run: TextRun, places: readonly [start: Point, middle: Point, end: Point], x: number, isNew = false) => {
-    const middle = places[1];
+    const [start, middle, end] = places;
     const isCovered = (other: TextRun) => places.some(place => grounds.hide(other, place));
     const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0 && !isCovered(other);
     const distanceTo = (other: TextRun) => Math.abs(order.get(other)! - order.get(run)!);
@@ -123,7 +123,11 @@ export function drawnRuns({
     if (wouldGoBack && mayBeLent && haveSameMeasures(run, previous!) && isFree(previous!)) return previous!;
     // In highlighted text, only a word in bold may be drawn late enough.
     const host = isFree(run) ? run : (freeWith(haveSameFace) ?? (mayBeLent ? freeWith(haveSameMeasures) : undefined));
-    if (host) return host;
+    if (host) {
+      // A frame may also cut off a part of the letter.
+      for (const side of [start, end]) for (const clip of clips.hiding(host, side) ?? []) liftedClips.add(clip);
+      return host;
+    }
     const hiding = isCovered(run) ? undefined : clips.hiding(run, middle);
     for (const clip of hiding ?? []) liftedClips.add(clip);
     if (!hiding) hiddenFrom = Math.min(hiddenFrom, x);
@@ -170,7 +174,11 @@ export function drawnRuns({
       };
       if (old) {
         for (const glyph of old.glyphs) draw(glyph, letter.text);
-        if (next ? next.spaces > 0 : endWithBlanks) for (const blank of old.blanks) draw(withNext(blank, next), ' ');
+        // Of many typed blanks, those would lie on the next word that has come closer.
+        const nextAt = isMixed ? Infinity : (drawn[index + 1]?.x ?? Infinity) - UNSEEN_SPACING * like.glyphs[0]!.run.userSize;
+        const isBefore = ({ glyph }: DrawnGlyph, count: number) => count === 0 || point(place(glyph), fromUser)[0] < nextAt;
+        const blanks = (next ? next.spaces > 0 : endWithBlanks) ? old.blanks.filter(isBefore) : [];
+        for (const blank of blanks) draw(withNext(blank, next), ' ');
       } else for (const glyph of strikesOf(like)) draw(glyph, letter.text, ink);
 
       const hadGap = old && next?.old && next.old.line === old.line && next.old.place === old.place + 1 && next.old.spaces > 0;

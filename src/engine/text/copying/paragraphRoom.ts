@@ -21,6 +21,9 @@ const MOST_INTO_MARGIN = 0.04;
 /** "1.250,00 €", "3 250,00 Kč", "-20%", "USD 99.50". */
 const FIGURE = /^\s*\P{N}{0,5}\p{N}[\p{N}\s.,'\u2019]*\P{N}{0,5}$/u;
 
+/** Blanks that lead to another cell. */
+const TYPED_GAP = /\S {5,}\S/;
+
 /** A paragraph whose text has been edited, before its lines are broken. */
 export interface EditedParagraph {
   model: PageModel;
@@ -104,7 +107,7 @@ const isTurned = ({ direction }: PageParagraph) => direction === 'rtl';
 function sideOf({ edit: { alignment }, paragraph, letters }: EditedParagraph, around: Surroundings): GrowthAnchor {
   if (alignment === undefined) {
     // A row of cells that is one line: only the changed cell moves.
-    if (letters.some(letter => letter.stop !== undefined)) return 'left';
+    if (letters.some(letter => letter.stop !== undefined) || TYPED_GAP.test(paragraph.text)) return 'left';
     if (isFigureAtEnd(paragraph, around)) return 'right';
   }
   const shown = growthAnchor(alignment ?? paragraph.alignment, paragraph.direction);

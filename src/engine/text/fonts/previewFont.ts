@@ -7,6 +7,7 @@ import type { PageModel } from '../../content/model';
 import type { FontInfo } from '../../fonts/types';
 import { fontStyle } from '../../paragraphs/runs';
 import { ARABIC } from '../../base/scripts';
+import { hasSerifs } from '../shaping/drawnStyles';
 import { programStyle } from '../shaping/fontTables';
 import { loadShaper } from '../shaping/shape';
 import { shownProgram, subsetShapingProgram } from '../shaping/subsetShapingProgram';
@@ -24,10 +25,11 @@ export async function previewFont(pdf: PDFDocument, model: PageModel, info: Font
   const shown = embedded && attempt(() => shownProgram(pdf, model, info, embedded));
   if (shown) return { family: wish.family, program: shown, source: 'original', bold: wish.bold, italic: wish.italic };
 
-  return chooseFont(pdf, info, text, wish).catch(error => {
+  const serif = hasSerifs(pdf, model, info);
+  return chooseFont(pdf, info, text, { ...wish, serif }).catch(error => {
     const part = mainScriptOf(text);
     if (!part.trim() || part === text) throw error;
-    return chooseFont(pdf, info, part, wish);
+    return chooseFont(pdf, info, part, { ...wish, serif });
   });
 }
 

@@ -5,6 +5,7 @@ import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { PageModel } from '../../content/model';
 import { chooseFont, type FontChoice } from '../fonts/chooseFont';
 import { CJK } from '../../base/scripts';
+import { hasSerifs } from '../shaping/drawnStyles';
 import { loadShaper } from '../shaping/shape';
 import type { StyledText } from './styles';
 
@@ -29,8 +30,10 @@ export async function segmentsOf(
   levels: Uint8Array,
 ): Promise<Segment[]> {
   const shaper = await loadShaper();
-  const choose = ({ text, style }: Stretch) =>
-    chooseFont(pdf, model.fonts.get(style.fontKey ?? ''), text.replaceAll('\n', ''), style);
+  const choose = ({ text, style }: Stretch) => {
+    const info = model.fonts.get(style.fontKey ?? '');
+    return chooseFont(pdf, info, text.replaceAll('\n', ''), { ...style, serif: info && hasSerifs(pdf, model, info) });
+  };
 
   const fonts = new Map<Stretch, FontChoice>();
   const stretches: Stretch[] = [];

@@ -1,7 +1,7 @@
 // Some fonts have no name that tells what they are, as the bitmap fonts of TeX's papers. Their letters' stems do.
 import type { Font, PDFDocument } from 'mupdf';
-import { spokenFamily } from '../../../shared/text/fontNames';
-import type { PageModel, TextRun } from '../../content/model';
+import { fallbackFamily, spokenFamily } from '../../../shared/text/fontNames';
+import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { cachedFont } from '../../fonts/resolveFont';
 import type { FontInfo } from '../../fonts/types';
 import { isLetter, textRuns } from '../../paragraphs/runs';
@@ -14,7 +14,10 @@ const [TALL, CAPITAL, LOW] = ['bhkl', 'BDEFHIKLPR', 'mnr'];
 const ROUND = 'aeo';
 /** Their stems stand free, and are as wide at the foot as above unless they have serifs. */
 const FREE_FOOTED = 'FHPRhkmn';
-const LEAST_SERIF = 1.5;
+/** Italics have them at their capitals alone. */
+const FREE_FOOTED_IN_ITALICS = 'FHIKNPR';
+/** How many times as wide as the stem its foot is at least; and in outlines, which have no ragged edges. */
+const [LEAST_SERIF, LEAST_SERIF_OF_OUTLINE] = [1.5, 1.25];
 /** How much wider their stems are against their height than those of tall letters. */
 const [CAPITAL_WIDER, LOW_WIDER] = [1.25, 1.5];
 /** Upright stems have 0, slanted ones 0.16 to 0.25. In italics, low letters begin with a curve. */
@@ -45,11 +48,37 @@ export function readDrawnStyles(pdf: PDFDocument, model: PageModel): void {
   }
 }
 
-/** Nothing for a font with a name, which tells more. */
-export function drawnStyle(pdf: PDFDocument, model: PageModel, font: FontInfo): Style | undefined {
-  if (spokenFamily(font.baseName)) return undefined;
+/** Of a font with a name, which tells more, only whether it has serifs. */
+export function drawnStyle(pdf: PDFDocument, model: PageModel, font: FontInfo): Partial<Style> | undefined {
+  if (spokenFamily(font.baseName)) return { serif: hasSerifs(pdf, model, font) };
   lookAt(pdf, model, [font]);
   return styles.get(font);
+}
+
+const serifs = new WeakMap<FontInfo, boolean | undefined>();
+
+/** Of a font whose name doesn't tell it. Nothing where the page has none of the letters that do. */
+export function hasSerifs(pdf: PDFDocument, model: PageModel, font: FontInfo): boolean | undefined {
+  if (font.subtype === 'Type3' || fallbackFamily(font.baseName, '') !== 'Liberation Sans') return undefined;
+  if (!serifs.has(font)) serifs.set(font, showsSerifs(pdf, model, font));
+  return serifs.get(font);
+}
+
+function showsSerifs(pdf: PDFDocument, model: PageModel, { key, italic }: FontInfo): boolean | undefined {
+  const telling = italic ? FREE_FOOTED_IN_ITALICS : FREE_FOOTED;
+  const samples = new Map<string, Glyph>();
+  for (const { fontKey, glyphs } of textRuns(model)) {
+    if (fontKey === key)
+      for (const glyph of glyphs) if (glyph.unicode && telling.includes(glyph.unicode)) samples.set(glyph.unicode, glyph);
+  }
+  if (!samples.size) return undefined;
+  const feet: number[] = [];
+  visitDrawnGlyphs(pdf, model, [...samples.values()], (_, program, gid) => {
+    const stem = stemOf(program, gid);
+    if (stem) feet.push(stem.foot);
+  });
+  const foot = median(feet);
+  return foot === undefined ? undefined : foot > LEAST_SERIF_OF_OUTLINE;
 }
 
 function lookAt(pdf: PDFDocument, model: PageModel, fonts: FontInfo[]): void {
@@ -117,9 +146,9 @@ interface Stem {
   foot: number;
 }
 
-/** The first from the left. */
-function stemOf(font: Font, gid: number, run: TextRun): Stem | undefined {
-  const [across, up] = statedSize(run);
+/** The first from the left. A run tells how a font is used that draws itself. */
+function stemOf(font: Font, gid: number, run?: TextRun): Stem | undefined {
+  const [across, up] = run ? statedSize(run) : [1, 1];
   const ink = inkOf(font, gid, [SCALE * across, 0, 0, -SCALE * up, LEFT, BASELINE], SIDE);
   const rows = Array.from({ length: SIDE }, (_, row) => ink.subarray(row * SIDE, (row + 1) * SIDE));
   const isInked = (row: Uint8ClampedArray) => row.some(level => level > 127);
