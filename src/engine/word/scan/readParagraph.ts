@@ -1,4 +1,5 @@
 // Turns a detected paragraph into lines of runs, in the look that Word will give them.
+import { BEGINS_SENTENCE } from '../../paragraphs/sentences';
 import { isAccent } from '../../../mupdf/accents';
 import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
@@ -30,6 +31,8 @@ type Placed = Draft<Pick<WordRun, 'text' | 'x0' | 'x1' | 'xs'>>;
 
 const UNUSABLE = /[\0-\x08\x0b-\x1f\x7f\ufffd]/;
 const FILL_AND_STROKE_MODE = 2;
+/** The next question of a form begins a line of its own, though the room for the answer before it fills its line. */
+const TO_WRITE_ON = /_{4}\s*$/;
 /** What TeX raises for a degree sign. */
 const RING = /^[◦∘]$/;
 /** In text sizes: a mark touches its word, and smaller words beside a title don't. */
@@ -50,7 +53,10 @@ export function readParagraph(
   id: number,
 ): WordParagraph | undefined {
   const lines = detected.lines
-    .map((line, index): WordLine => ({ ...readLine(line, setting), ...(soft[index] && { softEnd: true }) }))
+    .map((line, index, all): WordLine => {
+      const isSoft = soft[index] && !(TO_WRITE_ON.test(line.text) && BEGINS_SENTENCE.test(all[index + 1]?.text ?? ''));
+      return { ...readLine(line, setting), ...(isSoft && { softEnd: true }) };
+    })
     .filter(line => line.runs.some(hasInk));
   if (!lines.length) return undefined;
 
