@@ -1677,6 +1677,7 @@ describe('a preview', () => {
     ['the margin', '', 570],
     ['other text', linesAt(200, 100, 'next'), 195],
     ['its cell', '40 690 100 25 re S', 137.5],
+    ['its cell in a table that is drawn in one go', '40 665 460 50 re 40 690 m 500 690 l 120 665 m 120 715 l S', 117],
     ['its cell, where other text ends before that', `40 665 460 50 re 40 690 m 500 690 l S ${linesAt(370, 300, 'next')}`, 497],
   ])('lets a label grow up to %s', async (_, more, right) => {
     const page = await open(textPage(linesAt(50, 100, 'Name') + more));
