@@ -4,6 +4,7 @@ import { trapped } from '../../mupdf/library';
 import type { OpResult } from '../../shared/documents';
 import type { TextCommitResult, TextEditRequest } from '../../shared/operations/text';
 import type { EngineContext } from '../document/context';
+import type { Reading } from '../document/readings';
 import { paragraphRuns } from '../paragraphs/runs';
 import { applyCopy } from './copying/applyCopy';
 import { planCopy, type CopyPlan } from './copying/planCopy';
@@ -12,6 +13,7 @@ import { removeShadow } from './editing/removeShadow';
 import { lineByLine, textEdit, type TextEdit } from './layout/textEdit';
 import { pageState, type PageState } from './pageState';
 import { Objection, secondLook, type Judge } from './secondLook';
+import { tryOut } from './tryOut';
 
 export const OVERLAP =
   'The text now comes too close to what is below it, or reaches past its box. Move what is below, make the box wider or the text smaller.';
@@ -36,7 +38,7 @@ export async function commitInPlace(context: EngineContext, request: TextEditReq
   if (!flowing) return undefined;
   if (flowing.plan.runs.size === 0)
     return { ...context.result(request.docId, []), ...factsOf(flowing), paragraphId: request.paragraphId };
-  const write = (correction: Correction, judge?: Judge) => {
+  const write = async (correction: Correction, judge?: Judge) => {
     const written = writeCorrection(context, request, correction, judge);
     return written && { ...written, ...factsOf(correction) };
   };
@@ -48,19 +50,27 @@ export async function commitInPlace(context: EngineContext, request: TextEditReq
 export async function planInPlace(context: EngineContext, request: TextEditRequest): Promise<CopyPlan | undefined> {
   const flowing = await correctionFor(context, request);
   if (!flowing) return undefined;
+  const { docId, paragraphId = '' } = request;
+  const { pdf, index } = flowing.state;
   // Taken while the person types, the look at the page as it was doesn't keep them waiting when they apply the text.
-  secondLook(context, request.docId, flowing.state.index, flowing.edit);
+  secondLook(context, docId, index, flowing.edit);
+  const known = context.reading(docId, index, FLOWS_WELL);
   // Only where words flow on is there another way.
-  if (keepsLines(flowing)) return flowing.plan;
-  const tryOut = (correction: Correction, judge?: Judge) => {
-    if (!judge) return;
-    writeCorrection(context, request, correction, corrected => {
-      judge(corrected);
-      throw new Error('It was only tried out.');
-    });
-  };
-  return (await inBestWay(context, request, flowing, tryOut)).correction.plan;
+  if (keepsLines(flowing) || known.has(paragraphId)) return flowing.plan;
+  const write = async ({ state, edit }: Correction, judge?: Judge) => judge && tryOut(state, request, edit, judge);
+  const { correction } = await inBestWay(context, request, flowing, write);
+  if (correction === flowing) context.keepReading(docId, pdf, index, FLOWS_WELL, new Set([...known, paragraphId]));
+  return correction.plan;
 }
+
+/** The paragraphs whose words were seen to flow on well, so that not each letter that is typed needs a trial. */
+const FLOWS_WELL: Reading<ReadonlySet<string>> = {
+  name: 'paragraphs that flow well',
+  of: 'content',
+  kept: 'work',
+  sizeOf: ({ size }) => 100 * size,
+  make: () => new Set(),
+};
 
 /** A correction that can't be planned is no reason to fail: the paragraph is then set anew. */
 async function correctionFor(
@@ -94,27 +104,27 @@ async function inBestWay<Result>(
   context: EngineContext,
   request: TextEditRequest,
   flowing: Correction,
-  write: (correction: Correction, judge?: Judge) => Result,
+  write: (correction: Correction, judge?: Judge) => Promise<Result>,
 ): Promise<{ correction: Correction; result: Result; isDoubtful?: true }> {
   // A plan that warns needs nobody to look.
   const judge = factsOf(flowing).overlap ? undefined : secondLook(context, request.docId, flowing.state.index, flowing.edit);
-  const result = unlessObjected(() => write(flowing, judge));
+  const result = await unlessObjected(write(flowing, judge));
   if (!(result instanceof Objection)) return { correction: flowing, result };
 
   // The page is as it was, and has to be read again.
   const byLine = keepsLines(flowing) ? undefined : await correctionFor(context, request, lineByLine);
   if (byLine && !factsOf(byLine).overlap) {
     const judge = secondLook(context, request.docId, byLine.state.index, byLine.edit);
-    const result = unlessObjected(() => write(byLine, judge));
+    const result = await unlessObjected(write(byLine, judge));
     if (!(result instanceof Objection)) return { correction: byLine, result };
   }
   const correction = (await correctionFor(context, request))!;
-  return { correction, result: write(correction), isDoubtful: true };
+  return { correction, result: await write(correction), isDoubtful: true };
 }
 
-function unlessObjected<Result>(work: () => Result): Result | Objection {
+async function unlessObjected<Result>(work: Promise<Result>): Promise<Result | Objection> {
   try {
-    return work();
+    return await work;
   } catch (error) {
     if (error instanceof Objection) return error;
     throw error;
