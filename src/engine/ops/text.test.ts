@@ -158,6 +158,14 @@ describe('a correction', () => {
     expect(await textsInSecondReader(await saved(page))).toEqual(['To Ann Lee']);
   });
 
+  test('sets its letters as far apart as the others of a spaced-out word', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'o)-120(o)-120(o)-120(o')));
+    await page.retype('oooooo');
+    const places = lettersOf(page).map(({ origin }) => origin[0]);
+    const steps = places.slice(1).map((x, index) => Math.round(100 * (x - places[index]!)));
+    expect([steps.length, new Set(steps).size]).toEqual([5, 1]);
+  });
+
   test('puts a new word before the next blank also where each letter is drawn by itself', async () => {
     const letters = Array.from('one two', letter => `(${letter}) Tj 6 0 Td`).join(' ');
     const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
