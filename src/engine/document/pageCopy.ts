@@ -1,7 +1,7 @@
 // A copy of one page's content in a document of its own, on which a change is tried before it touches the real one.
 import type { PDFDocument } from 'mupdf';
 import { copier, type Copier } from '../../mupdf/copier';
-import { destroyAfter } from '../../mupdf/destroyAfter';
+import { destroyAfter, destroyOnFailure } from '../../mupdf/destroyAfter';
 import { layerNumbers } from '../../mupdf/layerTable';
 import { mupdf } from '../../mupdf/library';
 import { catalogOf, get, isPresent } from '../base/pdfObjects';
@@ -10,9 +10,14 @@ import { layerVisibility, setLayerVisibility, visibilityByObject } from './layer
 /** What decides how the content is drawn. Annotations stay behind: they lead to other pages. */
 const PAGE_ENTRIES = ['Contents', 'Resources', 'MediaBox', 'CropBox', 'Rotate', 'UserUnit', 'Group'];
 
-/** The page is the copy's first. The copy is destroyed when `work` ends. */
+/** The copy is destroyed when `work` ends, which must not wait. */
 export function withPageCopy<Result>(source: PDFDocument, index: number, work: (copy: PDFDocument) => Result): Result {
-  return destroyAfter(new mupdf.PDFDocument(), pdf => {
+  return destroyAfter(copyPage(source, index), work);
+}
+
+/** The page is the copy's first. The caller destroys it. */
+export function copyPage(source: PDFDocument, index: number): PDFDocument {
+  return destroyOnFailure(new mupdf.PDFDocument(), pdf => {
     const objects = copier(source, pdf, { tolerant: true });
     const original = source.findPage(index);
     const page = pdf.addObject({ Type: 'Page' });
@@ -23,7 +28,6 @@ export function withPageCopy<Result>(source: PDFDocument, index: number, work: (
     }
     pdf.insertPage(0, page);
     copyLayers(source, pdf, objects);
-    return work(pdf);
   });
 }
 

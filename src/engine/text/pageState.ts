@@ -7,7 +7,7 @@ import { shownPart } from '../content/shownPart';
 import { getPageDetails } from '../content/pageDetails';
 import type { EngineContext } from '../document/context';
 import { hiddenLayers } from '../document/layerVisibility';
-import { PAGE_MODEL } from '../document/pageModel';
+import { PAGE_MODEL, readModel } from '../document/pageModel';
 import type { Reading } from '../document/readings';
 import { fontRefusals } from '../edit/validateTextTargets';
 import { detectParagraphs } from '../paragraphs/detectParagraphs';
@@ -41,6 +41,12 @@ export function pageState(context: EngineContext, { docId, pageId }: OnPage): Pa
   const index = context.pageIndex(docId, pageId);
   const model = context.reading(docId, index, PAGE_MODEL);
   return { pdf, revision, index, model, paragraphs: context.reading(docId, index, PARAGRAPHS) };
+}
+
+/** The same of a document that holds a copy of the page. */
+export function stateOfCopy(pdf: PDFDocument, { revision }: PageState): PageState {
+  const model = readModel(pdf, 0);
+  return { pdf, revision, index: 0, model, paragraphs: paragraphsOf(pdf, model) };
 }
 
 export function pick({ paragraphs }: PageState, id: string): PageParagraph {
