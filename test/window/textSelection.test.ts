@@ -160,6 +160,8 @@ test('drawn cells are copied row by row though each column is drawn by itself, o
   try {
     await table.box(1).locator('.text-line').first().waitFor({ state: 'attached' });
     await table.drag(await table.pointOn(1, 0.09, 0.11), await table.pointOn(1, 0.6, 0.22));
+    // Too early, nothing is copied instead of parts of the rows.
+    expect(await copiedText(table)).toMatch(/^$|^Garden bench\t80\nLamp\t9$/);
     await expect.poll(() => copiedText(table)).toBe('Garden bench\t80\nLamp\t9');
     await table.viewer.press('Control+a');
     await expect.poll(() => copiedText(table)).toBe('Garden bench\t80\nLamp\t9');

@@ -157,12 +157,14 @@ export function selectedRanges(layer: Element): LineRange[] {
   });
 }
 
-/** Whether the text of every page between the selection's ends is in the window. */
+/** Whether the text of every page between the selection's ends is in the window, with the drawn cells that part its lines. */
 export function selectionHasArrived(viewer: Element): boolean {
   const selection = getSelection();
   return pagesBetween(pageIndexOf(selection?.anchorNode), pageIndexOf(selection?.focusNode)).every(index => {
     const box = viewer.querySelector(`.page-box[data-page="${index + 1}"]`);
-    return box && !box.querySelector('.placeholder, .text-layer[aria-busy="true"]');
+    if (!box || box.querySelector('.placeholder, .text-layer[aria-busy="true"]')) return false;
+    const layer = box.querySelector('.text-layer');
+    return !layer || layerContents.get(layer)?.ruled !== undefined || selectedRanges(layer).length < 2;
   });
 }
 
