@@ -2546,6 +2546,13 @@ describe('formulas', () => {
   });
 });
 
+test('the exponents of a line of powers stay raised, though they are most of its letters', async () => {
+  const power = (x: number, exponent: string) => line('b', x, 700, 11) + line(exponent, x + 6.2, 703.9, 7);
+  const { paragraphs } = await convert([{ content: power(72, '0,5') + line('=', 92, 700, 11) + power(102, '0,25+1') }]);
+  const runs = [...paragraphs[0]!.xml.matchAll(/<w:vertAlign w:val="(\w+)"\/><\/w:rPr><w:t[^>]*>(.*?)</g)];
+  expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['superscript 0,5', 'superscript 0,25+1']);
+});
+
 test('the underlined number of a note is not struck through', async () => {
   const { part } = await convert([{ content: `${line('the force', 72, 700)}${line('[2]', 118, 704, 7)}118 702.6 9 .4 re f` }]);
   expect(part('document')).toMatch(/<w:u /);
