@@ -81,6 +81,7 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'an address whose hyphen comes from another font', pieces: [[13, '1'], [12, ' '], [8, '-'], [3, 'abcde'], [9, 'fgh'], [2, ' '], [1, '2'], [0, '3']], text: 'א abcde-fgh בג' },
   { why: 'a name with "&" at a line’s end', pieces: [[0, 'Ab & 321']], text: 'אבג Ab &' },
   { why: 'letters of another font, drawn after those beside them', pieces: [[0, 'B'], [2, 'ller & B'], [11, 'hne'], [1, 'u'], [10, 'o']], text: 'Buller & Bohne' },
+  { why: 'the beginning of a number, drawn after the rest', pieces: [[1, '98-76'], [0, 'B']], text: 'B98-76' },
   { why: 'an accent over the letter before it', pieces: [[0, 'Age'], [2.1, '^'], [3, 'ncia']], text: 'Agência' },
   { why: 'an accent drawn before its letter', pieces: [[0, 'na'], [2.1, '^'], [2, '!'], [3, 've']], text: 'naîve' },
   { why: 'an accent beside a letter', pieces: [[0, 'a^b']], text: 'aˆb' },

@@ -10,13 +10,13 @@ import { layerVisibility, setLayerVisibility, visibilityByObject } from './layer
 /** What decides how the content is drawn. Annotations stay behind: they lead to other pages. */
 const PAGE_ENTRIES = ['Contents', 'Resources', 'MediaBox', 'CropBox', 'Rotate', 'UserUnit', 'Group'];
 
-/** The copy is destroyed when `work` ends, which must not wait. */
+/** The page is the copy's first. The copy is destroyed when `work` ends. */
 export function withPageCopy<Result>(source: PDFDocument, index: number, work: (copy: PDFDocument) => Result): Result {
-  return destroyAfter(copyPage(source, index), work);
+  return destroyAfter(copyOfPage(source, index), work);
 }
 
-/** The page is the copy's first. The caller destroys it. */
-export function copyPage(source: PDFDocument, index: number): PDFDocument {
+/** The same for work that has to wait. The caller destroys it. */
+export function copyOfPage(source: PDFDocument, index: number): PDFDocument {
   return destroyOnFailure(new mupdf.PDFDocument(), pdf => {
     const objects = copier(source, pdf, { tolerant: true });
     const original = source.findPage(index);

@@ -102,23 +102,26 @@ describe('a correction', () => {
   });
 
   test.each([
-    { face: 'LiberationSans-Regular', family: 'Liberation Sans', bold: false },
-    { face: 'LiberationSerif-Regular', family: 'Liberation Serif', bold: false },
-    { face: 'LiberationSerif-Bold', family: 'Liberation Serif', bold: true },
-  ])('takes $family for a font without a name whose letters look like it ($face)', async ({ face, family, bold }) => {
+    { name: 'F1', face: 'LiberationSans-Regular', family: 'Liberation Sans', bold: false },
+    { name: 'F1', face: 'LiberationSerif-Regular', family: 'Liberation Serif', bold: false },
+    { name: 'F1', face: 'LiberationSerif-Bold', family: 'Liberation Serif', bold: true },
+    { name: 'Plantin', face: 'LiberationSerif-Regular', family: 'Liberation Serif', bold: false },
+    { name: 'Plantin', face: 'LiberationSans-Regular', family: 'Liberation Sans', bold: false },
+  ])('takes $family for $name, whose letters look like it ($face)', async ({ name, face, family, bold }) => {
     const program = fontFile(face);
     const font = new mupdf.Font('F1', program);
     const codes = Array.from('hand', letter => font.encodeCharacter(letter).toString(16).padStart(4, '0'));
     const objects = [
-      '<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+F1/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[12 0 R]>>',
+      `<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+${name}/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[12 0 R]>>`,
       stream(
         `4 beginbfchar ${codes.map((code, at) => `<${code}> <00${'hand'.charCodeAt(at).toString(16)}>`).join(' ')} endbfchar`,
       ),
-      '<</Type/Font/Subtype/CIDFontType2/BaseFont/ABCDEF+F1/DW 500/CIDToGIDMap/Identity/FontDescriptor<</FontFile2 13 0 R>>>>',
+      `<</Type/Font/Subtype/CIDFontType2/BaseFont/ABCDEF+${name}/DW 500/CIDToGIDMap/Identity/FontDescriptor<</FontFile2 13 0 R>>>>`,
       stream(latinText(program)),
     ];
     const page = await open(textPage(`BT /F2 10 Tf 50 700 Td <${codes.join('')}> Tj ET`, { fonts: '/F2 10 0 R', objects }));
-    const notices = [`This document's own font does not have these letters. They use ${family}.`];
+    const subject = name === 'F1' ? "This document's own font" : `The font ${name}`;
+    const notices = [`${subject} does not have these letters. They use ${family}.`];
     expect(await page.retype('hands')).toMatchObject({ tier: 1, notices });
     expect([...modelOf(page).fonts.values()].at(-1)!.bold).toBe(bold);
   });
@@ -156,6 +159,14 @@ describe('a correction', () => {
     const { fontKey } = runsOf(page)[0]!;
     expect(await page.retype([{ text: 'To Ann' }, { text: ' Lee', style: { fontKey, bold: false } }])).toMatchObject({ tier: 1 });
     expect(await textsInSecondReader(await saved(page))).toEqual(['To Ann Lee']);
+  });
+
+  test('sets its letters as far apart as the others of a spaced-out word', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'o)-120(o)-120(o)-120(o')));
+    await page.retype('oooooo');
+    const places = lettersOf(page).map(({ origin }) => origin[0]);
+    const steps = places.slice(1).map((x, index) => Math.round(100 * (x - places[index]!)));
+    expect([steps.length, new Set(steps).size]).toEqual([5, 1]);
   });
 
   test('puts a new word before the next blank also where each letter is drawn by itself', async () => {
@@ -206,6 +217,35 @@ describe('a correction', () => {
     const overlapAfter = async (text: string) => (await (await open(textPage(content, { fonts }))).retype(text)).overlap;
     expect(await overlapAfter('one two < throw')).toBe(false);
     expect(await overlapAfter('one more two < three')).toBe(true);
+  });
+
+  test.each([
+    ['a longer name', 'Soup', 'Soup of the day'],
+    ['another price', '14.50', '9.75'],
+    ['a word after two blanks', '8/13  13:08', '8/13  13:09'],
+  ])('leaves what typed blanks lead to in its place, and tells them again: %s', async (_, old, text) => {
+    const line = `Soup  8/13  13:08${' '.repeat(30)}14.50`;
+    const page = await open(textPage(linesAt(50, 100, line)));
+    const priceAt = () =>
+      lettersOf(page).findLast(({ unicode }, at, all) => /\d/.test(unicode) && all[at - 1]!.origin[0] < all[at]!.origin[0] - 20)!
+        .origin[0];
+    const before = priceAt();
+    expect(await page.retype(line.replace(old, text))).toMatchObject({ tier: 1, notices: [] });
+    expect(priceAt()).toBeCloseTo(before, 1);
+    expect((await linesOf(page))[0]!.text).toMatch(/13:0\d {5,}[\d.]+$/);
+  });
+
+  test('keeps a label flush right among others, also where it begins as one of them does by chance', async () => {
+    const labels = ['Tart of the day', 'Bread', 'Olives', 'Cheese plate', 'Fish'];
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const flushRight = labels.map((label, at) => linesAt(200 - 6 * label.length, 100 + 30 * at, label)).join('');
+    const page = await open(
+      textPage((flushRight + linesAt(170, 250, 'and sauce of the house')).replaceAll('F1', 'F2'), { fonts }),
+    );
+    const { id } = (await page.paragraphs()).find(({ text }) => text === 'Bread')!;
+    await page.commit('Breads', { paragraphId: id });
+    const { bbox } = (await page.paragraphs()).find(({ text }) => text === 'Breads')!;
+    expect(bbox[2]).toBeCloseTo(200, 0);
   });
 
   test('makes a cell no wider than leaves it clear of the next, and loosens it again', async () => {
@@ -1204,6 +1244,9 @@ test('a new word is seen although a clip framed the old ones, but not where that
   const page = await open(framed(''));
   await page.retype('In a cell and far beyond');
   expect(runsOf(page)[0]!.clipped).toBe(false);
+  const cutting = await open(textPage(`q 45 690 46 25 re W n ${linesAt(50, 100, 'In a cell')} Q`));
+  await cutting.retype('In a cellW');
+  expect(runsOf(cutting)[0]!.clipped).toBe(false);
   const busy = await open(framed('0 0 500 700 re f'));
   expect((await busy.retype('In a cell and far beyond')).tier).toBe(2);
 });

@@ -41,6 +41,17 @@ function jpeg(level: number, entries = ''): { object: string; bytes: Uint8Array 
 }
 const withImage = (content: string, more = ''): PageSketch => ({ content, resources: `/XObject<</I ${reference()}${more}>>` });
 
+test('Japanese letters that stand apart get no blanks between them, and a name keeps its own', async () => {
+  const letters = [...'南国市長平山'];
+  const codes = letters.map((letter, at) => `<${(65 + at).toString(16)}> <${letter.charCodeAt(0).toString(16)}>`);
+  const map = `1 begincodespacerange <00> <ff> endcodespacerange ${letters.length} beginbfchar ${codes.join(' ')} endbfchar`;
+  const widths = letters.map(() => 1000).join(' ');
+  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Mincho/FirstChar 65/LastChar 70/Widths[${widths}]/ToUnicode ${reference()}>>`;
+  const placed = letters.map((_, at) => `1 0 0 1 ${72 + 12.4 * at + (at > 3 ? 12 : 0)} 700 Tm (${'ABCDEF'[at]}) Tj`);
+  const page = { content: `BT /F2 10 Tf ${placed.join('\n')} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
+  expect((await convert([page], { objects: [stream(map)] })).texts).toEqual(['南国市長 平山']);
+});
+
 test('a report that a word processor made comes back with its headings, lists, tables, columns, header and page numbers', async () => {
   const { part, paragraphs, texts, tables } = await convertFile(readFileSync('test/fixtures/orchardReport.pdf'));
   const marked = (pattern: RegExp) =>

@@ -4,15 +4,16 @@ import { trapped } from '../../mupdf/library';
 import type { OpResult } from '../../shared/documents';
 import type { TextCommitResult, TextEditRequest } from '../../shared/operations/text';
 import type { EngineContext } from '../document/context';
-import { copyPage } from '../document/pageCopy';
+import type { Reading } from '../document/readings';
 import { paragraphRuns } from '../paragraphs/runs';
 import { applyCopy } from './copying/applyCopy';
 import { planCopy, type CopyPlan } from './copying/planCopy';
 import { changePage } from './editing/changePage';
 import { removeShadow } from './editing/removeShadow';
 import { lineByLine, textEdit, type TextEdit } from './layout/textEdit';
-import { pageState, stateOfCopy, type PageState } from './pageState';
+import { pageState, type PageState } from './pageState';
 import { Objection, secondLook, type Judge } from './secondLook';
+import { tryOut } from './tryOut';
 
 export const OVERLAP =
   'The text now comes too close to what is below it, or reaches past its box. Move what is below, make the box wider or the text smaller.';
@@ -33,11 +34,11 @@ interface Correction {
 
 /** Nothing when the paragraph must be set anew. */
 export async function commitInPlace(context: EngineContext, request: TextEditRequest): Promise<Outcome | undefined> {
-  const flowing = await correctionFor(pageState(context, request), request);
+  const flowing = await correctionFor(context, request);
   if (!flowing) return undefined;
   if (flowing.plan.runs.size === 0)
     return { ...context.result(request.docId, []), ...factsOf(flowing), paragraphId: request.paragraphId };
-  const write = (correction: Correction, judge?: Judge) => {
+  const write = async (correction: Correction, judge?: Judge) => {
     const written = writeCorrection(context, request, correction, judge);
     return written && { ...written, ...factsOf(correction) };
   };
@@ -47,49 +48,37 @@ export async function commitInPlace(context: EngineContext, request: TextEditReq
 
 /** The same without changing anything. */
 export async function planInPlace(context: EngineContext, request: TextEditRequest): Promise<CopyPlan | undefined> {
-  const flowing = await correctionFor(pageState(context, request), request);
+  const flowing = await correctionFor(context, request);
   if (!flowing) return undefined;
+  const { docId, paragraphId = '' } = request;
+  const { pdf, index } = flowing.state;
   // Taken while the person types, the look at the page as it was doesn't keep them waiting when they apply the text.
-  secondLook(context, request.docId, flowing.state.index, flowing.edit);
+  secondLook(context, docId, index, flowing.edit);
+  const known = context.reading(docId, index, FLOWS_WELL);
   // Only where words flow on is there another way.
-  if (keepsLines(flowing)) return flowing.plan;
-  const tryOut = async ({ edit }: Correction, judge?: Judge) =>
-    judge && tryOnCopy(flowing.state, request, edit.keepsLines ? lineByLine : undefined, judge);
-  return (await inBestWay(context, request, flowing, tryOut)).correction.plan;
+  if (keepsLines(flowing) || known.has(paragraphId)) return flowing.plan;
+  const write = async ({ state, edit }: Correction, judge?: Judge) => judge && tryOut(state, request, edit, judge);
+  const { correction } = await inBestWay(context, request, flowing, write);
+  if (correction === flowing) context.keepReading(docId, pdf, index, FLOWS_WELL, new Set([...known, paragraphId]));
+  return correction.plan;
 }
 
-/**
- * Fails with an objection. What is written into the document itself and taken back uses up object numbers, and a worker that repeats
- * the document's changes would give others.
- */
-async function tryOnCopy(
-  state: PageState,
-  request: TextEditRequest,
-  change: ((edit: TextEdit) => TextEdit) | undefined,
-  judge: Judge,
-): Promise<void> {
-  const pdf = copyPage(state.pdf, state.index);
-  try {
-    const copy = stateOfCopy(pdf, state);
-    const paragraph = copy.paragraphs[state.paragraphs.findIndex(({ id }) => id === request.paragraphId)];
-    const correction = paragraph && (await correctionFor(copy, { ...request, paragraphId: paragraph.id }, change));
-    if (!correction) return;
-    applyCopy(pdf, copy, correction.edit, correction.plan);
-    judge(pdf, 0);
-  } catch (error) {
-    // The page may refuse the change.
-    if (error instanceof Objection || trapped(error)) throw error;
-  } finally {
-    pdf.destroy();
-  }
-}
+/** The paragraphs whose words were seen to flow on well, so that not each letter that is typed needs a trial. */
+const FLOWS_WELL: Reading<ReadonlySet<string>> = {
+  name: 'paragraphs that flow well',
+  of: 'content',
+  kept: 'work',
+  sizeOf: ({ size }) => 100 * size,
+  make: () => new Set(),
+};
 
 /** A correction that can't be planned is no reason to fail: the paragraph is then set anew. */
 async function correctionFor(
-  state: PageState,
+  context: EngineContext,
   request: TextEditRequest,
   change = (edit: TextEdit) => edit,
 ): Promise<Correction | undefined> {
+  const state = pageState(context, request);
   const edit = change(textEdit(state, request));
   try {
     const plan = await planCopy(state, edit);
@@ -115,27 +104,27 @@ async function inBestWay<Result>(
   context: EngineContext,
   request: TextEditRequest,
   flowing: Correction,
-  write: (correction: Correction, judge?: Judge) => Result | Promise<Result>,
+  write: (correction: Correction, judge?: Judge) => Promise<Result>,
 ): Promise<{ correction: Correction; result: Result; isDoubtful?: true }> {
   // A plan that warns needs nobody to look.
   const judge = factsOf(flowing).overlap ? undefined : secondLook(context, request.docId, flowing.state.index, flowing.edit);
-  const result = await unlessObjected(() => write(flowing, judge));
+  const result = await unlessObjected(write(flowing, judge));
   if (!(result instanceof Objection)) return { correction: flowing, result };
 
   // The page is as it was, and has to be read again.
-  const byLine = keepsLines(flowing) ? undefined : await correctionFor(pageState(context, request), request, lineByLine);
+  const byLine = keepsLines(flowing) ? undefined : await correctionFor(context, request, lineByLine);
   if (byLine && !factsOf(byLine).overlap) {
     const judge = secondLook(context, request.docId, byLine.state.index, byLine.edit);
-    const result = await unlessObjected(() => write(byLine, judge));
+    const result = await unlessObjected(write(byLine, judge));
     if (!(result instanceof Objection)) return { correction: byLine, result };
   }
-  const correction = (await correctionFor(pageState(context, request), request))!;
+  const correction = (await correctionFor(context, request))!;
   return { correction, result: await write(correction), isDoubtful: true };
 }
 
-async function unlessObjected<Result>(work: () => Result | Promise<Result>): Promise<Result | Objection> {
+async function unlessObjected<Result>(work: Promise<Result>): Promise<Result | Objection> {
   try {
-    return await work();
+    return await work;
   } catch (error) {
     if (error instanceof Objection) return error;
     throw error;

@@ -43,10 +43,10 @@ export function pageState(context: EngineContext, { docId, pageId }: OnPage): Pa
   return { pdf, revision, index, model, paragraphs: context.reading(docId, index, PARAGRAPHS) };
 }
 
-/** The same of a document that holds a copy of the page. */
-export function stateOfCopy(pdf: PDFDocument, { revision }: PageState): PageState {
-  const model = readModel(pdf, 0);
-  return { pdf, revision, index: 0, model, paragraphs: paragraphsOf(pdf, model) };
+/** Of a document that the context doesn't hold. */
+export function readPage(pdf: PDFDocument, index: number): PageState {
+  const model = readModel(pdf, index);
+  return { pdf, revision: 0, index, model, paragraphs: paragraphsOf(pdf, model) };
 }
 
 export function pick({ paragraphs }: PageState, id: string): PageParagraph {

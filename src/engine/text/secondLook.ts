@@ -13,7 +13,7 @@ import { isSamePicture, PAGE_SIGHT, sheetOf, sightOf, type SeenLetter, type Seen
 /** Tells what is wrong. */
 export class Objection extends Error {}
 
-/** Fails with an objection. Call it inside the change, which is then taken back; or with a copy that holds the page elsewhere. */
+/** Fails with an objection. Call it inside the change, which is then taken back. `index` is that of the page, unless it is a copy. */
 export type Judge = (corrected: PDFDocument, index?: number) => void;
 
 /** In leadings: how far above and below the paragraph its new words may come to stand. */
@@ -46,8 +46,8 @@ export function secondLook(context: EngineContext, docId: string, index: number,
   const around = before && surroundings(before, paragraph);
   if (!around || area(around) === 0) return undefined;
   const { scale } = before.picture;
-  return (corrected, place = index) => {
-    const after = attempt(() => sightOf(corrected, place, { bounds: around, scale, withGround }));
+  return (corrected, at = index) => {
+    const after = attempt(() => sightOf(corrected, at, { bounds: around, scale, withGround }));
     const [old, now] = [before, after].map(sight => sight && { ...sight, letters: lettersIn(sight, around) });
     const objection = now && objectionTo(old!, now, paragraph, typed);
     if (objection) throw new Objection(objection);

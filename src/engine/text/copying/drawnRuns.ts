@@ -188,13 +188,15 @@ export function drawnRuns({
       const code = fonts.spaceIn(fontOf(run));
       if (!code) return;
       const end = x + width * stretch;
-      const spaceWidth = isTurned
-        ? (code.width / 1000) * Math.abs(run.size) * (run.hScale / 100) * run.userScale[0] * stretch
-        : 0;
-      const origin = point([end + spaceWidth, point(place(glyph), fromUser)[1]], toUser);
-      const host = hostFor(run, places, x);
-      const told = { text: ' ', isWhole: true };
-      runs.get(host)!.push({ run: host, origin, code, font: lentTo(host, run), stretch, scale, tracking, ...told });
+      const spaceWidth = (code.width / 1000) * Math.abs(run.size) * (run.hScale / 100) * run.userScale[0] * stretch;
+      // Typed blanks that lead to the next cell of a row are what tells that it has cells.
+      const fitting = isMixed ? 1 : Math.floor((drawn[index + 1]!.x! - end) / spaceWidth + UNSEEN_SPACING);
+      for (let count = 0; count < Math.max(1, Math.min(next.spaces, fitting)); count++) {
+        const origin = point([end + (count + Number(isTurned)) * spaceWidth, point(place(glyph), fromUser)[1]], toUser);
+        const host = hostFor(run, places, x);
+        const told = { text: ' ', isWhole: true };
+        runs.get(host)!.push({ run: host, origin, code, font: lentTo(host, run), stretch, scale, tracking, ...told });
+      }
     });
   }
   if (hiddenFrom < Infinity) return hiddenFrom;

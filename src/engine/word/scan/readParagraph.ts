@@ -2,6 +2,7 @@
 import { BEGINS_SENTENCE } from '../../paragraphs/sentences';
 import { isAccent } from '../../../mupdf/accents';
 import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
+import { IDEOGRAPH } from '../../../shared/text/softEnds';
 import { isSetOff } from '../../../shared/text/wordGaps';
 import type { Box, Colour, Draft, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { boxAround, holds, holdsCentre, middleX } from '../../base/boxes';
@@ -38,8 +39,11 @@ const RING = /^[◦∘]$/;
 const CLOSE = 0.1;
 /** In text sizes: letters that stand less above or below their line are only set unevenly. */
 const LEAST_RISE = 0.1;
-/** In text sizes: between letters of two looks, so wide a gap parts two words though no space is drawn. */
-const UNDRAWN_SPACE = 0.2;
+/**
+ * In text sizes: between letters of two looks, so wide a gap parts two words though no space is drawn. Chinese and Japanese letters are
+ * often spread, and their blank is as wide as they are.
+ */
+const [UNDRAWN_SPACE, UNDRAWN_IDEOGRAPHIC_SPACE] = [0.2, 0.8];
 
 /** `soft` tells for each line but the last whether its end is. */
 export function readParagraph(
@@ -127,7 +131,9 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
     if (!rtl && before && before.source !== source) {
       const gap = (run.x0 - before.x1) / Math.min(source.userSize, before.source.userSize);
       const { text } = runs.at(-1)!;
-      const isSpace = gap > UNDRAWN_SPACE && !isSetOff(text.slice(-1), run.text.slice(0, 1), gap);
+      const [end, start] = [text.slice(-1), run.text.slice(0, 1)];
+      const least = IDEOGRAPH.test(end) && IDEOGRAPH.test(start) ? UNDRAWN_IDEOGRAPHIC_SPACE : UNDRAWN_SPACE;
+      const isSpace = gap > least && !isSetOff(end, start, gap);
       if (isSpace && !/\s$/.test(text) && !/^[\s\p{M}]/u.test(run.text)) runs.push(withSpaceBehind(runs.pop()!));
     }
     append(runs, run, rtl || before?.source === source);
