@@ -2557,6 +2557,25 @@ describe('formulas', () => {
   });
 });
 
+test('the exponents of a line of powers stay raised, though they are most of its letters', async () => {
+  const power = (x: number, exponent: string) => line('b', x, 700, 11) + line(exponent, x + 6.2, 703.9, 7);
+  const { paragraphs } = await convert([{ content: power(72, '0,5') + line('=', 92, 700, 11) + power(102, '0,25+1') }]);
+  const runs = [...paragraphs[0]!.xml.matchAll(/<w:vertAlign w:val="(\w+)"\/><\/w:rPr><w:t[^>]*>(.*?)</g)];
+  expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['superscript 0,5', 'superscript 0,25+1']);
+});
+
+test('signs that Symbol has under codes of its own are written as what they show', async () => {
+  const font = '<</Type/Font/Subtype/Type1/BaseFont/Symbol/Encoding<</Differences[65/uniF0A3/uniF0D2]>>>>';
+  const content = `${line('x', 72, 700)}BT /S 12 Tf 84 700 Td (A) Tj ET ${line('5 Ultra', 96, 700)}BT /S 12 Tf 138 700 Td (B) Tj ET`;
+  const { paragraphs } = await convert([{ content, resources: `/Font<</F1 3 0 R/S ${font}>>` }]);
+  expect(
+    paragraphs
+      .map(({ text }) => text)
+      .join()
+      .replaceAll(' ', ''),
+  ).toBe('x≤5Ultra®');
+});
+
 test('the underlined number of a note is not struck through', async () => {
   const { part } = await convert([{ content: `${line('the force', 72, 700)}${line('[2]', 118, 704, 7)}118 702.6 9 .4 re f` }]);
   expect(part('document')).toMatch(/<w:u /);
