@@ -2564,6 +2564,20 @@ test('the exponents of a line of powers stay raised, though they are most of its
   expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['superscript 0,5', 'superscript 0,25+1']);
 });
 
+test('a drawing takes no label that reaches below the text beside it', async () => {
+  const text = [
+    'The square of the longest side of any',
+    'triangle with a right angle is as large',
+    'as those of both other sides together.',
+  ];
+  const above = text.map((words, row) => line(words, 72, 700 - 14 * row)).join('');
+  const art = (x: number, y: number, size: number) => `${x} ${y} m ${x + size} ${y} l ${x + size / 3} ${y + size} l s `;
+  const content = above + line('Example: find the side that is missing here.', 72, 640) + art(300, 590, 130) + art(90, 590, 40);
+  const { page, texts } = await convert([{ content }]);
+  expect(texts.join(' ')).toContain(text.join(' '));
+  expect([...picturesOf(page), ...(page.overlays ?? [])]).toHaveLength(2);
+});
+
 test('signs that Symbol has under codes of its own are written as what they show', async () => {
   const font = '<</Type/Font/Subtype/Type1/BaseFont/Symbol/Encoding<</Differences[65/uniF0A3/uniF0D2]>>>>';
   const content = `${line('x', 72, 700)}BT /S 12 Tf 84 700 Td (A) Tj ET ${line('5 Ultra', 96, 700)}BT /S 12 Tf 138 700 Td (B) Tj ET`;
