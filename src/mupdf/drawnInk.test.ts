@@ -35,6 +35,12 @@ test('letters are parted from the rules that they touch', () => {
   ]);
 });
 
+test('a row of letters is no rule, though all that is white between them counts as light', () => {
+  const letters = Array.from({ length: 12 }, (_, at) => `${10 + 6 * at} 20 4 9 re f`).join(' ');
+  const picture = drawInk(pageOf(letters), { scale: 1 });
+  expect(findInk(picture, { ...LOOK, longest: 30 })('dark').map(({ ink }) => ink)).toEqual(Array(12).fill(36));
+});
+
 test('light ink on a dark ground is found, in a part of the page that is told in pixels of its own', () => {
   const page = pageOf('0.2 g 0 0 100 60 re f 1 g 50 30 4 4 re f');
   const picture = drawInk(page, { scale: 1, bounds: [40, 10, 80, 50] });

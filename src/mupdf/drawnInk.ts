@@ -134,19 +134,18 @@ function removeRules(ink: Uint8Array, width: number, longest: number): void {
     if (length > longest) rules.push([end - length * step, end, step]);
   };
   for (let at = 0, along = 0; at < ink.length + width; at++) {
-    const x = at % width;
-    if (x === 0) {
+    const [x, value] = [at % width, ink[at]];
+    if (x === 0 || value !== ink[at - 1]) {
       note(at, along, 1);
       along = 0;
     }
-    if (at < ink.length && ink[at]) {
-      along++;
-      down[x]!++;
-      continue;
+    if (value !== ink[at - width]) {
+      note(at, down[x]!, width);
+      down[x] = 0;
     }
-    note(at, along, 1);
-    note(at, down[x]!, width);
-    along = down[x] = 0;
+    if (!value) continue;
+    along++;
+    down[x]!++;
   }
   for (const [first, end, step] of rules) for (let at = first; at < end; at += step) ink[at] = 0;
 }

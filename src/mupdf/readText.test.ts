@@ -81,6 +81,7 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'an address whose hyphen comes from another font', pieces: [[13, '1'], [12, ' '], [8, '-'], [3, 'abcde'], [9, 'fgh'], [2, ' '], [1, '2'], [0, '3']], text: 'א abcde-fgh בג' },
   { why: 'a name with "&" at a line’s end', pieces: [[0, 'Ab & 321']], text: 'אבג Ab &' },
   { why: 'letters of another font, drawn after those beside them', pieces: [[0, 'B'], [2, 'ller & B'], [11, 'hne'], [1, 'u'], [10, 'o']], text: 'Buller & Bohne' },
+  { why: 'the beginning of a number, drawn after the rest', pieces: [[1, '98-76'], [0, 'B']], text: 'B98-76' },
   { why: 'an accent over the letter before it', pieces: [[0, 'Age'], [2.1, '^'], [3, 'ncia']], text: 'Agência' },
   { why: 'an accent drawn before its letter', pieces: [[0, 'na'], [2.1, '^'], [2, '!'], [3, 've']], text: 'naîve' },
   { why: 'an accent beside a letter', pieces: [[0, 'a^b']], text: 'aˆb' },
@@ -182,6 +183,14 @@ describe('fonts that draw their letters', () => {
   test("letters of TeX's European fonts, as pdfTeX calls them; a font that shows no words may be another", () => {
     const read = (codes: string) => drawnText(`/F2 10 Tf 50 50 Td (${codes}) Tj`, { entries: '/Name/F2' })[0]!.text;
     expect([read('\\025 Fu\\377ball'), read('7 \\377')]).toEqual(['– Fußball', '7 ÿ']);
+  });
+
+  test('letters that such a font tells by their names', () => {
+    const names = new Map([...'Fubal C'].map(c => [c.charCodeAt(0), c === ' ' ? 'space' : c]));
+    const told = new Map([...names, [0xa7, 'section'], [0xb0, 'degree'], [0xdf, 'germandbls']]);
+    const nameOf = (code: number) => told.get(code) ?? `a${code}`;
+    const lines = drawnText('/F2 10 Tf 50 50 Td (\\247 3 Fu\\337ball 20 \\260C) Tj', { entries: '/Name/F2', nameOf });
+    expect(lines.map(({ text }) => text)).toEqual(['§ 3 Fußball 20 °C']);
   });
 
   test('words and heights, where the font states a hundredth of its size, is upside down and names digits by themselves', () => {

@@ -34,7 +34,7 @@ const pieceOf = (block: number, line: TextLine, isApart = false): Piece => ({
 
 /**
  * Where another font has some letters of a line, such as an umlaut or a full stop, office programs draw them after the others: they
- * fill its gaps.
+ * fill its gaps. Drawing programs do so with the beginning of a number.
  */
 function withGapsFilled(pieces: Piece[]): Piece[] {
   const filled: Piece[] = [];
@@ -65,10 +65,11 @@ function rowWithGapsFilled(row: Piece[]): Piece[] {
     const others = placed.filter(other => other !== piece);
     const spans = others.map(spansIn);
     const all = spans.flat();
-    if (!all.every(isBeside) || !all.some(({ to }) => Math.abs(to - start.start) < near)) continue;
+    if (!all.every(isBeside)) continue;
     const host = spans.findIndex(letters => letters.some(({ from }) => Math.abs(from - end.end) < near));
     if (host < 0) continue;
     const at = spans[host]!.findIndex(({ from }) => Math.abs(from - end.end) < near);
+    if (at && !all.some(({ to }) => Math.abs(to - start.start) < near)) continue;
     const { block, lines } = others[host]!;
     const [before, after] = [lines[0]!.chars.slice(0, at), lines[0]!.chars.slice(at)].map(chars => partOf(lines[0]!, chars));
     const parts = at

@@ -1,4 +1,5 @@
 // pdfTeX names each glyph of a bitmap font after its code, and MuPDF takes the codes for Latin-1. But they are TeX's own (T1): "Fuÿball".
+// Other such fonts tell their letters, by names or a map.
 // Its ligatures are read by `texLigatures.ts`.
 import type { TextLine } from '../shared/operations/core';
 
@@ -6,6 +7,8 @@ import type { TextLine } from '../shared/operations/core';
 const NAMELESS = /^F\d+$/;
 /** Fonts of formulas have other codes, and no words. */
 const WORD = /[A-Za-z]{2}/;
+/** What no letter that a font tells would be: a control character, "ÿ", or a sign such as "°" within a word. */
+const UNTOLD = /[\x10-\x1f\x80-\x9f\xff]|\p{L}[\xa1-\xac\xae-\xb6\xb8-\xbf]\p{L}/u;
 
 /** Where T1 differs from Latin-1: the signs from a code on. */
 export const TEX_LETTERS: [from: number, signs: string][] = [
@@ -25,7 +28,7 @@ export function withTexLetters(blocks: TextLine[][]): TextLine[][] {
   const texts = new Map<string, string>();
   for (const { chars } of blocks.flat())
     for (const { c, font } of chars) if (NAMELESS.test(font)) texts.set(font, (texts.get(font) ?? '') + c);
-  const fonts = new Set([...texts].flatMap(([font, text]) => (WORD.test(text) ? [font] : [])));
+  const fonts = new Set([...texts].flatMap(([font, text]) => (WORD.test(text) && UNTOLD.test(text) ? [font] : [])));
   if (!fonts.size) return blocks;
   const read = (line: TextLine): TextLine => {
     if (!line.chars.some(({ font }) => fonts.has(font))) return line;

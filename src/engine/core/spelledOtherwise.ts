@@ -10,7 +10,10 @@ const ACCENT = /(?<!\p{sc=Cyrl})[\u0300-\u036f]|[\u0301\u0653-\u0655]/gu;
 const LATIN = new Map([...'ΑΒΕΖΗΙΚΜΝΟΡΤΥΧАВЕКМНОРСТУХ'].map((c, at) => [c, 'ABEZHIKMNOPTYXABEKMHOPCTYX'[at]!]));
 const HYPHEN = /^[-\u2010\u2011]$/;
 /** Within a number, or beside it. */
-const SEPARATOR = /^[\s.,'’/\u2010-\u2015-]$/u;
+const SEPARATOR = /^[\s.,'’/()\u2010-\u2015-]$/u;
+/** As in "(030) 12345" and "+49 30 12345", which may stand there without. */
+const AROUND_NUMBER = /^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu;
+const UNCOUNTED = /[^\p{L}\p{N}]/gu;
 const [ALPHANUMERIC, DIGIT, LETTER] = [/^[\p{L}\p{N}]/u, /^\p{Nd}$/u, /^\p{L}/u];
 /** Shorter names stand within too many other words, and shorter numbers are mostly others, such as 10.5 and 105. */
 const [LONG_NAME, LONG_NUMBER] = [5, 6];
@@ -20,16 +23,17 @@ const IN_THOUSANDS = /^(?:\d{4,}|\d{1,3}(?:[\s.,'’]\d{3})+)$/u;
 
 /** Besides what `findText` has found there. */
 export function findOtherwise(letters: Letter[], query: string, options: FindOptions, found: Match[]): Match[] {
-  const typed = [...query.trim()].map(c => ({ c }));
+  const hasDigits = /\p{Nd}/u.test(query);
+  const asked = hasDigits ? query.replace(AROUND_NUMBER, '') : query.trim();
+  const typed = [...asked].map(c => ({ c }));
   const wanted = skeletonOf(typed);
   if (!wanted || skeletonOf(letters).split(wanted).length - 1 <= found.length) return [];
-  const hasDigits = /\p{Nd}/u.test(query);
   const plain = plainly(typed, hasDigits)
     .map(({ c }) => c)
     .join('');
-  const count = plain.replace(/[^\p{L}\p{N}]/gu, '').length;
+  const count = plain.replace(UNCOUNTED, '').length;
   const isLong = count >= (hasDigits ? LONG_NUMBER : LONG_NAME);
-  if (count < SHORTEST || (hasDigits && !isLong && !IN_THOUSANDS.test(query.trim()))) return [];
+  if (count < SHORTEST || (hasDigits && !isLong && !IN_THOUSANDS.test(asked))) return [];
   const accents = accentsIn(query);
   const wholeWord = options.wholeWord || accents > 0 || !isLong;
   const partsNumber = (at: number) => DIGIT.test(letters[at]?.c ?? '') && DIGIT.test(letters[at + 1]?.c ?? '');
@@ -40,7 +44,7 @@ export function findOtherwise(letters: Letter[], query: string, options: FindOpt
       .join('');
     if (hasDigits && !isLong && !IN_THOUSANDS.test(text)) return false;
     // Who types accents means these, as "nhận" and not "nhân". But they may be left out there, or have other codes.
-    return accents === 0 || accentsIn(text) < accents || inOneCode(text) === inOneCode(query.trim());
+    return accents === 0 || accentsIn(text) < accents || inOneCode(text) === inOneCode(asked);
   }
   return findText(plainly(letters, hasDigits), plain, { ...options, wholeWord })
     .map(({ first, last }) => ({ first, last: withMarks(letters, last) }))
@@ -49,7 +53,7 @@ export function findOtherwise(letters: Letter[], query: string, options: FindOpt
     .filter(isMeant);
 }
 
-const inOneCode = (text: string) => text.normalize('NFC').toLowerCase();
+const inOneCode = (text: string) => text.normalize('NFC').toLowerCase().replace(UNCOUNTED, '');
 const accentsIn = (text: string) => [...inOneCode(text)].filter(c => plainLetter(c) !== c).length;
 
 /** Each letter keeps its place in the list. What doesn't count becomes empty. */
@@ -63,11 +67,16 @@ function plainly(letters: Letter[], isNumber: boolean): Letter[] {
       const after = letters[next]?.c ?? '';
       if (ALPHANUMERIC.test(after) && (DIGIT.test(before) || DIGIT.test(after))) joinedTo = next;
     }
-    const isWithin = LETTER.test(before) && LETTER.test(letters[at + 1]?.c ?? '');
     const seen = isNumber ? asLatin(letter.c) : letter.c;
-    const c = at < joinedTo || isOfUmlaut(letters, at) ? '' : isWithin && HYPHEN.test(letter.c) ? ' ' : plainLetter(seen);
+    const c = at < joinedTo || isOfUmlaut(letters, at) ? '' : partsNames(letters, at) ? ' ' : plainLetter(seen);
     return c === letter.c ? letter : { ...letter, c };
   });
+}
+
+/** "Jean-Luc", "J.P. Martin", "Dr. Martin". */
+function partsNames(letters: Letter[], at: number): boolean {
+  const [before, sign, after] = [at - 1, at, at + 1].map(place => letters[place]?.c ?? '');
+  return LETTER.test(before!) && (sign === '.' || (HYPHEN.test(sign!) && LETTER.test(after!)));
 }
 
 /** The "e" of "Mueller", but not that of "Bauer" or "Jacques". */

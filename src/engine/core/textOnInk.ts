@@ -1,6 +1,7 @@
 // Programs that recognise scans, or draw their letters as lines, lay unseen text over the ink, often beside its words. What people
 // select and mark by sight goes by the ink.
 import type { PDFDocument } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { drawInk, findInk } from '../../mupdf/drawnInk';
 import { extentOf } from '../../mupdf/linePlaces';
@@ -28,8 +29,11 @@ export const TEXT_ON_INK: Reading<TextOnInk> = {
   make({ pdf, index, read }) {
     const { lines } = read(CONTENT_TEXT);
     const unsure = new Set<TextLine>();
-    if (!lines.some(isUnseen)) return { lines, unsure };
-    const inkAround = findInkOf(pdf, index, lines.filter(isUnseen));
+    const unseen = lines.filter(isUnseen);
+    if (!unseen.length) return { lines, unsure };
+    // A picture that can't be drawn costs nobody the text.
+    const inkAround = attempt(() => findInkOf(pdf, index, unseen));
+    if (!inkAround) return { lines, unsure: new Set(unseen) };
     const onTheirInk = lines.map(line => {
       if (!isUnseen(line)) return line;
       const { placed, isSure } = onInk(line, inkAround);

@@ -13,6 +13,8 @@ const PIECE = { lowest: 0.2, highest: 1.5, widest: 8, lowestSign: 0.06, widestSi
 const PAUSE = { least: 0.15, most: 0.5 };
 /** A word takes ink along that it covers this far, or half of it. */
 const COVERED = 0.25;
+/** How much further the ink of a thin line may reach than can be seen of it. */
+const FAINT = 0.04;
 /** The share of a word and its ink, taken together, that both have. */
 const ALIKE = 0.6;
 const MOST_WORDS = 0.8;
@@ -89,7 +91,8 @@ function withInk(words: Rect[], inked: Rect[], height: number): { boxes: Rect[];
   return {
     boxes: words.map(([x0, y0, x1, y1], at): Rect => {
       const own = taken[at]!;
-      return own.length ? [Math.min(x0, own[0]![0]), y0, Math.max(x1, own.at(-1)![2]), y1] : [x0, y0, x1, y1];
+      if (!own.length) return [x0, y0, x1, y1];
+      return [Math.min(x0, own[0]![0] - FAINT * height), y0, Math.max(x1, own.at(-1)![2] + FAINT * height), y1];
     }),
     share: words.filter(fits).length / words.length,
   };

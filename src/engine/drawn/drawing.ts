@@ -21,6 +21,16 @@ export interface Fill {
 /** The extent of anything else that is drawn. */
 export interface Shape {
   bbox: Box;
+  /** Of a filled path, as it shows on white paper. */
+  color?: Colour;
+}
+
+/** What is painted solidly, and over how many of the pictures. */
+export interface Cover {
+  box: Box;
+  over: number;
+  /** All of the box is painted. */
+  isWhole?: boolean;
 }
 
 export interface Drawing {
@@ -34,6 +44,7 @@ export interface Drawing {
   /** The white rectangles. */
   panels: Box[];
   pictures: WordPicture[];
+  covers: Cover[];
   /** Something is painted after the first picture, be it only a white box. */
   paintsOverPictures: boolean;
 }

@@ -52,13 +52,19 @@ export function readDrawing(
     notePaint();
     const before = drawing.fills.length;
     const panelsBefore = drawing.panels.length;
+    const shapesBefore = drawing.shapes.length;
     const onPaper = color.map(channel => 1 - alpha * (1 - channel)) as Colour;
     const paint = { color: onPaper, stroke };
     sortPath(clips.seenOf(subpaths, paint), paint, clips.box, drawing);
     const added = drawing.fills.slice(before);
     if (masks.length) for (const fill of added) fill.isMasked = true;
-    else if (alpha === 1 && !mixes.at(-1))
-      for (const box of [...added.map(({ rect }) => rect), ...drawing.panels.slice(panelsBefore)]) coverRules(drawing, box);
+    else if (alpha === 1 && !mixes.at(-1)) {
+      const boxes = [...added.map(({ rect }) => rect), ...drawing.panels.slice(panelsBefore)];
+      for (const box of boxes) coverRules(drawing, box);
+      const over = drawing.pictures.length;
+      const shapes = stroke === undefined ? drawing.shapes.slice(shapesBefore).map(({ bbox }) => bbox) : [];
+      if (over) drawing.covers.push(...boxes.map(box => ({ box, over, isWhole: true })), ...shapes.map(box => ({ box, over })));
+    }
   }
 
   function onShape(box: Box): void {

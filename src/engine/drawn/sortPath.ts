@@ -33,6 +33,7 @@ export const emptyDrawing = (): Drawing => ({
   ticks: [],
   panels: [],
   pictures: [],
+  covers: [],
   paintsOverPictures: false,
 });
 
@@ -42,8 +43,14 @@ const LEAST_STRAIGHT = 0.4;
 const LEAST_FILLED = 0.85;
 /** Of the box around a bar with slanting ends. An arrow's head fills half of its own. */
 const LEAST_OF_BAR = 0.6;
+/** Comparing them takes the square of their number. */
+const MOST_CELLS = 200;
+/** In points. */
+const GRID_LINE = 0.5;
 /** In points. */
 const HAIRLINE = 0.1;
+/** In points: so thick a stroke is drawn to cover what it crosses, or to tint a row. */
+const LEAST_OF_PEN = 7;
 /** Three points, and what rounding to a printer's dots adds. */
 export const THICKEST_RULE = 3.15;
 
@@ -81,13 +88,14 @@ export function sortPath(subpaths: Subpath[], { color, stroke }: Paint, clip: Bo
 
   const squared = subpaths.map(withoutRoundCorners);
   const look = { color, clip };
-  if (stroke === undefined && takeFrame(squared, look, drawing)) return;
+  if (stroke === undefined && (takeFrame(squared, look, drawing) || takeGrid(squared, look, drawing))) return;
   const others = squared.filter(
     subpath =>
       subpath.curved ||
       !(stroke === undefined ? takeFilled(subpath, look, drawing) : takeStroked(subpath, stroke, look, drawing)),
   );
-  if (others.length && !(stroke === undefined && isWhite(color))) drawing.shapes.push({ bbox: intersect(extent, clip) });
+  if (others.length && !(stroke === undefined && isWhite(color)))
+    drawing.shapes.push({ bbox: intersect(extent, clip), ...(stroke === undefined && { color }) });
 }
 
 /** The cards and buttons of today's pages are boxes like any other. */
@@ -131,6 +139,20 @@ function takeFrame(subpaths: Subpath[], look: Clipped, drawing: Drawing): boolea
   return takeStroked(around(expand(outer, -thickness / 2)), thickness, look, drawing);
 }
 
+/** The lines of a table that are drawn as the area between its cells. */
+function takeGrid(subpaths: Subpath[], look: Clipped, drawing: Drawing): boolean {
+  if (subpaths.length < 3 || subpaths.length > MOST_CELLS) return false;
+  const boxes = subpaths.map(({ points }) => asBox(points)).filter(box => box !== undefined);
+  if (boxes.length < subpaths.length) return false;
+  const cellsIn = (outer: Box) => boxes.filter(box => area(box) < area(outer) && holds(outer, box, 0.1));
+  const grids = new Map(boxes.map(outer => [outer, cellsIn(outer)]));
+  for (const [outer, cells] of grids) if (sum(cells.map(area)) < LEAST_FILLED * area(outer)) grids.delete(outer);
+  const cells = new Set([...grids.values()].flat());
+  if (!grids.size || !boxes.every(box => cells.has(box) || grids.has(box))) return false;
+  for (const cell of cells) takeStroked(around(cell), GRID_LINE, look, drawing);
+  return true;
+}
+
 /** However its line runs to and fro at the corners. */
 function asBox(points: Point[]): Box | undefined {
   const box = bounds(points);
@@ -159,8 +181,13 @@ function takeStroked({ points, closed }: Subpath, stroke: number, { color, clip 
   if (!closed && isTick(points)) drawing.ticks.push(bounds(points));
   const sides = neighbours(closed && points.length > 2 ? [...points, points[0]!] : points);
   const straight = sides.filter(([a, b]) => Math.abs(a[0] - b[0]) < 0.5 || Math.abs(a[1] - b[1]) < 0.5);
-  for (const line of straight.filter(side => distance(...side) > 0.5).map(bounds))
-    if (meet(line, clip, Math.max(HAIRLINE, stroke / 2))) drawing.rules.push(ruleAlong(intersect(line, clip), stroke, color));
+  for (const line of straight.filter(side => distance(...side) > 0.5).map(bounds)) {
+    if (!meet(line, clip, Math.max(HAIRLINE, stroke / 2))) continue;
+    const rule = ruleAlong(intersect(line, clip), stroke, color);
+    if (sides.length > 1 || stroke < LEAST_OF_PEN) drawing.rules.push(rule);
+    else if (isWhite(color)) drawing.panels.push(ruleBox(rule));
+    else drawing.fills.push({ rect: ruleBox(rule), color });
+  }
   return straight.length === sides.length;
 }
 

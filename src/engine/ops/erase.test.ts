@@ -92,3 +92,18 @@ test('pages that share a letterhead share what is left of it', async () => {
   expect(saved.match(/\/Subtype ?\/(Image|Form)/g)).toHaveLength(2);
   expect(await colourAt(docId, 54, 58)).toEqual([128, 128, 128]);
 });
+
+test.each([
+  { why: 'goes with its faint edges', below: '1 g 0 0 595 842 re f', edge: 230, left: 255 },
+  { why: 'loses only what the box holds where it covers something', below: '0 g 110 710 9 9 re f', edge: 230, left: 230 },
+  { why: 'loses only that where it has more to show', below: '', edge: 150, left: 150 },
+])('a logo $why', async ({ below, edge, left }) => {
+  const isInside = (at: number) => Math.abs((at % 40) - 20) < 10 && Math.abs(Math.floor(at / 40) - 20) < 10;
+  const pixels = Array.from({ length: 1600 }, (_, at) => String.fromCharCode(isInside(at) ? 0 : edge)).join('');
+  const logo = stream(pixels, '/Subtype/Image/Width 40/Height 40/BitsPerComponent 8/ColorSpace/DeviceGray');
+  const page = { content: `${below} q 40 0 0 40 100 700 cm /Im Do Q`, resources: `/XObject<</Im ${pageObject(1)} 0 R>>` };
+  const { docId } = await engine.open(pdfOfPages([page], { objects: [logo] }));
+  await erase(docId, { rect: [108, 110, 132, 134] });
+  const grey = [left, left, left];
+  expect([await colourAt(docId, 120, 122), await colourAt(docId, 103, 105)]).toEqual([grey, grey]);
+});

@@ -11,7 +11,7 @@ import { overlaidLines } from '../core/overlaidLines';
 import { CONTENT_TEXT } from '../core/shownText';
 import { TEXT_ON_INK } from '../core/textOnInk';
 import type { EngineContext } from '../document/context';
-import type { HandlerOf, OperationTable } from '../document/operations';
+import type { HandlerOf, OperationRequest, OperationTable } from '../document/operations';
 import { dropPlaceNames } from '../pages/references/dropPlaceNames';
 import { ALL_LETTERS } from '../redaction/allLetters';
 import { applyPage } from '../redaction/applyPage';
@@ -80,14 +80,20 @@ const markTextRanges: HandlerOf<'redact.markTextRanges'> = (context, { docId, pa
 
 const LONGEST_TEXT = 80;
 
-const marks: HandlerOf<'redact.marks'> = (context, { docId }) =>
-  listMarks(context, docId).map(({ texts, ...mark }) => ({ ...mark, text: texts.join(' ').slice(0, LONGEST_TEXT) }));
+const marks: HandlerOf<'redact.marks'> = (context, { docId }, request) =>
+  listMarks(context, docId, request).map(({ texts, ...mark }) => ({ ...mark, text: texts.join(' ').slice(0, LONGEST_TEXT) }));
 
-function listMarks(context: EngineContext, docId: string): (Omit<RedactionMark, 'text'> & { texts: string[] })[] {
+function listMarks(
+  context: EngineContext,
+  docId: string,
+  request: OperationRequest,
+): (Omit<RedactionMark, 'text'> & { texts: string[] })[] {
   const { pdf } = context.get(docId);
-  return context.pages(docId).flatMap(({ id: pageId, index: pageIndex }) => {
+  const marked = context.pages(docId).filter(({ index }) => countMarks(pdf, index) > 0);
+  return marked.flatMap(({ id: pageId, index: pageIndex }) => {
     const found = marksOnPage(pdf, pageIndex);
-    if (!found.length) return [];
+    // Looking for the ink of recognised text takes as long as drawing the page.
+    reportPage(request, 0, marked.length);
     const { lines, unsure } = context.reading(docId, pageIndex, TEXT_ON_INK);
     const all = [...lines, ...destroyAfter(pdf.loadPage(pageIndex), overlaidLines)];
     return found.map(mark => {
@@ -134,7 +140,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   if (!marks) return { applied: false, ...report };
 
   for (const { index } of marked) context.assertRunnable(docId, index);
-  const listed = listMarks(context, docId);
+  const listed = listMarks(context, docId, request);
   const texts = listed.map(mark => mark.texts);
   report.unsure = [...new Set(listed.flatMap(({ pageIndex, isUnsure }) => (isUnsure ? pageIndex : [])))];
   const covered = texts.flatMap(phrasesOf);

@@ -161,6 +161,14 @@ describe('a correction', () => {
     expect(await textsInSecondReader(await saved(page))).toEqual(['To Ann Lee']);
   });
 
+  test('sets its letters as far apart as the others of a spaced-out word', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'o)-120(o)-120(o)-120(o')));
+    await page.retype('oooooo');
+    const places = lettersOf(page).map(({ origin }) => origin[0]);
+    const steps = places.slice(1).map((x, index) => Math.round(100 * (x - places[index]!)));
+    expect([steps.length, new Set(steps).size]).toEqual([5, 1]);
+  });
+
   test('puts a new word before the next blank also where each letter is drawn by itself', async () => {
     const letters = Array.from('one two', letter => `(${letter}) Tj 6 0 Td`).join(' ');
     const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
@@ -1712,6 +1720,7 @@ describe('a preview', () => {
     ['the margin', '', 570],
     ['other text', linesAt(200, 100, 'next'), 195],
     ['its cell', '40 690 100 25 re S', 137.5],
+    ['its cell in a table that is drawn in one go', '40 665 460 50 re 40 690 m 500 690 l 120 665 m 120 715 l S', 117],
     ['its cell, where other text ends before that', `40 665 460 50 re 40 690 m 500 690 l S ${linesAt(370, 300, 'next')}`, 497],
   ])('lets a label grow up to %s', async (_, more, right) => {
     const page = await open(textPage(linesAt(50, 100, 'Name') + more));

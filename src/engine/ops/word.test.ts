@@ -11,6 +11,7 @@ import { latinText } from '../base/latinText';
 import { tabbed } from '../word/layout/sideBySide';
 import { blocksOf, isParagraph, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
 import { printPage } from '../../../test/support/printPage';
+import { groupBy } from '../base/groups';
 import { lineText, paragraphText, runsOf } from '../word/measures/texts';
 
 const engine = await startTestEngine();
@@ -39,6 +40,17 @@ function jpeg(level: number, entries = ''): { object: string; bytes: Uint8Array 
   return { object: stream(latinText(bytes), image + entries), bytes };
 }
 const withImage = (content: string, more = ''): PageSketch => ({ content, resources: `/XObject<</I ${reference()}${more}>>` });
+
+test('Japanese letters that stand apart get no blanks between them, and a name keeps its own', async () => {
+  const letters = [...'南国市長平山'];
+  const codes = letters.map((letter, at) => `<${(65 + at).toString(16)}> <${letter.charCodeAt(0).toString(16)}>`);
+  const map = `1 begincodespacerange <00> <ff> endcodespacerange ${letters.length} beginbfchar ${codes.join(' ')} endbfchar`;
+  const widths = letters.map(() => 1000).join(' ');
+  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Mincho/FirstChar 65/LastChar 70/Widths[${widths}]/ToUnicode ${reference()}>>`;
+  const placed = letters.map((_, at) => `1 0 0 1 ${72 + 12.4 * at + (at > 3 ? 12 : 0)} 700 Tm (${'ABCDEF'[at]}) Tj`);
+  const page = { content: `BT /F2 10 Tf ${placed.join('\n')} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
+  expect((await convert([page], { objects: [stream(map)] })).texts).toEqual(['南国市長 平山']);
+});
 
 test('a report that a word processor made comes back with its headings, lists, tables, columns, header and page numbers', async () => {
   const { part, paragraphs, texts, tables } = await convertFile(readFileSync('test/fixtures/orchardReport.pdf'));
@@ -98,6 +110,8 @@ describe('what nobody sees stays out', () => {
       now: 'Bob',
     },
     { why: 'a name under a black box', over: '90 697 40 12 re f', now: '█' },
+    { why: "a name under a pen's stroke", over: '11 w 91 703 m 130 703 l S', now: '█' },
+    { why: 'a name under a stroke that is not straight', over: '11 w 91 703 m 108 703.4 l 130 703 l S', now: '█' },
     { why: 'but not one that is marked', over: '/M gs 1 1 0 rg 90 697 40 12 re f', now: 'Maria' },
     { why: 'nor one that is struck through', over: '90 702 40 1 re f', now: 'Maria' },
     { why: 'nor one inside a frame', over: '88 695 44 16 re 90 697 40 12 re f*', now: 'Maria' },
@@ -105,6 +119,49 @@ describe('what nobody sees stays out', () => {
     const content = line('Dear', 60, 700) + line('Maria', 92, 700) + line('and all others', 134, 700) + over;
     const { texts } = await convert([{ content, resources: '/ExtGState<</M<</BM/Multiply>>>>' }]);
     expect(texts.join().replace(/█+/, '█').split(/\s+/).join(' ')).toBe(`Dear ${now} and all others`);
+  });
+
+  test('a name in the colour of its ground, and one under a comment that somebody drew over it', async () => {
+    const ink = stream('12 w 0 10 m 40 10 l S', '/Subtype/Form/BBox[0 0 40 20]');
+    const comment = `<</Type/Annot/Subtype/Ink/Rect[91 594 131 614]/F 4/InkList[[91 604 131 604]]/AP<</N ${reference()}>>>>`;
+    const content = `60 690 90 20 re f ${line('Maria', 70, 700)}${line('Dear', 60, 600)}${line('Maria', 92, 600)}${line('and all', 134, 600)}`;
+    const { texts } = await convert([{ content, entries: `/Annots[${comment}]` }], { objects: [ink] });
+    expect(texts.join().replace(/█+/, '█')).toBe('Dear █ and all');
+  });
+
+  test('a picture under a box or another picture, and what a box or a comment hides of it', async () => {
+    const { object } = jpeg(90);
+    const boxes = ['72 600 100 100', '72 450 100 100', '72 300 100 100', '72 150 100 100'];
+    const drawn = boxes.map(box => {
+      const [x, y, across, down] = box.split(' ');
+      return `q ${across} 0 0 ${down} ${x} ${y} cm /I Do Q`;
+    });
+    const white = stream('1 g 0 0 100 40 re f', '/Subtype/Form/BBox[0 0 100 40]');
+    const comment = `<</Type/Annot/Subtype/Square/IC[1 1 1]/Rect[72 150 172 190]/F 4/AP<</N ${reference(1)}>>>>`;
+    const content = `${drawn.join(' ')} 1 g 70 598 104 104 re f 72 450 50 100 re f 0 g ${line('Photos', 72, 100)}`;
+    const { page } = await convert(
+      [withImage(content)].map(sketch => ({ ...sketch, entries: `/Annots[${comment}]` })),
+      {
+        objects: [object, white],
+      },
+    );
+    const isWhite = ({ data }: { data: ArrayBuffer }, x: number, y: number) =>
+      destroyAfter(new mupdf.Image(data), image =>
+        destroyAfter(image.toPixmap(), pixmap => {
+          const at = Math.floor(y * pixmap.getHeight()) * pixmap.getStride();
+          return pixmap.getPixels()[at + Math.floor(x * pixmap.getWidth()) * pixmap.getNumberOfComponents()]! > 250;
+        }),
+      );
+    const corners = [
+      [0.1, 0.1],
+      [0.9, 0.1],
+      [0.1, 0.9],
+    ] as const;
+    expect(picturesOf(page).map(picture => corners.map(([x, y]) => isWhite(picture, x, y)))).toEqual([
+      [true, false, true],
+      [false, false, false],
+      [false, false, true],
+    ]);
   });
 
   test('a title under a picture that shows it again, but not one that is seen through it', async () => {
@@ -115,6 +172,11 @@ describe('what nobody sees stays out', () => {
     const paint = 'q 200 0 0 100 72 650 cm /I Do Q q 200 0 0 100 72 450 cm /J Do Q';
     const { texts } = await convert([{ content: content + paint, resources }], { objects: [image(''), image('/Mask[126 126]')] });
     expect(texts.filter(Boolean)).toEqual(['Seen', 'Around it']);
+  });
+
+  test('the blanks that an office program draws along underlined words', async () => {
+    const blanks = 'BT /F1 11 Tf 71.9 700 Td [( )-5007( )] TJ ET ';
+    expect((await convert([{ content: line('Presentation', 72, 700) + blanks }])).texts).toEqual(['Presentation']);
   });
 
   test('letters without colour, but not the large ones that a browser draws over them', async () => {
@@ -325,6 +387,43 @@ describe('what is seen stays in', () => {
     const tick = '73 679 m 81 687 l 73 687 m 81 679 l S';
     const content = `72 698 10 10 re S 72 678 10 10 re S ${tick} ${combed} ${line('Single', 90, 700)}${line('Married', 90, 680)}${line('Code', 72, 620)}`;
     expect((await convert([{ content }])).texts.slice(0, 3)).toEqual(['☐ Single', '☒ Married', 'Code']);
+  });
+
+  test('also between words that stand above and below them, but not a square of a drawing', async () => {
+    const column = (x: number, y: number, isTicked: boolean) => {
+      const tick = `${x} ${y + 8} m ${x + 8} ${y} l ${x} ${y} m ${x + 8} ${y + 8} l S`;
+      return `${line('Ja', x, y + 12, 8)}${x} ${y} 8 8 re S ${isTicked ? tick : ''} ${line('Yes', x, y - 8, 8)}`;
+    };
+    const content = `${column(300, 700, true)}${column(340, 700, false)}${line(SENTENCE, 72, 600)} 300 500 9 9 re S 309 504 m 340 520 l S`;
+    const { texts } = await convert([{ content }]);
+    expect(texts.join(' ').match(/[☐☒]/g)).toEqual(['☒', '☐']);
+  });
+
+  test('a word that is drawn across the text in pale shapes', async () => {
+    const letters = [100, 150, 200, 250].map((x, at) => {
+      const y = 530 + 10 * at;
+      return `${x} ${y} m ${x + 51} ${y + 10} l ${x + 20} ${y + 60} l f`;
+    });
+    const text = [640, 626, 612, 598, 584, 570, 556, 542, 528, 514, 500].map(y => line(SENTENCE, 72, y)).join('');
+    const { page, texts } = await convert([{ content: `.8 g ${letters.join(' ')} 0 g ${text}` }]);
+    expect(texts.join(' ').split(SENTENCE)).toHaveLength(12);
+    expect(page.overlays?.map(({ bbox }) => bbox.map(Math.round))).toEqual([[100, 222, 301, 312]]);
+  });
+
+  test('letters that are drawn once more as shapes, to look bold', async () => {
+    const stems = [0, 1, 2].map(at => `${72.9 + 2.45 * at} 700 1.1 8 re f`).join(' ');
+    const { texts } = await convert([{ content: `60 620 90 100 re S ${line('lll', 72, 700)}${stems}` }]);
+    expect(texts).toEqual(['lll']);
+  });
+
+  test('letters through which a pattern shows', async () => {
+    const shading =
+      '/Shading<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 595 0]/Function<</FunctionType 2/N 1/Domain[0 1]/C0[1 0 0]/C1[0 0 1]>>/Extend[true true]>>';
+    const resources = `/Font<</F1 3 0 R>>/Pattern<</P<</PatternType 2${shading}>>>>`;
+    const lines = [700, 687, 674].map(y => line(SENTENCE, 72, y)).join('');
+    const content = `60 660 400 60 re f /Pattern cs /P scn ${lines}`;
+    const { texts } = await convert([{ content, resources }]);
+    expect(texts.join(' ').split(SENTENCE)).toHaveLength(4);
   });
 
   test('those of Wingdings, with the state of the field over them', async () => {
@@ -1761,6 +1860,21 @@ test('a font that tells no letter is read by all of its shapes, and of others on
   expect(picturesOf(page)).toHaveLength(1);
 });
 
+test("the numbers of a form's lines stay beside their texts, though one column holds them all", async () => {
+  const rows = [23, 24, 25, 26].map((number, row) => {
+    const y = 680 - 18 * row;
+    const amount = `400 ${y - 4} 20 18 re 420 ${y - 4} 80 18 re S ${line(`${number}`, 404, y)}`;
+    return `${line(`${number}`, 104, y)}${line(`Enter amount ${row}`, 124, y)}${amount}`;
+  });
+  const column = '60 700 m 500 700 l 60 610 m 390 610 l 100 700 m 100 610 l 120 700 m 120 610 l S ';
+  const { page } = await convert([{ content: column + line('Owners', 62, 680) + rows.join('') }]);
+  const [table] = blocksOf(page).filter(block => block.type === 'table');
+  const texts = groupBy(table!.cells, ({ row }) => row).map(cells => paragraphsInCells({ cells }).map(paragraphText).join(' '));
+  expect(texts.filter(text => /\d/.test(text))).toEqual(
+    [23, 24, 25, 26].map((number, row) => `${number} Enter amount ${row} ${number}`),
+  );
+});
+
 test('rows whose letters touch those of the next are one table, tinted or not', async () => {
   const rows = ['Ada', 'Ben', 'Cleo', 'Dora', 'Emil', 'Fay'].map((name, row) => {
     const y = 700 - 9 * row;
@@ -1771,6 +1885,32 @@ test('rows whose letters touch those of the next are one table, tinted or not', 
     const { page } = await convert([{ content: `${ground}${rows.join('')}` }]);
     expect(blocksOf(page).map(block => block.type === 'table' && block.ys.length - 1)).toEqual([6]);
   }
+});
+
+test('sheet music stays a picture of its page, and a table in small print with as many lines does not', async () => {
+  const staff = (y: number) => [0, 6, 12, 18, 24].map(step => `72 ${y + step} m 500 ${y + step} l S `).join('');
+  const notes = [100, 130, 160, 190].map((x, at) => line(at % 2 ? '\\234' : 'w', x, 706 + 3 * at, 16)).join('');
+  const staves = `${staff(700)}${staff(620)}${line('U-bi ca-ri-tas et a-mor', 100, 680)}${line('De-us i-bi est', 100, 600)}`;
+  expect((await convert([{ content: staves + notes }])).page.scanned).toBe(true);
+  expect((await convert([{ content: staves + line('Widths of small print', 100, 707, 5) }])).page.scanned).toBeUndefined();
+});
+
+test('answers stand beside their own questions, though a longer one follows below', async () => {
+  const blank = '_'.repeat(30);
+  const questions = [`Have you ever been there?`, `Describe what you have seen: ${blank}`, `How often? ${blank}${blank}`];
+  const content = questions.map((text, row) => line(text, 72, 700 - 13 * row)).join('') + line('Yes / No', 330, 700);
+  const { texts } = await convert([{ content }]);
+  expect(texts).toEqual([`${questions[0]}\tYes / No`, ...questions.slice(1)]);
+});
+
+test('tinted rows of two lengths are no bars of a chart', async () => {
+  const rows = ['Net sales', 'Abroad', 'At home', 'Growth', 'Profit', 'Taxes'].map((name, row) => {
+    const y = 700 - 14 * row;
+    const tint = row % 2 ? '' : `.8 .93 1 rg 72 ${y - 4} ${row ? 390 : 300} 14 re f 0 g `;
+    return tint + [name, `${row + 3}1`, `${row + 5}07`].map((text, column) => line(text, 76 + 130 * column, y)).join('');
+  });
+  const { page } = await convert([{ content: line(SENTENCE, 72, 760) + rows.join('') }]);
+  expect(blocksOf(page).map(({ type }) => type)).toEqual(['paragraph', 'table']);
 });
 
 test('curves across a grid with labels are a picture, and an arrow in a form is none', async () => {
@@ -2327,6 +2467,19 @@ describe('formulas', () => {
     expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['The speed is v = in all of these cases']);
     expect(paragraphs[0]!.xml).toMatch(/<w:position w:val="-\d+"\/>.*?<w:drawing>/);
     expect(page.formulas).toBe(1);
+  });
+
+  test('beside signs alone keep their places among them', async () => {
+    const half = (x: number, above: string) => `${line(above, x, 707)}${line('2', x, 692)}${x - 1} 703 8 .4 re f `;
+    const { page } = await convert([
+      {
+        content: `${line('Now solve', 72, 700)}${half(130, 'a')}${line('-', 142, 700)}${half(150, 'b')}${line('= 2', 162, 700)}`,
+      },
+    ]);
+    const runs = paragraphsOf(page).flatMap(runsOf);
+    expect(runs.map(({ text, shows }) => (shows ? Math.round(shows.picture.bbox[0]) : text.trim())).join(' ')).toMatch(
+      /^Now solve 1(28|29) - 1(48|49) = 2$/,
+    );
   });
 
   test('within sentences stand in them, however many a page has', async () => {

@@ -18,21 +18,33 @@ export type StoodPlaces = ReadonlyMap<string, Rect>;
 
 /** In text sizes: how far two baselines may differ and still be one. */
 export const SAME_BASELINE = 0.3;
+/** In text sizes: letters that were set on one line. */
+const LEVEL = 0.02;
 /** A mark is at most this share of its text's size. */
 export const MARK_SIZE = 0.85;
+/** Latin letters among Japanese ones are set a little larger. */
+const SAME_SIZE = 1.1;
 /** In text sizes: how far a mark may stand over the letter before it. */
 const DEEPEST_OVERLAP = 0.4;
 /** In text sizes, above the baseline. Only the limits of a sum stand higher. */
 const HIGHEST_MARK = 0.7;
 /** In text sizes: how far the next letter may be, with a blank between. */
 const WITHIN_LINE = 0.5;
+/** In text sizes, between two words of a justified line. */
+const WIDEST_SPACE = 1.5;
 
 /** The runs must be sorted by baseline, then by left edge. */
 export function baselineRowsOf(runs: readonly PlacedRun[]): Row[] {
   const rows: Row[] = [];
   for (const run of runs) {
-    const near = within(rows, row => row[0]!.baseline, run.baseline - SAME_BASELINE * run.size, Infinity);
-    const row = firstOf(near, ([first]) => run.baseline - first!.baseline <= SAME_BASELINE * Math.min(run.size, first!.size));
+    const near = within(rows, row => row[0]!.baseline, run.baseline - (SAME_BASELINE / MARK_SIZE ** 2) * run.size, Infinity);
+    const row = firstOf(
+      near,
+      row =>
+        run.baseline - row[0]!.baseline <= SAME_BASELINE * Math.min(run.size, row[0]!.size) ||
+        // The row may begin with the line of another column. Small capitals stay beside the large ones of their word.
+        run.baseline - row.at(-1)!.baseline <= LEVEL * run.size,
+    );
     if (row) row.push(run);
     else rows.push([run]);
   }
@@ -57,7 +69,7 @@ function withVowelSigns(rows: Row[]): Row[] {
 export function isMarkText(text: string): boolean {
   return (
     text !== '' &&
-    /^[[(]?[\p{N}\p{L}\p{Sm}*∗†‡§¶#,./\-–′°◦∘]{0,6}[\])]?$/u.test(text) &&
+    /^[[(]?[\p{N}\p{L}\p{Sm}*∗†‡§¶®™©#,./\-–′°◦∘]{0,6}[\])]?$/u.test(text) &&
     (text.match(/\p{L}/gu)?.length ?? 0) <= 3
   );
 }
@@ -123,16 +135,26 @@ function bestTarget(
   const score = ({ baseline, size }: Target) => Math.abs(baseline - mark.baseline) / size + (baseline < mark.baseline ? 1 : 0);
   const isLimit = ({ baseline, size }: Target) => baseline - mark.baseline > HIGHEST_MARK * size;
   const [best] = [...near]
-    .filter(target => target.row !== ownRow && (mayBeLimit || !isLimit(target)) && isMarkOf(mark, target, moved))
+    .filter(target => target.row !== ownRow && (mayBeLimit || !isLimit(target)))
+    .filter(target => isMarkOf(mark, target, moved) || isMarkInColumn(mark, target, moved))
     .sort((a, b) => score(a) - score(b));
   // Asked last: few runs are marks, and a row of vowelled Arabic has a run for each letter.
   return best && !followsLarger(mark, ownRow) && !isOfWord(mark, ownRow) ? best : undefined;
 }
 
+/** The row may hold the line of another column too, which stands a little higher or lower than that of the mark's own word. */
+function isMarkInColumn(mark: PlacedRun, target: Target, moved: ReadonlySet<PlacedRun>): boolean {
+  const word = target.row.find(
+    ({ size, left, right }) =>
+      left < mark.left && mark.size <= MARK_SIZE * size && Math.abs(mark.left - right) <= WITHIN_LINE * size,
+  );
+  return word !== undefined && word.baseline !== target.baseline && isMarkOf(mark, { ...target, baseline: word.baseline }, moved);
+}
+
 function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: ReadonlySet<PlacedRun>): boolean {
   const above = baseline - mark.baseline;
   // A letter that is lowered within its word, as in some logos, may have been parted from it by a raised one.
-  const isLowered = above < 0 && -above <= SAME_BASELINE * size && mark.size <= size;
+  const isLowered = above < 0 && -above <= SAME_BASELINE * size && mark.size <= SAME_SIZE * size;
   if (!(mark.size > 0 && (mark.size <= MARK_SIZE * size || isLowered)) || above === 0 || !isMarkText(mark.text.trim()))
     return false;
   const sharedWidth = (word: PlacedRun) => Math.min(word.right, mark.right) - Math.max(word.left, mark.left);
@@ -153,7 +175,11 @@ function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: Reado
     isLowered || mark.size <= MARK_SIZE * word.size || moved.has(word) || followsLarger(word, row);
   // The shorter part of a fraction stands over the middle of the other.
   const isOfFraction = (word: PlacedRun) => moved.has(word) && standsOpposite(word) && sharedWidth(word) > 0;
-  return row.some(word => (follows(word) && takesMarks(word)) || isOfFraction(word)) && !row.some(covers);
+  // As in "the ¹H spectrum", whose spaces may be wide. A number before a whole line is that of a note.
+  const leads = (word: PlacedRun) =>
+    Math.abs(word.left - mark.right) <= 0.1 * size &&
+    row.some(before => mark.left > before.right && mark.left - before.right <= WIDEST_SPACE * size);
+  return row.some(word => ((follows(word) || leads(word)) && takesMarks(word)) || isOfFraction(word)) && !row.some(covers);
 }
 
 /** The runs of our own boxes, by tag. */

@@ -117,6 +117,28 @@ test.each([
   expect(holdsText(unpackedText(bytes), 'Bellamy')).toBe(false);
 });
 
+test('of letters that are drawn as lines nothing stays under a mark', async () => {
+  // "Ill" again and again, each time a little further to the right: the lines begin anywhere between two pixels.
+  const lines = Array.from({ length: 10 }, (_, row) => {
+    const [x, y] = [50 + 0.04 * row, 50 + 20 * row];
+    const letters = [0, 6, 12].map(at => `${x + at} ${y} m ${x + at} ${y + 7} l S`);
+    return `${letters.join(' ')} BT 3 Tr /F1 8 Tf ${x} ${y} Td (Ill) Tj ET`;
+  });
+  const { docId } = await engine.open(
+    pdfOfObjects([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R>>>>>>',
+      '<</Type/Page/Parent 2 0 R/Contents 5 0 R>>',
+      '<</Type/Font/Subtype/Type1/BaseFont/Courier>>',
+      stream(`.7 w 1 J ${lines.join(' ')}`),
+    ]),
+  );
+  const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'Ill' } });
+  await engine.call('redact.markHits', { docId, hits });
+  await engine.call('redact.apply', { docId, options: OPTIONS });
+  expect(unpackedText((await engine.call('core.save', { docId })).bytes)).not.toMatch(/ l\s+S/);
+});
+
 test('a drawn area takes the unseen letters of the ink under it', async () => {
   const { docId } = await engine.open(drawnWords('Ann Bellamy lives here'));
   // Over "here", while its unseen letters stand before it.

@@ -13,6 +13,7 @@ test.each([
   ['MicrosoftSansSerif', 'MicrosoftSansSerif', false, false, 'Liberation Sans'],
   ['NimbusRomNo9L-Regu', 'NimbusRomNo9L', false, false, 'Liberation Serif'],
   ['NimbusRoman', 'Nimbus Roman', false, false, 'Liberation Serif'],
+  ['GoudyOldStyleT-Italic', 'GoudyOldStyleT', false, true, 'Liberation Serif'],
   ['', 'Carlito', false, false, 'Carlito'],
 ])('"%s" is the family %s', (name, family, bold, italic, fallback) => {
   expect(normaliseFontName(name)).toEqual({ family, bold, italic });

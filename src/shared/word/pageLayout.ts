@@ -158,6 +158,8 @@ export interface WordPicture {
   readonly page?: boolean;
   /** Nearly clear. */
   readonly faint?: boolean;
+  /** What lies below shows through. */
+  readonly hasHoles?: boolean;
 }
 
 export interface WordCell {
@@ -231,4 +233,6 @@ export interface PageLayout {
   readonly unreadSigns?: number;
   /** How many formulas are pictures. */
   readonly formulas?: number;
+  /** How many of the page's lines may read otherwise in the Word file. */
+  readonly readOtherwise?: number;
 }

@@ -202,8 +202,8 @@ function assertSameValues(all: TheirWidget[], widgets: FormWidget[]): void {
   }
 }
 
-/** pdf.js puts blanks between letters that stand in cells. */
-const squeezed = (text: string) => text.normalize().replace(/\s/g, '');
+/** pdf.js puts blanks between letters that stand in cells, and a field's number format puts signs between its digits. */
+const squeezed = (text: string) => text.normalize().replace(/[\s.,]/g, '');
 
 function isShownAsText({ widget: { type, password, rect, hidden } }: Filling): boolean {
   return type === 'text' && !password && !hidden && rect[0] !== rect[2] && rect[1] !== rect[3];

@@ -49,6 +49,9 @@ async function redact(trial: FileTrial, original: JudgedFile, pages: PageInfo[])
     await trial.act('redact.markAreas', { docId, pageId: page.id, rects: [area] });
     if (hits.length) await trial.act('redact.markHits', { docId, hits });
   }
+  // Marks lie on the ink of recognised words, not where their unseen letters were found.
+  const marks = await trial.act('redact.marks', { docId });
+  for (const { page, boxes } of targets) boxes.push(...marks.filter(mark => mark.pageId === page.id).map(mark => mark.rect));
   await trial.act('redact.apply', { docId, options: OPTIONS });
   await trial.engine.call('core.undo', { docId });
   const { residuals, unseenCopies } = await trial.engine.call('redact.apply', { docId, options: OPTIONS });

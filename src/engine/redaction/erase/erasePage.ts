@@ -11,12 +11,11 @@ import type { Leftovers } from '../page/Leftovers';
 import { redactPage, type PageOptions } from '../page/redactPage';
 import { paintOver } from '../paintOver';
 import { annotationRect, removeAnnotations } from '../removeAnnotations';
+import { sameRect } from './logosIn';
 import { imagePlacements, lookOf, type ErasePlan } from './planPage';
 
 const ERASING: PageOptions = { blackBoxes: false, images: 'pixels', lineArt: 'covered', annotations: 'none' };
 const NEVER_ERASED = ['Widget', 'Popup', 'Redact'];
-
-const sameRect = (a: Rect, b: Rect) => a.every((edge, at) => Math.abs(edge - b[at]!) < 0.01);
 
 /** `changed` tells whether the box looks different afterwards. What the `hidden` layers hold stays: nobody sees it go. */
 export function erasePage(
@@ -25,9 +24,10 @@ export function erasePage(
   leftovers: Leftovers,
   hidden: Groups,
 ): { changed: boolean; removedAnnotations: number } {
-  const { pageIndex, box, pictures, before } = plan;
+  const { pageIndex, box, pictures, logos, before } = plan;
   const read = <Result>(work: (page: PDFPage) => Result) => destroyAfter(pdf.loadPage(pageIndex), work);
-  const paper = (bounds: Rect) => pictures.find(picture => sameRect(picture.bounds, bounds))?.colour;
+  const paper = (bounds: Rect) =>
+    logos.some(logo => sameRect(logo, bounds)) ? 'none' : pictures.find(picture => sameRect(picture.bounds, bounds))?.colour;
   makeWatermarksContent(pdf, pageIndex, leftovers);
   const { repainted } = redactPage(
     pdf,

@@ -7,12 +7,15 @@ import { expand, IDENTITY, intersect, transformRect, type Rect } from '../../bas
 import { fingerprint } from '../../content/fingerprint';
 import { intersects, isLargeEnough } from '../areas';
 import { WHITE, type Colour } from '../paintOver';
+import { logosIn } from './logosIn';
 
 export interface ErasePlan {
   pageIndex: number;
   /** What the page holds of the dragged box. */
   box: Rect;
   pictures: { bounds: Rect; colour: Colour }[];
+  /** The bounds of those that go whole. */
+  logos: Rect[];
   before: string;
 }
 
@@ -26,7 +29,8 @@ export function planPage(pdf: PDFDocument, pageIndex: number, rect: Rect): Erase
     if (!isLargeEnough(box)) return undefined;
     const under = imagePlacements(page).filter(bounds => intersects(bounds, box));
     const pictures = under.map(bounds => ({ bounds, colour: surroundColour(page, box, bounds) }));
-    return { pageIndex, box, pictures, before: lookOf(page, box) };
+    const logos = under.length > 0 ? logosIn(pdf, pageIndex, page, box) : [];
+    return { pageIndex, box, pictures, logos, before: lookOf(page, box) };
   });
 }
 

@@ -9,8 +9,8 @@ import type { Colour } from '../paintOver';
 import { blankPicture, TRANSPARENT, type Blanking } from './blankPicture';
 import { inlineAsObject } from './inlineAsObject';
 
-/** Gets the bounds of a picture on the page. */
-export type PaperChoice = (bounds: Rect) => Colour | undefined;
+/** Gets the bounds of a picture on the page. With "none" it goes whole. */
+export type PaperChoice = (bounds: Rect) => Colour | 'none' | undefined;
 
 export interface PictureJob {
   patches: Patch[];
@@ -48,7 +48,9 @@ export function removePictures(pdf: PDFDocument, rewrite: ContentRewrite, job: P
     const toPicture = attempt(() => invert(toPage));
     const shown = job.seen && seenPart(object, job.userToPage, job.seen);
     const spared = shown && area(shown) > 0 ? shown : undefined;
-    const goesWhole = !spared && (removesWhole || near.some(patch => covers(patch, outline) || covers(patch, visible)));
+    const paper = isInMask ? TRANSPARENT : job.paper?.(object.pageBBox);
+    const goesWhole =
+      !spared && (removesWhole || paper === 'none' || near.some(patch => covers(patch, outline) || covers(patch, visible)));
     if (!toPicture || goesWhole) {
       if (!spared) rewrite.remove(index);
       continue;
@@ -60,7 +62,7 @@ export function removePictures(pdf: PDFDocument, rewrite: ContentRewrite, job: P
       shapes: near.map(patch => inPicture(patch.corners)),
       spared: spared && inPicture(mappedCorners(spared, IDENTITY)),
       size: [Math.hypot(toPage[0], toPage[1]), Math.hypot(toPage[2], toPage[3])],
-      paper: isInMask ? TRANSPARENT : job.paper?.(object.pageBBox),
+      paper: paper === 'none' ? undefined : paper,
     };
     const loss = JSON.stringify([picture.asIndirect(), blanking]);
     const blanked = job.leftovers.sharedCopy(loss, () => blankPicture(pdf, picture, blanking));

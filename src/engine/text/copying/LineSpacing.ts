@@ -106,6 +106,8 @@ export class LineSpacing {
   readonly meanSpaces: number[];
   readonly usualSpace: number;
   readonly widestSpace: number;
+  /** How far the letters of a word stand apart where they are spread, as in Japanese papers and spaced-out headings. */
+  private readonly spread: number;
 
   constructor(private readonly column: Column) {
     const { lines, wasStretched, runsOn, spaceWidth } = column;
@@ -124,6 +126,14 @@ export class LineSpacing {
     }
     this.meanSpaces = spaces.map(own => (own.length > 0 ? mean(own) : this.usualSpace));
     this.widestSpace = Math.max(this.usualSpace, ...all);
+    const withinWords = lines.flatMap(({ letters }) =>
+      letters.flatMap(letter => {
+        const { beside, x } = letter;
+        return beside && !isDot(letter) && this.spacesBefore(letter) === 0 ? [x - beside.x - beside.width] : [];
+      }),
+    );
+    const usualGap = middle(withinWords) ?? 0;
+    this.spread = usualGap > NO_SPACE * column.size ? usualGap : 0;
   }
 
   /** Where each letter stands, from the line's start. */
@@ -205,7 +215,8 @@ export class LineSpacing {
     const stop = staysThere ? old.x - this.column.lines[old.line]!.left : undefined;
     const follows = before.old && old?.beside === before.old && before.scale === after.scale;
     // What a tab leads to stays also behind a longer text.
-    if (!follows) return { fixed: 0, space: natural, stop: spaces > 0 && old?.beside && this.isTab(gap, old) ? stop : undefined };
+    const fixed = spaces === 0 ? this.spread * after.scale : 0;
+    if (!follows) return { fixed, space: natural, stop: spaces > 0 && old?.beside && this.isTab(gap, old) ? stop : undefined };
     const oldSpaces = this.spacesBefore(old);
     if (oldSpaces === 0) return { fixed: gap, space: natural };
     if (spaces === 0) return { fixed: 0, space: 0 };

@@ -31,6 +31,8 @@ import { endOf, startOf } from './paragraphs/lineMeasures';
 import { cellLines } from './tables/splitColumnsOfCells';
 
 const MOST_LABEL_WORDS = 12;
+/** In points. Where two lines of a table meet, some programs fill the corner. */
+const LARGEST_CORNER = 1.5;
 // In text sizes.
 /** Logos in a row, or the parts of a figure, stand so close; two figures side by side further apart. */
 const BETWEEN_PARTS = 4;
@@ -96,9 +98,16 @@ export function mergeOverlapping(boxes: Box[], distance: number, isAllowed: BoxT
 
 /** What may start a drawing: shapes, and the fills that are no ground for text. */
 function seedsOf(work: PageWork, lines: OwnedLine[]): Box[] {
+  const linesOn = new Map(
+    work.fills.map(fill => [fill, lines.filter(({ line }) => holdsCentre(fill.rect, line.bbox) || liesInLine(fill.rect, line))]),
+  );
+  // With more than one name or figure on it, a fill is a row of a table.
+  const bars = work.fills.filter(fill => linesOn.get(fill)!.length < 2);
   function isArt(fill: Fill): boolean {
-    const held = lines.filter(({ line }) => holdsCentre(fill.rect, line.bbox) || liesInLine(fill.rect, line));
-    return !held.length || (held.every(({ line }) => wordCount(lineText(line)) <= 3) && isBar(fill, work.fills));
+    const held = linesOn.get(fill)!;
+    if (Math.max(width(fill.rect), height(fill.rect)) < LARGEST_CORNER) return false;
+    const isLabel = held.length === 1 && wordCount(lineText(held[0]!.line)) <= 3;
+    return !held.length || (isLabel && isBar(fill, bars));
   }
   const fills = freeFills(work).filter(isArt);
   const frames = work.charts.filter(frame => !work.paragraphs.some(text => holdsCentre(frame, text.bbox) && isLong(text, work)));

@@ -13,6 +13,7 @@ import { denseDrawings } from './denseDrawings';
 import { fitIntoWord } from './fitIntoWord';
 import { flowOf } from './flow';
 import { drawingAsSeen, partGround } from './ground';
+import { linesReadOtherwise } from './lastLook';
 import { lostDrawings } from './lostDrawings';
 import type { PageWork } from './pageWork';
 import { panelEdges } from './panels';
@@ -28,7 +29,14 @@ const LONGEST_PLACED_VALUE = 5000;
 
 export function layoutPage(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
   const page = showUnreadSigns(layoutAsDrawn(primitives, index, tools));
-  return fitIntoWord(showFormulas(page, primitives.formulasInText));
+  return fitIntoWord(comparedWithPage(showFormulas(page, primitives.formulasInText), tools));
+}
+
+function comparedWithPage(page: PageLayout, { linesAsRead }: LayoutTools): PageLayout {
+  // Where letters were read by their shapes, the PDF library has no text to compare.
+  if (page.scanned || page.recognised || page.lettersByShape) return page;
+  const readOtherwise = linesReadOtherwise(page, linesAsRead());
+  return readOtherwise ? { ...page, readOtherwise } : page;
 }
 
 /** Those within pictures are seen as they are. */
@@ -92,8 +100,8 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const { flow, work } = flowOf(found.work, panels, bullets);
   const { bands, pinned } = setInBands(flow, formulas, work, panels);
 
-  const { kept, lost } = lostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground], bullets);
-  const overlays = [...kept, ...turned, ...pinned, ...comments];
+  const { kept, acrossText, lost } = lostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground], bullets);
+  const overlays = [...kept, ...turned, ...pinned, ...acrossText, ...comments];
   return {
     index,
     width,

@@ -9,7 +9,8 @@ import { ownedLines } from './pageWork';
 import { joinedLine } from './paragraphs/joinPieces';
 import { cutParagraph, isPlainText, lineSize, startAligned } from './paragraphs/lineMeasures';
 
-const NUMBER = /^(\d{1,3}|[*†‡§])$/;
+/** Authors' addresses have letters. */
+const NUMBER = /^(\d{1,3}|[a-z]|[*†‡§])$/;
 /** Of the size of the text behind it. */
 const LARGEST = 0.85;
 /** In text sizes, from a note's raised number to its text: from touching it to a space. */

@@ -1,6 +1,8 @@
 // Tells a picture of text from an ordinary page, and finds what to write for it.
+import { stretches } from '../../base/groups';
+import { segments, type Segment } from '../../drawn/grid';
 import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-import { height, holds, holdsCentre, width } from '../../base/boxes';
+import { height, holds, holdsCentre, width, middleY } from '../../base/boxes';
 import { area } from '../../base/geometry';
 import { commonest, isNear, sum } from '../../base/numbers';
 import { inkCount, paragraphText } from '../measures/texts';
@@ -19,12 +21,18 @@ const COVERING = 0.6;
 /** Of hidden letters to visible ones, on a scan that has been stamped or got a header; of the lines beside a log to those on it. */
 const MUCH_MORE = 2;
 const FEWEST_LAYERS = 10;
+/** Of the page's width; and in points, from one line of a staff to the next. */
+const [SHORTEST_STAFF, WIDEST_STAFF] = [0.3, 9];
+const FEWEST_STAVES = 2;
+/** Different ones. */
+const LETTERS_OF_WORDS = 6;
 /** Of the page's height: what is as tall as that, the page is drawn around. */
 const TALLEST_DRAWING = 0.5;
 
 export function kindOfPage(primitives: PagePrimitives, tools: LayoutTools): PageKind {
   const { paragraphs, pictures, width, height } = primitives;
-  if (primitives.isUnreadable || isLog(primitives)) return { kind: 'scanned', picture: wholePicture(primitives, tools) };
+  if (primitives.isUnreadable || isLog(primitives) || isSheetMusic(primitives))
+    return { kind: 'scanned', picture: wholePicture(primitives, tools) };
   const visible = paragraphs.filter(({ invisible }) => !invisible);
   const hidden = paragraphs.filter(({ invisible }) => invisible);
   const letters = lettersIn(visible);
@@ -57,6 +65,23 @@ function isLog({ shapes, rules, paragraphs, width: across, height: down }: PageP
       joined => area(joined) >= COVERING * across * down && linesOn(joined) > MUCH_MORE * linesOn(column),
     ),
   );
+}
+
+/** Notes are letters of fonts of their own, and mean nothing away from their lines. Between those of a table stand words. */
+function isSheetMusic({ rules, paragraphs, width: across }: PagePrimitives): boolean {
+  const lines = segments(rules, false).filter(({ start, end }) => end - start >= SHORTEST_STAFF * across);
+  const staves = stretches(lines, ({ position }, above) => {
+    const [gap, first] = [position - above.at(-1)!.position, (above[1]?.position ?? position) - above[0]!.position];
+    return gap <= WIDEST_STAFF && isNear(gap, first, 0.1 * first);
+  }).filter(({ length }) => length === 5);
+  const holdsWords = (staff: Segment[]) =>
+    linesIn(paragraphs).some(
+      ({ bbox, runs }) =>
+        middleY(bbox) > staff[0]!.position &&
+        middleY(bbox) < staff[4]!.position &&
+        new Set(runs.flatMap(({ text }) => text.match(/\p{L}/gu) ?? [])).size >= LETTERS_OF_WORDS,
+    );
+  return staves.length >= FEWEST_STAVES && !staves.some(holdsWords);
 }
 
 const lettersIn = (paragraphs: WordParagraph[]) => sum(paragraphs.map(paragraph => inkCount(paragraphText(paragraph))));

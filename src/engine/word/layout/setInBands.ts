@@ -1,6 +1,7 @@
 // Sets what a page holds below one another: its text, the lines between, its tables, and the pictures that move with them.
 import type { LayoutBand, Span, WordBlock, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import { isParagraph } from '../measures/blocks';
+import { meet } from '../../base/boxes';
 import type { NextId } from '../scan/primitives';
 import { bandsOf } from './bands';
 import { boxesBesideText } from './boxesBesideText';
@@ -32,9 +33,26 @@ export function setInBands(
     separators(work),
   );
   const boxes = boxesBesideText(ruled, flow, body);
-  const blocks = linesBesideTables([...flow, ...formulas, ...between, ...boxes.rest, ...placed.inline, ...placed.inRows], nextId);
+  const parted = partBesideOthers(flow, nextId);
+  const blocks = linesBesideTables(
+    [...parted, ...formulas, ...between, ...boxes.rest, ...placed.inline, ...placed.inRows],
+    nextId,
+  );
   const bands = bandsOf(blocks, [...placed.floats, ...boxes.floats], { body, pageWidth: page[2], panels, nextId });
   return { bands: bands.map(band => withMeantEnds(band, body, nextId)), pinned: [...placed.pinned, ...uprightLines(work)] };
+}
+
+/**
+ * An answer may stand behind the first of several questions, above the end of a longer one. Only when each is a paragraph of its own
+ * does it stay beside the first.
+ */
+function partBesideOthers(flow: WordParagraph[], nextId: NextId): WordParagraph[] {
+  const single = flow.filter(({ lines }) => lines.length === 1);
+  return flow.flatMap(paragraph => {
+    const isBetweenLines = ({ bbox }: WordParagraph) =>
+      meet(bbox, paragraph.bbox) && !paragraph.lines.some(line => meet(line.bbox, bbox, -0.5));
+    return paragraph.lines.length > 1 && single.some(isBetweenLines) ? splitAtMeantEnds(paragraph, nextId) : paragraph;
+  });
 }
 
 /** A cell with a ground of its own keeps its text as it is. */

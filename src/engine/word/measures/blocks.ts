@@ -39,7 +39,7 @@ export function formulasOf(page: PageLayout): WordPicture[] {
   return [...picturesIn(blocksOf(page)), ...inText].filter(({ formula }) => formula);
 }
 
-function picturesIn(blocks: WordBlock[]): WordPicture[] {
+export function picturesIn(blocks: WordBlock[]): WordPicture[] {
   return blocks.flatMap(block => {
     if (block.type === 'table') return picturesIn(block.cells.flatMap(cell => cell.blocks));
     return block.type === 'picture' ? block : [];

@@ -1,11 +1,11 @@
 // Turns the black boxes that a redaction leaves in a text into letters of that text.
 import type { Box } from '../../../shared/word/pageLayout';
-import { height, holdsCentre, meet, middleX, overlapX, overlapY, width } from '../../base/boxes';
+import { height, holdsCentre, meet, middleX, overlapX, overlapY, width, sharedArea } from '../../base/boxes';
 import { BLACK, colourGap } from '../../base/colours';
-import { transformRect } from '../../base/geometry';
+import { transformRect, area } from '../../base/geometry';
 import { best, isNear } from '../../base/numbers';
 import type { PageModel } from '../../content/model';
-import type { Fill } from '../../drawn/drawing';
+import type { Fill, Drawing } from '../../drawn/drawing';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { isLetter, type PlacedRun } from '../../paragraphs/runs';
 import { isFigure } from '../measures/texts';
@@ -19,13 +19,27 @@ const BLOCK_WIDTH = 0.71;
 const LOWEST = 0.9;
 /** The words before or behind it are a few spaces away at most, while other black bars stand by themselves. */
 const REACH = 1;
+/** Of a stroke's box: it reaches further than the letters that it hides. */
+const LEAST_HIDING = 0.4;
 /** Bars beside one. */
 const FEWEST_TWINS = 2;
 /** The share of a box that lies above the baseline. */
 const ABOVE_BASELINE = 0.78;
 
-/** Adds the letters to the model, whose forms must be dissolved, and answers the fills that are left. */
-export function blackoutsToText(model: PageModel, fills: Fill[]): Fill[] {
+/**
+ * Adds the letters to the model, whose forms must be dissolved, and takes the boxes out of the drawing. `penned` are the places of
+ * words that a stroke of any shape hides.
+ */
+export function blackoutsToText(model: PageModel, drawing: Drawing, penned: Box[]): void {
+  const isStroke = (box: Box) => penned.some(place => sharedArea(place, box) > LEAST_HIDING * area(box));
+  drawing.shapes = drawing.shapes.filter(({ bbox }) => !isStroke(bbox));
+  drawing.fills = withBlocks(model, [
+    ...drawing.fills.filter(({ rect }) => !isStroke(rect)),
+    ...penned.map(rect => ({ rect, color: BLACK })),
+  ]);
+}
+
+function withBlocks(model: PageModel, fills: Fill[]): Fill[] {
   const black = fills.filter(({ color, rect }) => colourGap(color, BLACK) < 0.02 && width(rect) > height(rect));
   if (!black.length) return fills;
   const { userToLayout } = layoutBasis(model);

@@ -20,6 +20,9 @@ export const isSeenSignature = (widget: PDFWidget) =>
 export const shownDrawings = (page: PDFPage): PDFAnnotation[] =>
   [...page.getAnnotations().filter(isDrawnComment), ...page.getWidgets().filter(isSeenSignature)].filter(isShown);
 
+export const commentBoxes = (comments: PDFAnnotation[], toPlace: Matrix): Box[] =>
+  comments.map(comment => transformRect(comment.getBounds(), toPlace));
+
 /** Such a shape may hide what somebody typed anew on it. */
 const isFilled = (annotation: PDFAnnotation) => annotation.hasInteriorColor() && annotation.getInteriorColor().length > 0;
 
@@ -32,6 +35,13 @@ function isSeeThrough(annotation: PDFAnnotation): boolean {
     .forEach(state => (blends ||= state.get('BM').isName() && state.get('BM').asName() === 'Multiply'));
   return blends || annotation.getOpacity() < 1;
 }
+
+/** The places of those that hide what lies under them. */
+export const hidingComments = (page: PDFPage, toPlace: Matrix): Box[] =>
+  commentBoxes(
+    shownDrawings(page).filter(comment => !isSeeThrough(comment)),
+    toPlace,
+  );
 
 export function drawnComments(page: PDFPage, pageToLayout: Matrix, nextId: NextId, visible: Box): WordPicture[] {
   const comments = shownDrawings(page)

@@ -4,7 +4,7 @@ import type { Box } from '../../../shared/word/pageLayout';
 import { holds, holdsCentre, middleX, width } from '../../base/boxes';
 import { BLACK } from '../../base/colours';
 import { point, transformRect, union, type Matrix } from '../../base/geometry';
-import { groupBy } from '../../base/groups';
+import { groupBy, stretches } from '../../base/groups';
 import type { ContentObject, Glyph, PageModel, TextRun } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
@@ -57,7 +57,13 @@ function partedAt(holes: Box[], run: TextRun, userToLayout: Matrix): TextRun[] {
   return groupBy(run.glyphs, holesBefore).map((glyphs, index) => partOf(run, glyphs, index));
 }
 
-export function partOf(run: TextRun, glyphs: Glyph[], index: number): TextRun {
+/** Cut between glyphs of two kinds. What the file tells of the run as a whole, such as that it reads otherwise, is true of no part. */
+export function partsOf(run: TextRun, kindOf: (glyph: Glyph) => unknown): TextRun[] {
+  const parts = stretches(run.glyphs, (glyph, part) => kindOf(glyph) === kindOf(part.at(-1)!));
+  return parts.map((glyphs, index) => ({ ...partOf(run, glyphs, index), actualText: undefined, actualTextSpan: undefined }));
+}
+
+function partOf(run: TextRun, glyphs: Glyph[], index: number): TextRun {
   return {
     ...run,
     id: `${run.id}:${index}`,

@@ -16,7 +16,7 @@ import { linesOfPage, type Line } from '../../paragraphs/lines';
 import { MARK_SIZE } from '../../paragraphs/rows';
 import { drawnMatrix, INVISIBLE_MODE, isLetter, placeRun, textRuns } from '../../paragraphs/runs';
 import { CAPITAL } from '../measures/texts';
-import { partOf, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
+import { partsOf, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
 import {
   axisOf,
   choiceAt,
@@ -77,6 +77,8 @@ const WIDE_SPACE = 1.5;
 const SET_IN = 1.2;
 const WORDS_IN_FORMULA = 2;
 const MOST_WORDS = 3;
+/** In points: with the room around it. */
+const HIGHEST_BAR = 5;
 /** From the ink of one row of a table to that of the next is less. */
 const NEXT_ROW = 0.9;
 /** Two stand one over the other in aligned equations, each with its condition. */
@@ -134,7 +136,7 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
   ];
   const apart = joined([...found, ...bare.flatMap(around).filter(one => isBareFraction(one, piecesIn))]);
   const isLeft = (box: Box) => !apart.some(formula => meet(formula.bbox, box));
-  const inText = formulasInText(seeds.filter(isLeft), brackets, piecesIn).sort(byTop);
+  const inText = formulasInText(seeds.filter(isLeft), brackets, drawing.rules, piecesIn).sort(byTop);
   return take([...apart, ...inText], pieces, model, drawing);
 }
 
@@ -145,14 +147,24 @@ function mayHoldFractions(runs: TextRun[], { rules }: Drawing): boolean {
 }
 
 /** Within a line of text, only what is drawn above or below it makes a formula more than letters and marks. */
-function formulasInText(seeds: Box[], brackets: Box[], piecesIn: PiecesIn): Found[] {
+function formulasInText(seeds: Box[], brackets: Box[], rules: Rule[], piecesIn: PiecesIn): Found[] {
   const isWord = ({ text }: Piece) => WORD.test(text) && !NAME_OF_FUNCTION.test(text);
+  /** Of roots, each of which is a formula by itself. */
+  const isFraction = (above: Box, below: Box) =>
+    rules.some(({ vertical, x0, x1, y0: y }) => {
+      const isBetween =
+        !vertical && y > middleY(above) && y > above[3] - 1 && y < below[1] + 1 && below[1] - above[3] < HIGHEST_BAR;
+      return isBetween && [above, below].every(part => x0 < part[0] + 1 && x1 > part[2] - 1);
+    });
   /** Brackets belong together with what stands between them. */
   function join(one: Box, other: Box): Box | undefined {
     const whole = union(one, other);
     const areBrackets = [one, other].every(seed => brackets.some(bracket => holds(seed, bracket)));
     const areLevel = areBrackets && overlapY(one, other) > 0.5 * Math.min(height(one), height(other));
-    return meet(one, other) || (areLevel && width(whole) < 12 * height(whole) && !piecesIn(whole).some(isWord))
+    return meet(one, other) ||
+      isFraction(one, other) ||
+      isFraction(other, one) ||
+      (areLevel && width(whole) < 12 * height(whole) && !piecesIn(whole).some(isWord))
       ? whole
       : undefined;
   }
@@ -335,9 +347,7 @@ function take(found: Found[], pieces: Piece[], model: PageModel, drawing: Drawin
   model.objects = model.objects.flatMap<ContentObject>(object => {
     if (object.kind === 'path') return isTheirs(transformRect(seenBox(model, object), userToLayout)) ? [] : object;
     if (object.kind !== 'text' || !object.glyphs.some(glyph => taken.has(glyph))) return object;
-    const parts = stretches(object.glyphs, (glyph, part) => taken.has(glyph) === taken.has(part.at(-1)!));
-    const left = parts.filter(part => !taken.has(part[0]!) && part.some(isLetter));
-    return left.map((glyphs, index) => ({ ...partOf(object, glyphs, index), actualText: undefined, actualTextSpan: undefined }));
+    return partsOf(object, glyph => taken.has(glyph)).filter(({ glyphs }) => !taken.has(glyphs[0]!) && glyphs.some(isLetter));
   });
   drawing.rules = drawing.rules.filter(({ x0, y0, x1, y1 }) => !isTheirs([x0, y0, x1, y1]));
   drawing.shapes = drawing.shapes.filter(({ bbox }) => !isTheirs(bbox));

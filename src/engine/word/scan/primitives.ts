@@ -27,6 +27,13 @@ export interface PagePrimitives extends Drawing {
 /** Answers the next free id of the page's blocks. */
 export type NextId = () => number;
 
+/** A letter as the PDF library reads it. */
+export interface ReadLetter {
+  text: string;
+  bbox: Box;
+  size: number;
+}
+
 export interface LayoutTools {
   /** As PNG, on a clear ground. The boxes that are left out stay clear. */
   render(rect: Box, leftOut: Box[]): WordPicture;
@@ -38,5 +45,7 @@ export interface LayoutTools {
   renderGround(rect: Box, isGround: (box: Box) => boolean): WordPicture;
   /** As the page is painted there, apart from its text. */
   colourBehind(rect: Box): Colour;
+  /** The page's own lines, without what nobody sees. */
+  linesAsRead(): ReadLetter[][];
   nextId: NextId;
 }

@@ -42,7 +42,7 @@ export function readImage(
     const canvas = { box: bbox, scale: ownScale(drawn) };
     const draw = (device: Device, toPixels: Matrix) => drawImage(device, drawn, mask, concat(drawn.ctm, toPixels));
     const withHoles = (pixmap: Pixmap) =>
-      hasHoles(pixmap) ? { ...asPng(pixmap), ...(coverOf(pixmap) < FAINT && { faint: true }) } : undefined;
+      hasHoles(pixmap) ? { ...asPng(pixmap), hasHoles: true, ...(coverOf(pixmap) < FAINT && { faint: true }) } : undefined;
     const opaque = (pixmap: Pixmap): Encoded => (isJpeg ? asJpeg(pixmap, PHOTO_QUALITY) : asPng(pixmap));
     const seeThrough = isOpaque ? undefined : paint({ ...canvas, seeThrough: true }, draw, withHoles);
     return { bbox, ...(seeThrough ?? paint({ ...canvas, seeThrough: false }, draw, opaque)) };

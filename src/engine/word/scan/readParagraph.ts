@@ -1,6 +1,8 @@
 // Turns a detected paragraph into lines of runs, in the look that Word will give them.
+import { BEGINS_SENTENCE } from '../../paragraphs/sentences';
 import { isAccent } from '../../../mupdf/accents';
 import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
+import { IDEOGRAPH } from '../../../shared/text/softEnds';
 import { isSetOff } from '../../../shared/text/wordGaps';
 import type { Box, Colour, Draft, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { boxAround, holds, holdsCentre, middleX } from '../../base/boxes';
@@ -29,14 +31,19 @@ type Placed = Draft<Pick<WordRun, 'text' | 'x0' | 'x1' | 'xs'>>;
 
 const UNUSABLE = /[\0-\x08\x0b-\x1f\x7f\ufffd]/;
 const FILL_AND_STROKE_MODE = 2;
+/** The next question of a form begins a line of its own, though the room for the answer before it fills its line. */
+const TO_WRITE_ON = /_{4}\s*$/;
 /** What TeX raises for a degree sign. */
 const RING = /^[◦∘]$/;
 /** In text sizes: a mark touches its word, and smaller words beside a title don't. */
 const CLOSE = 0.1;
 /** In text sizes: letters that stand less above or below their line are only set unevenly. */
 const LEAST_RISE = 0.1;
-/** In text sizes: between letters of two looks, so wide a gap parts two words though no space is drawn. */
-const UNDRAWN_SPACE = 0.2;
+/**
+ * In text sizes: between letters of two looks, so wide a gap parts two words though no space is drawn. Chinese and Japanese letters are
+ * often spread, and their blank is as wide as they are.
+ */
+const [UNDRAWN_SPACE, UNDRAWN_IDEOGRAPHIC_SPACE] = [0.2, 0.8];
 
 /** `soft` tells for each line but the last whether its end is. */
 export function readParagraph(
@@ -46,7 +53,10 @@ export function readParagraph(
   id: number,
 ): WordParagraph | undefined {
   const lines = detected.lines
-    .map((line, index): WordLine => ({ ...readLine(line, setting), ...(soft[index] && { softEnd: true }) }))
+    .map((line, index, all): WordLine => {
+      const isSoft = soft[index] && !(TO_WRITE_ON.test(line.text) && BEGINS_SENTENCE.test(all[index + 1]?.text ?? ''));
+      return { ...readLine(line, setting), ...(isSoft && { softEnd: true }) };
+    })
     .filter(line => line.runs.some(hasInk));
   if (!lines.length) return undefined;
 
@@ -116,7 +126,9 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
     if (!rtl && before && before.source !== source) {
       const gap = (run.x0 - before.x1) / Math.min(source.userSize, before.source.userSize);
       const { text } = runs.at(-1)!;
-      const isSpace = gap > UNDRAWN_SPACE && !isSetOff(text.slice(-1), run.text.slice(0, 1), gap);
+      const [end, start] = [text.slice(-1), run.text.slice(0, 1)];
+      const least = IDEOGRAPH.test(end) && IDEOGRAPH.test(start) ? UNDRAWN_IDEOGRAPHIC_SPACE : UNDRAWN_SPACE;
+      const isSpace = gap > least && !isSetOff(end, start, gap);
       if (isSpace && !/\s$/.test(text) && !/^[\s\p{M}]/u.test(run.text)) runs.push(withSpaceBehind(runs.pop()!));
     }
     append(runs, run, rtl || before?.source === source);

@@ -19,6 +19,8 @@ export const FORMULA_SCALE = 400 / 72;
 const MAX_SIDE = 6000;
 const MAX_PIXELS = 16e6;
 const PAGE_QUALITY = 85;
+/** Of 255. */
+const [FAINTEST, WHITEST] = [10, 245];
 
 export interface Canvas {
   box: Box;
@@ -60,6 +62,20 @@ export function hasHoles(pixmap: Pixmap): boolean {
   const pixels = pixmap.getPixels();
   for (let alpha = 3; alpha < pixels.length; alpha += 4) if (pixels[alpha] !== 255) return true;
   return false;
+}
+
+/** Clear or white all over. */
+export function isBlank({ data }: Encoded): boolean {
+  return destroyAfter(new mupdf.Image(data), image =>
+    destroyAfter(image.toPixmap(), pixmap => {
+      const [pixels, depth, hasAlpha] = [pixmap.getPixels(), pixmap.getNumberOfComponents(), pixmap.getAlpha() > 0];
+      for (let at = 0; at < pixels.length; at += depth) {
+        const isClear = hasAlpha && pixels[at + depth - 1]! < FAINTEST;
+        if (!isClear && pixels[at]! + pixels[at + 1]! + pixels[at + 2]! < 3 * WHITEST) return false;
+      }
+      return true;
+    }),
+  );
 }
 
 export function render(

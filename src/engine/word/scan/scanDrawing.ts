@@ -1,12 +1,12 @@
 // What a page and the comments on it paint, with its pictures.
 import type { Device, PDFDocument, PDFPage, PDFWidget } from 'mupdf';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
-import { holds } from '../../base/boxes';
-import type { Matrix } from '../../base/geometry';
-import type { Drawing } from '../../drawn/drawing';
+import { height, holds, width } from '../../base/boxes';
+import { intersect, type Matrix } from '../../base/geometry';
+import type { Cover, Drawing } from '../../drawn/drawing';
 import { readDrawing } from '../../drawn/readDrawing';
 import { isSamePicture } from '../measures/blocks';
-import { isDrawnComment, isSeenSignature, isShown } from './drawnComments';
+import { hidingComments, isDrawnComment, isSeenSignature, isShown } from './drawnComments';
 import type { NextId } from './primitives';
 import { readImage, type PlacedImage } from './readImage';
 
@@ -21,22 +21,43 @@ const MARKS_ON_TEXT = new Set(['Redact', 'Highlight', 'Squiggly', 'Caret', 'Text
 /** An annotation's flag. */
 const PRINTS = 4;
 
-export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, visible, images, nextId }: DrawingSetting): Drawing {
+/** In points: a line, or an edge that only touches the picture, hides nothing that could be read. */
+const LEAST_HIDDEN = 4;
+
+export interface ScannedDrawing extends Drawing {
+  /** What hides parts of the pictures. */
+  hiding: Map<WordPicture, Box[]>;
+}
+
+export function scanDrawing(
+  pdf: PDFDocument,
+  page: PDFPage,
+  { pageToLayout, visible, images, nextId }: DrawingSetting,
+): ScannedDrawing {
   const paint = (device: Device) => runWithoutMarks(page, device, pageToLayout);
   const drawing = readDrawing(visible, paint, (drawn, clip) => {
     const picture = readImage(pdf, drawn, clip, images);
     return picture && { type: 'picture', id: nextId(), ...picture };
   });
-  drawing.pictures = drawing.pictures.filter((picture, index, all) => !isRepeated(picture, all.slice(index + 1)));
-  return drawing;
+  const covers = [...drawing.covers, ...hidingComments(page, pageToLayout).map((box): Cover => ({ box, over: Infinity }))];
+  const hiding = new Map<WordPicture, Box[]>();
+  const pictures = drawing.pictures.filter((picture, index, all) => {
+    const above = covers.filter(({ over }) => over > index);
+    if (isRepeated(picture, all.slice(index + 1)) || above.some(({ box, isWhole }) => isWhole && holds(box, picture.bbox, 1)))
+      return false;
+    const parts = above.map(({ box }) => intersect(box, picture.bbox));
+    const hidden = parts.filter(part => Math.min(width(part), height(part)) > LEAST_HIDDEN);
+    if (hidden.length) hiding.set(picture, hidden);
+    return true;
+  });
+  return { ...drawing, pictures, hiding };
 }
 
 /**
- * Some programs paint a picture several times in one place, or another over it, as over the logos of a slide. Only PNG pictures
- * can be seen through.
+ * Some programs paint a picture several times in one place, or another over it, as over the logos of a slide.
  */
 function isRepeated(picture: WordPicture, later: WordPicture[]): boolean {
-  return later.some(other => (other.format === 'jpg' ? holds(other.bbox, picture.bbox, 1) : isSamePicture(other, picture)));
+  return later.some(other => (other.hasHoles ? isSamePicture(other, picture) : holds(other.bbox, picture.bbox, 1)));
 }
 
 /** A mark on the text would count as a drawing, and turn the words under it into a picture. A check box is written as a sign. */

@@ -5,17 +5,18 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { recordPage } from '../../../mupdf/draw';
 import { links } from '../../../mupdf/navigation';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
-import { concat, invert, transformRect, type Matrix } from '../../base/geometry';
+import { area, concat, intersect, invert, transformRect, union, type Matrix } from '../../base/geometry';
 import { interpretPage } from '../../content/interpretPage';
 import type { ContentObject, PageModel } from '../../content/model';
 import { getPageDetails, keepPageDetails } from '../../content/pageDetails';
 import { detectParagraphs } from '../../paragraphs/detectParagraphs';
 import { layoutBasis, shareBasis } from '../../paragraphs/layoutBasis';
-import { INVISIBLE_MODE } from '../../paragraphs/runs';
+import { INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
 import { softEnds } from '../../paragraphs/softEnds';
 import { trueTextColours } from '../../paragraphs/trueTextColours';
 import { trueType3Sizes } from '../../paragraphs/trueType3Sizes';
 import { readDrawnStyles } from '../../text/shaping/drawnStyles';
+import { sharedArea } from '../../base/boxes';
 import { blanksToText } from './blanks';
 import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
@@ -26,15 +27,21 @@ import type { LayoutTools, Link, PagePrimitives } from './primitives';
 import { readFields } from './readFields';
 import { readParagraph } from './readParagraph';
 import { readTextBoxes } from './readTextBoxes';
-import { FORMULA_SCALE, render, renderTurned, type Encoded } from './renders';
+import { FORMULA_SCALE, isBlank, render, renderTurned, type Encoded } from './renders';
+import { linesAsRead } from './linesAsRead';
 import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
+import { takeUnseenLetters } from './unseenLetters';
+import { joinStackedSigns } from './stackedSigns';
 import { straighten } from './straighten';
 import { tickBoxesToText } from './tickBoxes';
 import { markTypewriters } from './typewriters';
 import { isUnreadable, readFontsInOrder, readUnknownSigns } from './unknownSigns';
 import { takeWatermarks } from './watermarks';
 import { writeWingdings } from './wingdings';
+
+/** Two boxes that share so much of what they cover are one. */
+const MOST = 0.6;
 
 /** The tools work until `use` returns. */
 export function scanPage<Result>(
@@ -48,10 +55,14 @@ export function scanPage<Result>(
   readDrawnStyles(pdf, model);
   markTypewriters(model);
 
-  return destroyAfter(pdf.loadPage(index), page => {
+  return withRecording(pdf, index, (page, recorded) => {
+    const drawnGlyphs = textRuns(model).flatMap(({ glyphs }) => glyphs);
     keepShownText(pdf, page, model);
+    const blackedOut = takeUnseenLetters(model, page, recorded);
+    const shownGlyphs = new Set(textRuns(model).flatMap(({ glyphs }) => glyphs));
     const readInOrder = readFontsInOrder(pdf, model);
     const isUnread = isUnreadable(model) || !readUnknownSigns(pdf, model, readInOrder);
+    joinStackedSigns(model);
     straighten(model);
     const { userToLayout, width, height } = layoutBasis(model);
     const pageToLayout = concat(invert(model.userToPage), userToLayout);
@@ -73,7 +84,11 @@ export function scanPage<Result>(
       drawing,
       unprinted.map(({ bbox }) => bbox),
     );
-    const fills = blackoutsToText(model, drawing.fills);
+    blackoutsToText(
+      model,
+      drawing,
+      blackedOut.map(box => transformRect(box, userToLayout)),
+    );
     const formulas = isUnread ? [] : takeFormulas(page, model, drawing, pageToLayout);
     const inText: PagePrimitives['formulasInText'] = new Map();
     const primitives: PagePrimitives = {
@@ -84,7 +99,6 @@ export function scanPage<Result>(
         return detected.flatMap(one => readParagraph(one, softEnds(layer, one, detected), setting, nextId()) ?? []);
       }),
       ...drawing,
-      fills,
       watermarks,
       isUnreadable: isUnread,
       lettersByShape: readInOrder.letters,
@@ -94,34 +108,65 @@ export function scanPage<Result>(
       fields: [...fields, ...readTextBoxes(page, pageToLayout, nextId, visible)],
     };
 
-    let recording: DisplayList | undefined;
-    const recorded = () => (recording ??= recordPage(page, {}));
     let colourAt: LayoutTools['colourBehind'] | undefined;
     const picture = (bbox: Box, encoded: Encoded): WordPicture => ({ type: 'picture', id: nextId(), bbox, ...encoded });
-    try {
-      const pictureOf = ({ bbox, numbers, strangers }: Formula): WordPicture => {
-        return {
-          ...picture(bbox, render(recorded(), pageToLayout, bbox, 'png', strangers, FORMULA_SCALE)),
-          formula: { numbers },
-        };
+    const pictureOf = ({ bbox, numbers, strangers }: Formula): WordPicture => {
+      return {
+        ...picture(bbox, render(recorded(), pageToLayout, bbox, 'png', strangers, FORMULA_SCALE)),
+        formula: { numbers },
       };
-      primitives.pictures = [
-        ...primitives.pictures,
-        ...formulas.filter(({ letter }) => !letter).map(pictureOf),
-        ...lineNumbers.map(box => ({ ...picture(box, render(recorded(), pageToLayout, box, 'png')), drawing: true })),
-      ];
-      for (const formula of formulas) {
-        const { letter } = formula;
-        if (letter) inText.set(letter, [...(inText.get(letter) ?? []), pictureOf(formula)]);
-      }
-      return use(primitives, {
-        nextId,
-        render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
-        renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround)),
-        colourBehind: box => (colourAt ??= coloursBehind(recorded(), pageToLayout, visible))(box),
-        renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
-        renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true }),
-      });
+    };
+    primitives.pictures = [
+      ...primitives.pictures.flatMap(one => {
+        const covers = drawing.hiding.get(one);
+        return covers ? (asCovered(one, covers, recorded(), pageToLayout) ?? []) : one;
+      }),
+      ...formulas.filter(({ letter }) => !letter).map(pictureOf),
+      ...lineNumbers.map(box => ({ ...picture(box, render(recorded(), pageToLayout, box, 'png')), drawing: true })),
+    ];
+    for (const formula of formulas) {
+      const { letter } = formula;
+      if (letter) inText.set(letter, [...(inText.get(letter) ?? []), pictureOf(formula)]);
+    }
+    return use(primitives, {
+      nextId,
+      render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
+      renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround)),
+      colourBehind: box => (colourAt ??= coloursBehind(recorded(), pageToLayout, visible))(box),
+      linesAsRead: () =>
+        linesAsRead(
+          pdf,
+          index,
+          page,
+          pageToLayout,
+          visible,
+          drawnGlyphs.filter(glyph => !shownGlyphs.has(glyph)).map(({ bbox }) => transformRect(bbox, userToLayout)),
+        ),
+      renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
+      renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true }),
+    });
+  });
+}
+
+/** With what hides a part of it, which could be moved away in Word. Nothing when no more is seen of it. */
+function asCovered(picture: WordPicture, covers: Box[], page: DisplayList, pageToLayout: Matrix): WordPicture | undefined {
+  const { bbox } = picture;
+  // What lies on a cover in its turn comes by itself.
+  const isSeen = (box: Box) => [bbox, ...covers].some(part => sharedArea(part, box) > MOST * area(union(part, box)));
+  const seen = renderGround(page, pageToLayout, bbox, box => isSeen(intersect(box, bbox)));
+  return isBlank(seen) ? undefined : { ...picture, crop: undefined, hasHoles: undefined, ...seen };
+}
+
+/** The page is recorded when it is first drawn. */
+function withRecording<Result>(
+  pdf: PDFDocument,
+  index: number,
+  work: (page: PDFPage, recorded: () => DisplayList) => Result,
+): Result {
+  let recording: DisplayList | undefined;
+  return destroyAfter(pdf.loadPage(index), page => {
+    try {
+      return work(page, () => (recording ??= recordPage(page, {})));
     } finally {
       recording?.destroy();
     }

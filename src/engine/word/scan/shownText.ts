@@ -3,13 +3,12 @@
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { Grid } from '../../base/Grid';
 import { isEmpty } from '../../base/boxes';
-import { area, bounds, distance, expand, intersect, invert, transformRect, type Rect } from '../../base/geometry';
-import { stretches } from '../../base/groups';
+import { area, bounds, distance, expand, intersect, invert, type Rect } from '../../base/geometry';
 import { catalogOf } from '../../base/pdfObjects';
 import { flattenObjects, type ContentObject, type Glyph, type PageModel, type TextRun } from '../../content/model';
 import { INVISIBLE_MODE, isLetter } from '../../paragraphs/runs';
-import { shownDrawings } from './drawnComments';
-import { partOf } from './drawnLetters';
+import { commentBoxes, shownDrawings } from './drawnComments';
+import { partsOf } from './drawnLetters';
 import { letterPlaces, type LetterPlace } from './letterPlaces';
 
 const SAME_PLACE = 0.75;
@@ -24,8 +23,7 @@ export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
   const hasLayers = catalogOf(pdf).get('OCProperties').isDictionary();
   const objects = flattenObjects(model.objects);
   const pageToUser = invert(model.userToPage);
-  const comments = shownDrawings(page).map(comment => transformRect(comment.getBounds(), pageToUser));
-  const mayBeCovered = coverTest(objects, comments);
+  const mayBeCovered = coverTest(objects, commentBoxes(shownDrawings(page), pageToUser));
   let places: Grid<LetterPlace> | undefined;
   const placesOf = (glyph: Glyph) => {
     places ??= letterPlaces(page, pageToUser, model.cropBox);
@@ -51,10 +49,8 @@ export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
   /** What lies under a picture, or a ground as large as the page, may be the text of a scan, and counts as hidden. */
   function uncovered(run: TextRun): TextRun[] {
     if (!mayBeCovered(run) || !run.glyphs.some(glyph => isLetter(glyph) && coverOf(glyph))) return [run];
-    const parts = stretches(run.glyphs, (glyph, part) => coverOf(glyph) === coverOf(part.at(-1)!));
-    return parts.flatMap((glyphs, index) => {
-      const cover = coverOf(glyphs[0]!);
-      const part = { ...partOf(run, glyphs, index), actualText: undefined, actualTextSpan: undefined };
+    return partsOf(run, coverOf).flatMap(part => {
+      const cover = coverOf(part.glyphs[0]!);
       return cover === 'box' ? [] : { ...part, renderMode: cover ? INVISIBLE_MODE : run.renderMode };
     });
   }
@@ -62,12 +58,18 @@ export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
   const filled = new Set(
     objects.flatMap(object => (object.kind === 'text' && !OUTLINE_MODES.includes(object.renderMode) ? placeOf(object) : [])),
   );
-  model.objects = objects.flatMap<ContentObject>(object => {
+  model.objects = objects.flatMap<ContentObject>((object, index) => {
     if (object.kind !== 'text') return object.kind === 'form' ? [] : object;
+    if (liesOnWords(object, objects[index - 1])) return [];
     // An outline only sets the letters off that are painted over it.
     if (!isShown(object) || (OUTLINE_MODES.includes(object.renderMode) && filled.has(placeOf(object)))) return [];
     return object.opacity.fill || object.renderMode ? uncovered(object) : { ...object, renderMode: INVISIBLE_MODE };
   });
+}
+
+/** Office programs draw blanks along underlined words, from their first letter to their last. */
+function liesOnWords({ text, bbox }: TextRun, before: ContentObject | undefined): boolean {
+  return !text.trim() && before?.kind === 'text' && before.bbox.every((edge, side) => Math.abs(edge - bbox[side]!) < SAME_PLACE);
 }
 
 /** Whether anything solid is painted over some of a run: only then is it worth a closer look. Comments lie on top. */

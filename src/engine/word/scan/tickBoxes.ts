@@ -4,7 +4,7 @@ import { Grid } from '../../base/Grid';
 import { height, holds, holdsCentre, meet, middleX, middleY, overlapY, width } from '../../base/boxes';
 import { expand, transformRect } from '../../base/geometry';
 import { groupBy } from '../../base/groups';
-import { isNear } from '../../base/numbers';
+import { isNear, best } from '../../base/numbers';
 import type { PageModel } from '../../content/model';
 import type { Drawing, Rule } from '../../drawn/drawing';
 import { BULLET_REACH } from '../../paragraphs/dividers';
@@ -58,16 +58,28 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Word
     letters: run.run.glyphs.filter(isLetter).map(glyph => transformRect(glyph.bbox, userToLayout)),
   }));
   const written = new Set<WordParagraph>();
+  const isTicked = (rect: Box) => drawing.shapes.some(({ bbox }) => holds(expand(rect, 3), bbox));
+  /** Where its words stand above or below it, as in the columns of a checklist. One alone of its size is part of a drawing. */
+  function apartFromWords(rect: Box): DrawnLetters[] {
+    const isAlike = (other: Box) =>
+      other !== rect && isNear(width(other), width(rect), 1) && (isNear(other[1], rect[1], 1) || isNear(other[0], rect[0], 1));
+    const fitting = runs.filter(({ run }) => isAsHigh(rect, run)).map(({ run }) => run);
+    const distanceTo = ({ baseline, left, right }: PlacedRun) =>
+      Math.hypot(baseline - middleY(rect), Math.max(0, left - rect[2], rect[0] - right));
+    const neighbour = best(fitting, run => -distanceTo(run));
+    if (!neighbour || !single.some(isAlike)) return [];
+    return [{ rect, text: isTicked(rect) ? TICKED : EMPTY, baseline: rect[3], neighbour }];
+  }
   const signs = boxes.flatMap(({ rect, field }): DrawnLetters[] => {
     const isBeside = (letter: Box, size: number) =>
       Math.max(letter[0] - rect[2], rect[0] - letter[2]) <= BULLET_REACH * size && overlapY(letter, rect) > 0;
     const level = runs.filter(({ run, letters }) => fits(rect, run) && letters.some(letter => isBeside(letter, run.size)));
     const isEmpty = !runs.some(({ letters }) => letters.some(letter => holdsCentre(rect, letter)));
     const next = level.find(({ run }) => run.left > rect[0]) ?? level[0];
-    if (!next || !isEmpty) return [];
-    const isTicked = drawing.shapes.some(({ bbox }) => holds(expand(rect, 3), bbox));
+    if (!isEmpty) return [];
+    if (!next) return field ? [] : apartFromWords(rect);
     if (field) written.add(field);
-    const text = field ? paragraphText(field) : isTicked ? TICKED : EMPTY;
+    const text = field ? paragraphText(field) : isTicked(rect) ? TICKED : EMPTY;
     return [{ rect, text, baseline: next.run.baseline, neighbour: next.run }];
   });
 
@@ -95,9 +107,11 @@ function squareIn(box: Box): Box {
 const isSquare = (rect: Box) =>
   height(rect) >= SMALLEST && height(rect) <= LARGEST && isNear(width(rect), height(rect), 0.2 * height(rect));
 
-function fits(rect: Box, { baseline, size }: PlacedRun): boolean {
-  const isAsHigh = height(rect) >= LOWEST * size && height(rect) <= HIGHEST_IN_LINE * size;
-  return isAsHigh && baseline > rect[1] + 0.4 * height(rect) && baseline < rect[3] + 0.4 * size;
+const isAsHigh = (rect: Box, { size }: PlacedRun) => height(rect) >= LOWEST * size && height(rect) <= HIGHEST_IN_LINE * size;
+
+function fits(rect: Box, run: PlacedRun): boolean {
+  const { baseline, size } = run;
+  return isAsHigh(rect, run) && baseline > rect[1] + 0.4 * height(rect) && baseline < rect[3] + 0.4 * size;
 }
 
 /** Four rules that end where they meet. */

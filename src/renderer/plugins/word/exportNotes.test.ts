@@ -30,6 +30,12 @@ test('scans whose text was recognised are no pictures; pages that were left out 
   expect(exportNotes([{ index: 0 }, { index: 2, lostDrawings: 2 }], [])).toEqual([
     '2 drawings are not in the Word file, first on page 3.',
   ]);
+  expect(exportNotes([{ index: 0 }, { index: 1, readOtherwise: 2 }, { index: 4, readOtherwise: 1 }], [])).toEqual([
+    '3 lines may read otherwise than on the page, first on page 2.',
+  ]);
+  expect(exportNotes([{ index: 3, readOtherwise: 1 }], [])).toEqual([
+    '1 line may read otherwise than on the page, first on page 4.',
+  ]);
   const scans = [0, 1].map(index => ({ index, scanned: true as const }));
   expect(exportNotes(scans, [2, 5, 9])).toEqual([
     '2 pages are pictures of text: they are in the Word file as pictures.',

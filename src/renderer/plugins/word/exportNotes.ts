@@ -36,6 +36,12 @@ export function exportNotes(pages: (Pick<PageLayout, 'index'> & Partial<PageLayo
     const [count, stand] = signs === 1 ? ['1 sign', 'It stands'] : [`${signs} signs`, 'They stand'];
     notes.push(`${count} could not be read, first on page ${unread[0].index + 1}. ${stand} as □ in the Word file.`);
   }
+  const otherwise = pages.filter(page => page.readOtherwise);
+  const lines = otherwise.reduce((sum, page) => sum + page.readOtherwise!, 0);
+  if (otherwise[0]) {
+    const count = lines === 1 ? '1 line' : `${lines} lines`;
+    notes.push(`${count} may read otherwise than on the page, first on page ${otherwise[0].index + 1}.`);
+  }
   if (leftOut.length)
     notes.push(`${pagesText(leftOut)} could not be read and ${leftOut.length === 1 ? 'was' : 'were'} left out.`);
   return notes;

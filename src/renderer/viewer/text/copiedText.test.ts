@@ -281,6 +281,15 @@ test.each([
     text: 'Item\tPrice\nLamp\t9\nBench\t80\nTable\t75',
   },
   {
+    why: 'a title block’s labels come before their values, and what is left of a number before it, though they are drawn behind',
+    ruled: ruledAt(2, [10, 40, 70]),
+    lines: [
+      ...[at('Base plate', 20, 34), at('name:', 0, 18), at('153-B2P', 140, 34), at('B', 130, 34), at('part nr.:', 100, 18)],
+      ...[at('12 m', 20, 64), at('2', 46, 60), at('area:', 0, 48), at('9 kg', 120, 64), at('weight:', 100, 48)],
+    ],
+    text: 'name: Base plate\tpart nr.: B 153-B2P\narea: 12 m 2\tweight: 9 kg',
+  },
+  {
     why: 'running text beside the boxes of a form keeps its lines',
     ruled: ruledAt(2, [10, 36, 62, 88]),
     lines: [

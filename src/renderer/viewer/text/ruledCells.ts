@@ -23,6 +23,8 @@ export interface CopiedTable extends Pick<CellTable, 'rows' | 'columns'> {
 const MIDDLE = 0.3;
 /** In the letters' size. */
 const LEVEL = 0.2;
+/** In the letters' size: a raised figure stands less far above its word. */
+const NEXT_LINE = 0.6;
 /** Cells with more lines are parts of a form or of a page. */
 const MOST_LINES = 6;
 /** So many lines of so many words, on average, are running text in a frame. */
@@ -121,7 +123,21 @@ function entriesIn({ cells }: RuledTable, lines: Lines, [dx, dy]: RowPlace['dire
       if (entry.lines.at(-1) !== at) entry.lines.push(at);
     }
   }
-  return cells.flatMap(cell => entries.get(cell) ?? []);
+  return cells.flatMap(cell => {
+    const entry = entries.get(cell);
+    return entry ? asRead(entry, lines) : [];
+  });
+}
+
+/** Title blocks draw the label of a cell after its value, and a part of a number before it. */
+function asRead({ cell, words, lines: own }: Entry, lines: Lines): Entry {
+  const read = own.toSorted((first, second) => {
+    const [a, b] = [lines[first]!, lines[second]!];
+    const below = a.baseline - b.baseline;
+    if (Math.abs(below) > NEXT_LINE * Math.max(a.size, b.size)) return below;
+    return a.letters.left > a.letters.right ? b.start - a.start : a.start - b.start;
+  });
+  return { cell, words: read.flatMap(line => words.filter(word => word.line === line)), lines: read };
 }
 
 const rowsOf = (entries: Entry[]) =>

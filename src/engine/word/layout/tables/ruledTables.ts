@@ -1,4 +1,5 @@
 // Finds the tables that a page draws with lines, and the frames around the page.
+import { cutIntoRows, hasAmountsOf, withNumberedRows } from './numberedRows';
 import type { Box, PageFrame, WordCell, WordLine, WordPicture, WordTable } from '../../../../shared/word/pageLayout';
 import { boxAround, byTop, height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../../base/boxes';
 import { area, expand } from '../../../base/geometry';
@@ -46,13 +47,12 @@ export function ruledTables(before: PageWork): Ruled {
   const groups = touchingSegments(freeRules(work));
   const plots = groups.filter(group => hasAxis(group, work)).map(boxOfRules);
   work.charts = plots;
-  const found = groups.flatMap(group => {
+  const drawnGrids = groups.flatMap(group => {
     if (plots.some(plot => holds(plot, boxOfRules(group)))) return [];
     const grid = gridOf(withoutColumnLine(group, work.body));
-    return grid && !isPartOfDrawing(group, grid.bbox, work)
-      ? { group, grid, isLarge: area(grid.bbox) > area(work.page) / 2 }
-      : [];
+    return grid && !isPartOfDrawing(group, grid.bbox, work) ? { group, grid } : [];
   });
+  const found = withAmounts(drawnGrids, work).map(one => ({ ...one, isLarge: area(one.grid.bbox) > area(work.page) / 2 }));
   const framing = found.filter(
     ({ grid, isLarge }) => (!isLarge && grid.cells.length < 4 && framesArt(grid, work)) || holdsBars(grid.bbox, work),
   );
@@ -70,6 +70,25 @@ export function ruledTables(before: PageWork): Ruled {
     for (const { rules } of group) take(rules, work);
   }
   return { work: { ...work, tables: nested(work.tables) }, frames, figures };
+}
+
+interface DrawnGrid {
+  group: Segment[];
+  grid: Grid;
+}
+
+function withAmounts(drawn: DrawnGrid[], work: PageWork): DrawnGrid[] {
+  const amountsOf = new Map(drawn.map(outer => [outer, drawn.filter(({ grid }) => hasAmountsOf(grid, outer.grid, work))]));
+  const joined = new Set([...amountsOf.values()].flat());
+  return drawn
+    .filter(one => !joined.has(one))
+    .map(one => {
+      const whole = [one, ...amountsOf.get(one)!]
+        .flatMap(({ group }) => group)
+        .sort((a, b) => Number(a.vertical) - Number(b.vertical));
+      const grid = whole.length > one.group.length ? gridOf(whole) : undefined;
+      return grid ? { group: whole, grid } : one;
+    });
 }
 
 const boxOfRules = (group: Segment[]) => boxAround(group.flatMap(({ rules }) => rules.map(rule => ({ bbox: ruleBox(rule) }))));
@@ -228,11 +247,7 @@ function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
   const split = cells.flatMap(cell => {
     const [from, to] = [firstOf(cell.row), firstOf(cell.row + cell.rowSpan)];
     if (cell.rowSpan > 1) return { ...cell, row: from, rowSpan: to - from };
-    return parts[cell.row]!.map((bottom, index, all): WordCell => {
-      const { top: above, bottom: below, ...sides } = cell.borders;
-      const borders = { ...sides, ...(index === 0 && { top: above }), ...(index === all.length - 1 && { bottom: below }) };
-      return { ...cell, row: from + index, bbox: [cell.bbox[0], edges[from + index]!, cell.bbox[2], bottom], borders };
-    });
+    return cutIntoRows({ ...cell, row: from }, edges.slice(from, to + 1));
   });
   return { bbox, xs, ys: edges, cells: split.sort((a, b) => a.row - b.row || a.col - b.col) };
 }
@@ -285,7 +300,7 @@ function workWithin(cell: Box, work: PageWork): PageWork {
 }
 
 function tableOf(whole: Grid, work: OwnWork): WordTable {
-  const grid = withRowsOfText(whole, work);
+  const grid = withNumberedRows(withRowsOfText(whole, work), work);
   work.pictures = [...work.pictures, ...grid.cells.flatMap(cell => artIn(cell.bbox, work))];
   const around = expand(grid.bbox, 2);
   const fills = freeFills(work).filter(({ rect }) => sharedArea(rect, around) >= 0.8 * area(rect));

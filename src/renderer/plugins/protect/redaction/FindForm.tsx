@@ -172,7 +172,7 @@ function Results({ docId, found: { spec, hits, truncated, broken, outside }, exc
           <EmptyState icon={SearchX}>No results for {nameOf(spec)}.</EmptyState>
         </div>
       )}
-      <HiddenWordsNotice docId={docId} />
+      <HiddenWordsNotice docId={docId} isAnswered={hits.length > 0} />
       {broken > 0 && <Notice>{brokenPagesText(broken)}. Other programs may show more of it.</Notice>}
       {outside > 0 && (
         <Notice>
@@ -197,14 +197,16 @@ function Results({ docId, found: { spec, hits, truncated, broken, outside }, exc
   );
 }
 
-/** The results are there before every page has been looked at: where there are many, it shows how far that is. */
-function HiddenWordsNotice({ docId }: { docId: string }) {
+/** Every page has to be looked at: where that takes a while, or "No results" may not be all, it shows how far that is. */
+function HiddenWordsNotice({ docId, isAnswered }: { docId: string; isAnswered: boolean }) {
   const { hidden, done } = useHiddenWords(docId, true);
   const total = useApp(() => tabFor(docId)?.info.pages.length ?? 0);
   return (
     <>
       {hidden.size > 0 && <Notice>{hiddenWordsText(hidden)}. Look there yourself, and mark an area over what must go.</Notice>}
-      {done < total && total > FEW_PAGES && <Progress label="Looking for words that are not text" done={done} total={total} />}
+      {done < total && (total > FEW_PAGES || !isAnswered) && (
+        <Progress label="Looking for words that are not text" done={done} total={total} />
+      )}
     </>
   );
 }

@@ -18,12 +18,15 @@ const FIELDS = [
   field(5, 'text', 'Text2', 'Last name'),
   field(6, 'checkbox', 'Check3', 'I am married.'),
   field(7, 'text', 'Text3', 'Text3'),
+  field(8, 'checkbox', 'insurance', 'insurance', 'Medicare'),
+  field(9, 'checkbox', 'insurance', 'insurance', 'Medicaid'),
 ];
 
 test.each([
   { why: 'boxes that share the label of their question', id: 0, words: 'Chapter 7', said: 'Filing under: Chapter 7' },
   { why: 'the same without words beside them', id: 1, words: undefined, said: 'Filing under' },
   { why: 'buttons of one field', id: 3, words: undefined, said: 'size: large' },
+  { why: 'boxes of one field on a page without words', id: 9, words: undefined, said: 'insurance: Medicaid' },
   { why: 'a blank keeps its label, as the words beside it may be those of another', id: 4, words: 'Debtor', said: 'Last name' },
   { why: 'a label that nothing shares', id: 6, words: 'married', said: 'I am married.' },
   { why: 'a name that tells nothing', id: 7, words: 'Born', said: 'Born' },

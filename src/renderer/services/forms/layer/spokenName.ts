@@ -8,10 +8,16 @@ export function spokenName(field: Field, words: string | undefined, fields: Fiel
   const label = field.label || field.name;
   const hasOwnLabel = label !== field.name && !field.name.endsWith(`.${label}`);
   if (words && !hasOwnLabel) return { 'aria-label': words, 'aria-description': label };
-  const answer = words ?? (field.type === 'radio' ? field.exportValue : undefined);
+  const answer = words ?? (isOneOfSeveral(field, fields) ? field.exportValue : undefined);
   if (!answer || label.includes(answer) || !isToggle(field) || !fields.some(other => sharesLabel(other, field)))
     return { 'aria-label': label };
   return { 'aria-label': answer.startsWith(label) ? answer : `${label}: ${answer}` };
+}
+
+/** Boxes of one name, too, may be the answers to one question. "Yes" of a single box would tell nothing. */
+function isOneOfSeveral({ id, type, name, exportValue }: Field, fields: Field[]): boolean {
+  if (type === 'radio') return true;
+  return fields.some(other => other.id !== id && other.name === name && other.exportValue !== exportValue);
 }
 
 const isToggle = ({ type }: Field) => type === 'checkbox' || type === 'radio';

@@ -1,0 +1,36 @@
+// Reads a page's lines once more, by the PDF library's own eyes, to compare the finished layout with them.
+import type { PDFDocument, PDFPage } from 'mupdf';
+import type { Box } from '../../../shared/word/pageLayout';
+import { bounds, transformRect, type Matrix } from '../../base/geometry';
+import { Grid } from '../../base/Grid';
+import { interpretPage } from '../../content/interpretPage';
+import { pageLines } from '../../paragraphs/pageLines';
+import { holdsCentre } from '../../base/boxes';
+import type { ReadLetter } from './primitives';
+
+/** `hidden` are the places of the letters that nobody sees. */
+export function linesAsRead(
+  pdf: PDFDocument,
+  index: number,
+  page: PDFPage,
+  pageToLayout: Matrix,
+  visible: Box,
+  hidden: Box[],
+): ReadLetter[][] {
+  const places = new Grid<Box>(16);
+  for (const box of hidden) places.add(box, box);
+  return pageLines(page, () => interpretPage(pdf, index)).map(({ chars }) =>
+    chars.flatMap(({ c: text, quad: [x0, y0, x1, y1, x2, y2, x3, y3], size, isInvisible }): ReadLetter[] => {
+      if (!text.trim() || isInvisible) return [];
+      const corners = bounds([
+        [x0, y0],
+        [x1, y1],
+        [x2, y2],
+        [x3, y3],
+      ]);
+      const bbox = transformRect(corners, pageToLayout);
+      const isHidden = !holdsCentre(visible, bbox) || places.near(bbox).some(place => holdsCentre(place, bbox));
+      return isHidden ? [] : [{ text, bbox, size }];
+    }),
+  );
+}
