@@ -2572,7 +2572,7 @@ test('a drawing takes no label that reaches below the text beside it', async () 
   ];
   const above = text.map((words, row) => line(words, 72, 700 - 14 * row)).join('');
   const art = (x: number, y: number, size: number) => `${x} ${y} m ${x + size} ${y} l ${x + size / 3} ${y + size} l s `;
-  const content = above + line('Example: find the side that is missing here.', 72, 640) + art(300, 590, 130) + art(90, 590, 40);
+  const content = above + line('Example: find the side that is missing here.', 72, 640) + art(288, 590, 130) + art(90, 590, 40);
   const { page, texts } = await convert([{ content }]);
   expect(texts.join(' ')).toContain(text.join(' '));
   expect([...picturesOf(page), ...(page.overlays ?? [])]).toHaveLength(2);
