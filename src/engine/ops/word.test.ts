@@ -133,6 +133,12 @@ describe('what nobody sees stays out', () => {
     expect(texts.join().replace(/█+/, '█').split(/\s+/).join(' ')).toBe(`Dear ${now} and all others`);
   });
 
+  test('a line of which the edge of its box leaves only the tips', async () => {
+    const clipped = (top: number) => `q 60 ${top} 200 20 re W n ${line('X03', 72, 700)} Q\n`;
+    expect((await convert([{ content: clipped(707) + line('Form', 72, 680) }])).texts).toEqual(['Form']);
+    expect((await convert([{ content: clipped(703) + line('Form', 72, 680) }])).texts).toEqual(['X03', 'Form']);
+  });
+
   test('a name in the colour of its ground, and one under a comment that somebody drew over it', async () => {
     const ink = stream('12 w 0 10 m 40 10 l S', '/Subtype/Form/BBox[0 0 40 20]');
     const comment = `<</Type/Annot/Subtype/Ink/Rect[91 594 131 614]/F 4/InkList[[91 604 131 604]]/AP<</N ${reference()}>>>>`;
