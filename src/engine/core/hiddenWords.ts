@@ -2,9 +2,9 @@
 // have been recognised by a program.
 import type { Image, Matrix, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { recordPage } from '../../mupdf/draw';
+import { recordPage } from '../../mupdf/drawing/draw';
 import { mupdf } from '../../mupdf/library';
-import { withListener } from '../../mupdf/listen';
+import { withListener } from '../../mupdf/drawing/listen';
 import type { HiddenWords, TextLine } from '../../shared/operations/core';
 import { area, intersect, transformRect } from '../base/geometry';
 import type { Reading } from '../document/readings';

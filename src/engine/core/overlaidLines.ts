@@ -1,7 +1,7 @@
 // The text of a page's fields and comments.
 import type { PDFAnnotation, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
+import { readText, TEXT_OPTIONS } from '../../mupdf/text/readText';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { Rect } from '../../shared/pageSpaces';
 import { fillSignKind } from '../annots/annotations';

@@ -6,7 +6,7 @@ import { letter, linesAt, TextPage, textPage } from '../../../test/support/fixtu
 import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
-import { save } from '../../mupdf/save';
+import { save } from '../../mupdf/saving/save';
 import type { NewTextBox } from '../../shared/operations/text';
 import { SOFT_END } from '../../shared/text/softEnds';
 import { latinText } from '../base/latinText';
@@ -222,7 +222,7 @@ describe('a correction', () => {
   test.each([
     ['a longer name', 'Soup', 'Soup of the day'],
     ['another price', '14.50', '9.75'],
-    ['a word after two blanks', '8/13  13:08', '8/13  13:09'],
+    ['a word more before them', '13:08', '13:08 late'],
   ])('leaves what typed blanks lead to in its place, and tells them again: %s', async (_, old, text) => {
     const line = `Soup  8/13  13:08${' '.repeat(30)}14.50`;
     const page = await open(textPage(linesAt(50, 100, line)));
@@ -232,7 +232,7 @@ describe('a correction', () => {
     const before = priceAt();
     expect(await page.retype(line.replace(old, text))).toMatchObject({ tier: 1, notices: [] });
     expect(priceAt()).toBeCloseTo(before, 1);
-    expect((await linesOf(page))[0]!.text).toMatch(/13:0\d {5,}[\d.]+$/);
+    expect((await linesOf(page))[0]!.text).toMatch(/13:08( late)? {5,}[\d.]+$/);
   });
 
   test('keeps a label flush right among others, also where it begins as one of them does by chance', async () => {

@@ -1,10 +1,10 @@
 // Reads a line's text in logical order. Many programs draw no spaces and only leave gaps: those read as spaces.
-import { bracketsLean, mirrored, readFromSight } from '../../mupdf/readFromSight';
+import { bracketsLean, mirrored, readFromSight } from '../../mupdf/text/order/readFromSight';
 import { boxTagOf } from '../../shared/text/ownBoxes';
 import { HALF_SPACE, isHalfSpace } from '../../shared/text/halfSpace';
 import { WITH_SIGNS_AROUND } from '../../shared/text/indic';
 import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
-import { accented, isAccent } from '../../mupdf/accents';
+import { accented, isAccent } from '../../mupdf/text/letters/accents';
 import { IDEOGRAPH } from '../../shared/text/softEnds';
 import { isSetOff } from '../../shared/text/wordGaps';
 import { distance } from '../base/geometry';

@@ -1,6 +1,6 @@
 // Turns a detected paragraph into lines of runs, in the look that Word will give them.
 import { BEGINS_SENTENCE } from '../../paragraphs/sentences';
-import { isAccent } from '../../../mupdf/accents';
+import { isAccent } from '../../../mupdf/text/letters/accents';
 import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
 import { isSetOff } from '../../../shared/text/wordGaps';

@@ -2,8 +2,8 @@
 import type { DisplayList, PDFDocument, PDFPage } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { recordPage } from '../../../mupdf/draw';
-import { links } from '../../../mupdf/navigation';
+import { recordPage } from '../../../mupdf/drawing/draw';
+import { links } from '../../../mupdf/objects/navigation';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { area, concat, intersect, invert, transformRect, union, type Matrix } from '../../base/geometry';
 import { interpretPage } from '../../content/interpretPage';

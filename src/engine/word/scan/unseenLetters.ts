@@ -2,7 +2,7 @@
 // Word they could be read.
 import { colourGap } from '../../base/colours';
 import type { DisplayList, PDFPage } from 'mupdf';
-import { drawInk, type InkPicture } from '../../../mupdf/drawnInk';
+import { drawInk, type InkPicture } from '../../../mupdf/drawing/drawnInk';
 import type { Rect as PageRect } from '../../../shared/pageSpaces';
 import { area, bounds, intersect, invert, transformRect, type Point, type Rect } from '../../base/geometry';
 import { Grid } from '../../base/Grid';

@@ -157,6 +157,16 @@ export function selectedRanges(layer: Element): LineRange[] {
   });
 }
 
+/** Whether the selection leads from one line of a text layer to another, or beyond it. */
+export function crossesLines(layer: Element): boolean {
+  const selection = getSelection();
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
+  if (!range || range.collapsed || !range.intersectsNode(layer)) return false;
+  const from = caretAt(layer, range.startContainer, range.startOffset);
+  const to = caretAt(layer, range.endContainer, range.endOffset);
+  return !from || !to || from.line !== to.line;
+}
+
 /** Whether the text of every page between the selection's ends is in the window, with the drawn cells that part its lines. */
 export function selectionHasArrived(viewer: Element): boolean {
   const selection = getSelection();
@@ -164,7 +174,7 @@ export function selectionHasArrived(viewer: Element): boolean {
     const box = viewer.querySelector(`.page-box[data-page="${index + 1}"]`);
     if (!box || box.querySelector('.placeholder, .text-layer[aria-busy="true"]')) return false;
     const layer = box.querySelector('.text-layer');
-    return !layer || layerContents.get(layer)?.ruled !== undefined || selectedRanges(layer).length < 2;
+    return !layer || layerContents.get(layer)?.ruled !== undefined || !crossesLines(layer);
   });
 }
 
