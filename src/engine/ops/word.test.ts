@@ -2582,6 +2582,35 @@ test('the exponents of a line of powers stay raised, though they are most of its
   expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['superscript 0,5', 'superscript 0,25+1']);
 });
 
+test('a drawing takes no label that reaches below the text beside it', async () => {
+  const text = [
+    'The square of the longest side of any',
+    'triangle with a right angle is as large',
+    'as those of both other sides together.',
+  ];
+  const above = text.map((words, row) => line(words, 72, 700 - 14 * row)).join('');
+  const art = (x: number, y: number, size: number) => `${x} ${y} m ${x + size} ${y} l ${x + size / 3} ${y + size} l s `;
+  const content = above + line('Example: find the side that is missing here.', 72, 640) + art(300, 590, 130) + art(90, 590, 40);
+  const { page, texts } = await convert([{ content }]);
+  expect(texts.join(' ')).toContain(text.join(' '));
+  expect([...picturesOf(page), ...(page.overlays ?? [])]).toHaveLength(2);
+});
+
+test('chords among the words below them count as read otherwise only where one runs on behind the words above', async () => {
+  const verse = (y: number, words: [string, number][], chords: [string, number][]) =>
+    chords.map(([chord, x], at) => line(chord, x, y + 7.8, 10) + (words[at] ? line(...words[at], y, 10) : '')).join('');
+  const first = line('So when I do ', 72, 698, 10) + verse(698, [['not jump and break no bones of', 130.4]], [['Dm', 130.4]]);
+  expect((await convert([{ content: first }])).page.readOtherwise).toBeUndefined();
+
+  const words: [string, number][] = [
+    ['Just as if I was not ', 72],
+    ['in here, then', 158],
+  ];
+  const second = verse(677.6, words, [['E', 72], ['E7', 158], ['E', 207]]); // prettier-ignore
+  const { page, texts } = await convert([{ content: first + second }]);
+  expect([texts[1], page.readOtherwise]).toEqual(['So when I do not jump and break no bones of E', 1]);
+});
+
 test('signs that Symbol has under codes of its own are written as what they show', async () => {
   const font = '<</Type/Font/Subtype/Type1/BaseFont/Symbol/Encoding<</Differences[65/uniF0A3/uniF0D2]>>>>';
   const content = `${line('x', 72, 700)}BT /S 12 Tf 84 700 Td (A) Tj ET ${line('5 Ultra', 96, 700)}BT /S 12 Tf 138 700 Td (B) Tj ET`;

@@ -83,6 +83,8 @@ test.each([
   ['a number that stands across a column\u2019s start is whole', at(50, 100, 'a1') + at(90, 100, 'b1') + at(54, 112, '123456') + at(90.3, 112, '789'), ['a1 123456789', 'b1']],
   ['a sum and its limits stand in their line', at(50, 100, 'so ') + at(68, 90, 'S', '/F6 10') + at(68, 85, 'n', '/F2 7') + at(66, 112, 'k=1', '/F2 7') + at(80, 100, 'ak'), ['so k=1Snak']],
   ['an exponent may stand beside a large sign', at(50, 100, 'so ') + at(68, 90, 'S', '/F6 10') + at(74.5, 91.5, '2', '/F2 7'), ['so S2']],
+  ['also a negative one, behind a tall bracket', at(50, 112, 'so ') + at(68, 98, '\\)', '/F6 10') + at(74, 100.3, '-', '/F3 7') + at(78.2, 100.3, '3', '/F2 7') + at(86, 112, 'is'), ['so )-3 is']],
+  ['and a product', at(50, 100, 'so a') + at(74, 96, 'n', '/F2 7') + at(78.2, 96, '\\264', '/F3 7') + at(82.4, 96, 'm', '/F2 7'), ['so an\u00b7m']],
   ['and have one of its own', at(50, 100, 'of R') + at(74, 96, 'n', '/F2 7') + at(78.2, 93, '2', '/F2 5'), ['of Rn2']],
   ['and follow another one', at(50, 100, 'word') + at(74, 98, '22', '/F2 7') + at(82.4, 95, 'i', '/F2 7'), ['word22i']],
   ['in a formula of several rows, a mark stays with the letter beside it', at(56, 94.5, 'x') + at(56, 100, 'b') + at(62, 98, '2', '/F2 7'), ['x b2']],
