@@ -93,6 +93,18 @@ test('a report that a word processor made comes back with its headings, lists, t
   expect(texts.join()).not.toMatch(/Orchard report|Page \d/);
 });
 
+test('text in the colour of its cell, over which its letters are drawn as a shape, has the colour of the shape', async () => {
+  // The outline of an "H".
+  const outline = '0,0 0,8 1,8 1,5 5,5 5,8 6,8 6,0 5,0 5,4 1,4 1,0'.split(' ').map(point => point.split(',').map(Number));
+  const letters = [72, 80, 88, 96].map(x => outline.map(([dx, dy], at) => `${x + dx!} ${700 + dy!} ${at ? 'l' : 'm'}`).join(' '));
+  const cells = [60, 150].flatMap(x => [670, 690].map(y => `${x} ${y} 90 20 re S`)).join(' ');
+  const others = line('Bolt', 72, 675) + line('12', 160, 675) + line('Number', 160, 695);
+  const header = `0.2 0.5 0.1 rg 60 690 90 20 re f ${line('Name', 72, 700)} 0 0 0.4 rg ${letters.join(' h ')} h f 0 g`;
+  const { paragraphs } = await convert([{ content: `${header} ${cells}\n${others}` }]);
+  const name = paragraphs.find(({ text }) => text === 'Name');
+  expect(/<w:color w:val="(\w+)"/.exec(name?.xml ?? '')?.[1]).toBe('000066');
+});
+
 describe('what nobody sees stays out', () => {
   test('text in a hidden layer, and text that is clipped away', async () => {
     const content = `/OC /L BDC ${line('Hidden', 72, 700)} EMC ${line('Shown', 72, 700)} q 0 0 9 9 re W n ${line('Clipped', 72, 600)} Q`;
@@ -119,6 +131,12 @@ describe('what nobody sees stays out', () => {
     const content = line('Dear', 60, 700) + line('Maria', 92, 700) + line('and all others', 134, 700) + over;
     const { texts } = await convert([{ content, resources: '/ExtGState<</M<</BM/Multiply>>>>' }]);
     expect(texts.join().replace(/█+/, '█').split(/\s+/).join(' ')).toBe(`Dear ${now} and all others`);
+  });
+
+  test('a line of which the edge of its box leaves only the tips', async () => {
+    const clipped = (top: number) => `q 60 ${top} 200 20 re W n ${line('X03', 72, 700)} Q\n`;
+    expect((await convert([{ content: clipped(707) + line('Form', 72, 680) }])).texts).toEqual(['Form']);
+    expect((await convert([{ content: clipped(703) + line('Form', 72, 680) }])).texts).toEqual(['X03', 'Form']);
   });
 
   test('a name in the colour of its ground, and one under a comment that somebody drew over it', async () => {

@@ -44,6 +44,7 @@ test.each([
   ['lines at a usual step join', at(50, 100, 'one two') + at(50, 112, 'three'), ['one two three']],
   ['a blank within a ligature parts no word', 'BT /F2 10 Tf 50 700 Td (scha) Tj /Span<</ActualText(ff)>>BDC (m) Tj EMC 50 Tz [800 ( ) -200 (t)] TJ ET', ['schafft']],
   ['also where a formula left a tiny leading behind', `5 TL ${at(50, 100, 'one two')}${at(50, 112, 'three')}`, ['one two three']],
+  ['a label that fills its column ends where the next one has a value beside it', at(50, 100, 'Partition') + at(150, 100, 'none') + at(50, 112, 'in water \\(log\\):') + at(50, 124, 'Self-ignition') + at(150, 124, 'no') + at(50, 136, 'temperature:'), ['Partition in water (log):', 'none', 'Self-ignition temperature:', 'no']],
   ['a long step parts them', at(50, 100, 'one two') + at(50, 120, 'three'), ['one two', 'three']],
   ['so does another size', at(50, 100, 'one two') + at(50, 112, 'three', '/F2 12'), ['one two', 'three']],
   ['a heading at another step is cut off', at(50, 100, 'Head', '/F3 10') + at(50, 116, 'one') + at(50, 128, 'two'), ['Head', 'one two']],

@@ -109,7 +109,8 @@ function coverTest(model: PageModel, page: DisplayList, isCovered: (run: TextRun
   };
 }
 
-function bodyOf(run: TextRun, { origin, advance }: Glyph, reach: number): Rect {
+/** Where a letter has ink for sure. */
+export function bodyOf(run: TextRun, { origin, advance }: Glyph, reach: number): Rect {
   const [a, b, c, d] = drawnMatrix(run);
   const [along, up] = [Math.hypot(a, b), Math.hypot(c, d)];
   const end = Math.abs(advance) * run.userScale[0] + reach;
