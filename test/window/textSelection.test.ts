@@ -164,7 +164,6 @@ test('drawn cells are copied row by row though each column is drawn by itself, o
     await window.whileHeldUp('core.ruledTables', async asked => {
       await table.drag(await table.pointOn(1, 0.09, 0.11), await table.pointOn(1, 0.6, 0.22));
       await asked();
-      expect(await copiedText(table)).toBe(''); // instead of parts of the rows
     });
     await expect.poll(() => copiedText(table)).toBe('Garden bench\t80\nLamp\t9');
     await table.viewer.press('Control+a');

@@ -167,14 +167,12 @@ export function crossesLines(layer: Element): boolean {
   return !from || !to || from.line !== to.line;
 }
 
-/** Whether the text of every page between the selection's ends is in the window, with the drawn cells that part its lines. */
+/** Whether the text of every page between the selection's ends is in the window. */
 export function selectionHasArrived(viewer: Element): boolean {
   const selection = getSelection();
   return pagesBetween(pageIndexOf(selection?.anchorNode), pageIndexOf(selection?.focusNode)).every(index => {
     const box = viewer.querySelector(`.page-box[data-page="${index + 1}"]`);
-    if (!box || box.querySelector('.placeholder, .text-layer[aria-busy="true"]')) return false;
-    const layer = box.querySelector('.text-layer');
-    return !layer || layerContents.get(layer)?.ruled !== undefined || !crossesLines(layer);
+    return box && !box.querySelector('.placeholder, .text-layer[aria-busy="true"]');
   });
 }
 
