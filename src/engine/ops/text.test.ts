@@ -862,10 +862,10 @@ describe('a correction in a paragraph of several lines', () => {
   });
 
   test('that would run words together is made line by line, as the editor is told, and leaves what can be redone', async () => {
-    // The narrowest blank of a block tells its usual space, and here there is hardly any before a hyphen.
+    // The tightest line of a block tells its usual space, and here its words hardly stand apart.
     const lines = [
-      'it says in the first line that for an ad )530(-',
-      'vanced plan the words are set as a blocks',
+      'Counterrevolutionary )530(misunderstandingsabout',
+      'advanced plan and words are set as blocks',
       'and as long as that goes on they stand so',
       'everywhere',
     ];
@@ -880,7 +880,7 @@ describe('a correction in a paragraph of several lines', () => {
     const plan = await engine.call('text.fonts', request);
     expect(await engine.call('core.history', { docId })).toEqual(before);
     expect(await engine.call('text.commit', request)).toMatchObject({ tier: 1, notices: [], lineCount: plan.lines!.length });
-    expect((await textsInSecondReader(await saved(page)))[0]).toContain('vanced planned the words are set');
+    expect((await textsInSecondReader(await saved(page)))[0]).toContain('advanced planned and words are set');
     expect((await linesOf(page)).map(({ layoutBBox }) => layoutBBox[0])).toEqual(
       plan.lines!.map(({ x }) => expect.closeTo(x, 1)),
     );
