@@ -6,13 +6,13 @@ import { numberedPages, pageObject, pdfOfPages, stream, withPackedObjects } from
 import { attempt } from './attempt';
 import { destroyAfter } from './destroyAfter';
 import { captureDiagnostics, clearDiagnostics } from './diagnostics';
-import { draw } from './draw';
+import { draw } from './drawing/draw';
 import { heapBytes, keySource, mupdf, trapped } from './library';
-import { listen } from './listen';
+import { listen } from './drawing/listen';
 import { startMuPDFInNode } from './node';
-import { readText } from './readText';
-import { repairWasm } from './repair';
-import { save } from './save';
+import { readText } from './text/readText';
+import { repairWasm } from './repair/repair';
+import { save } from './saving/save';
 
 beforeAll(async () => {
   await startMuPDFInNode();

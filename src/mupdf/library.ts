@@ -2,8 +2,8 @@
 // Import MuPDF through this module only; never write `import ... from "mupdf"` for values elsewhere.
 import type * as MuPDF from 'mupdf';
 import { messageOf } from '../shared/errorCodes';
-import type { Lib } from './lowLevel';
-import { EXPORTED_FUNCTIONS, STACK_POINTER, type RepairImports } from './repair';
+import type { Lib } from './repair/lowLevel';
+import { EXPORTED_FUNCTIONS, STACK_POINTER, type RepairImports } from './repair/repair';
 
 /** The package's classes, and the module behind them. Both exist once `startMuPDF` has answered: use neither while a module loads. */
 export let mupdf: typeof MuPDF;

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { CompiledMuPDF } from './library';
-import { repairWasm } from './repair';
+import { repairWasm } from './repair/repair';
 import { startMuPDF } from './start';
 
 let compiled: Promise<CompiledMuPDF> | undefined;

@@ -5,7 +5,7 @@ import type { PDFDocument } from 'mupdf';
 import { mendPageTree } from '../../src/engine/core/mendPageTree';
 import { captureDiagnostics } from '../../src/mupdf/diagnostics';
 import { mupdf, trapped, type CompiledMuPDF } from '../../src/mupdf/library';
-import { readObjects } from '../../src/mupdf/readObjects';
+import { readObjects } from '../../src/mupdf/objects/readObjects';
 import { startMuPDF } from '../../src/mupdf/start';
 import { messageOf } from '../../src/shared/errorCodes';
 import { compareText, UNEXPLAINED } from './content/compareText';

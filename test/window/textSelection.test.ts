@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { pageObject, pdfOfPages, stream, type PageSketch } from '../support/fixtures/pdfFile';
 import { Reader } from '../support/window/Reader';
+import { ToolWindow } from '../support/window/ToolWindow';
 import { moveReleased, openTool, runCommand } from '../support/window/windowDriver';
 
 // The red letters are to be selected. The wide spacing is nothing that a font of the system would have.
@@ -159,7 +160,12 @@ test('drawn cells are copied row by row though each column is drawn by itself, o
   const table = await Reader.open(pdfOfPages([{ size: [400, 400], content: `${text} ${rules}` }]));
   try {
     await table.box(1).locator('.text-line').first().waitFor({ state: 'attached' });
-    await table.drag(await table.pointOn(1, 0.09, 0.11), await table.pointOn(1, 0.6, 0.22));
+    const window = Object.assign(new ToolWindow(400), { page: table.page });
+    await window.whileHeldUp('core.ruledTables', async asked => {
+      await table.drag(await table.pointOn(1, 0.09, 0.11), await table.pointOn(1, 0.6, 0.22));
+      await asked();
+      expect(await copiedText(table)).toBe(''); // instead of parts of the rows
+    });
     await expect.poll(() => copiedText(table)).toBe('Garden bench\t80\nLamp\t9');
     await table.viewer.press('Control+a');
     await expect.poll(() => copiedText(table)).toBe('Garden bench\t80\nLamp\t9');

@@ -1,7 +1,7 @@
 // What the appearance of a text box shows: its text's look, and how far down it reaches.
 import type { PDFAnnotation, Text } from 'mupdf';
 import { mupdf } from '../../mupdf/library';
-import { listen } from '../../mupdf/listen';
+import { listen } from '../../mupdf/drawing/listen';
 import { DESCENT } from '../../shared/boxText';
 import type { RGB } from '../../shared/operations/annots';
 import { concat, type Matrix } from '../base/geometry';

@@ -1,7 +1,7 @@
 // Turns comments into page content.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { numberAnnotations } from '../../mupdf/numberAnnotations';
+import { numberAnnotations } from '../../mupdf/saving/numberAnnotations';
 import { NEVER_FLATTENED } from '../../shared/operations/annots';
 import { area, intersect, type Rect } from '../base/geometry';
 import { annotationsOf, get, isPresent, nameOf, subtypeOf, textOf } from '../base/pdfObjects';

@@ -2,7 +2,7 @@
 // a filter would give is counted first, without keeping it.
 import type { PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { copier } from '../../mupdf/copier';
+import { copier } from '../../mupdf/objects/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import { elements, isPresent, nameOf, resolved, streamBytes } from '../base/pdfObjects';

@@ -2,7 +2,7 @@
 // the page, no text.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { lib } from '../../mupdf/library';
-import { keyPointer } from '../../mupdf/pageEntries';
+import { keyPointer } from '../../mupdf/objects/pageEntries';
 import { catalogOf, get } from './pdfObjects';
 
 /** Into the document's own memory: use it at once. */

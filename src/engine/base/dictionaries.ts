@@ -1,10 +1,10 @@
 // Copies and thins out dictionaries and arrays. Keys keep their bytes, which the package would read and write as UTF-8.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { copier } from '../../mupdf/copier';
+import { copier } from '../../mupdf/objects/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { lib } from '../../mupdf/library';
-import { keyPointer } from '../../mupdf/pageEntries';
-import { walkValues } from '../../mupdf/references';
+import { keyPointer } from '../../mupdf/objects/pageEntries';
+import { walkValues } from '../../mupdf/objects/references';
 import { latinText } from './latinText';
 
 /** The key has one character per byte. */

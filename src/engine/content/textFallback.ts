@@ -2,8 +2,8 @@
 import type { PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { extractedLines } from '../../mupdf/lines';
-import { namesAsDrawn } from '../../mupdf/namesAsDrawn';
+import { extractedLines } from '../../mupdf/text/told/lines';
+import { namesAsDrawn } from '../../mupdf/text/letters/namesAsDrawn';
 import { clamp } from '../../shared/clamp';
 import { bounds, distance, expand, invert, point, transformRect, type Matrix, type Point, type Rect } from '../base/geometry';
 import { flattenObjects, type Glyph, type PageModel, type TextRun } from './model';

@@ -1,11 +1,11 @@
 // The colours of paths as the page shows them. The interpreter can only guess those of inks, profiles and named spaces.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { copier } from '../../mupdf/copier';
+import { copier } from '../../mupdf/objects/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
-import { paintedColours } from '../../mupdf/paintedColours';
-import { scratchDocument } from '../../mupdf/scratchDocument';
+import { paintedColours } from '../../mupdf/drawing/paintedColours';
+import { scratchDocument } from '../../mupdf/objects/scratchDocument';
 import { latinBytes } from '../base/latinText';
 import { catalogOf, get, isPresent } from '../base/pdfObjects';
 import type { PageModel, PathObject, RGB } from './model';

@@ -2,9 +2,9 @@
 import type { DisplayList, PDFAnnotation, PDFWidget } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
-import { blankBetween, extentOf, spanOf } from '../../mupdf/linePlaces';
-import { extractedLines } from '../../mupdf/lines';
-import { inReadingOrder } from '../../mupdf/readingOrder';
+import { blankBetween, extentOf, spanOf } from '../../mupdf/text/places/linePlaces';
+import { extractedLines } from '../../mupdf/text/told/lines';
+import { inReadingOrder } from '../../mupdf/text/order/readingOrder';
 import type { TextLine } from '../../shared/operations/core';
 import { FIELD_FLAG } from '../forms/fieldTree';
 

@@ -1,7 +1,7 @@
 // A field that is its own parent, or its parent's: the PDF library gives up on such a page, and other readers show it.
 import type { PDFDocument } from 'mupdf';
 import { lib } from '../../mupdf/library';
-import { keyPointer, pagePointer } from '../../mupdf/pageEntries';
+import { keyPointer, pagePointer } from '../../mupdf/objects/pageEntries';
 import { catalogOf, get } from '../base/pdfObjects';
 
 /** Through pointers, since every file with comments or fields is looked through while it is opened. */

@@ -1,7 +1,7 @@
 // What the window learns of a document that has just been opened.
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { outline as getOutline } from '../../mupdf/navigation';
+import { outline as getOutline } from '../../mupdf/objects/navigation';
 import { OBJECTS_LEFT_OUT, type DocumentInfo, type Permission } from '../../shared/documents';
 import { pageNumbersText } from '../../shared/plural';
 import { catalogOf, get, isPresent, nameOf } from '../base/pdfObjects';

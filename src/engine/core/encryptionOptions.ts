@@ -1,5 +1,5 @@
 // Turns the decision about a document's protection into MuPDF's write options.
-import type { WriteOptions } from '../../mupdf/wholeFiles';
+import type { WriteOptions } from '../../mupdf/saving/wholeFiles';
 import type { EncryptionDecision, EncryptionMethod } from '../../shared/documents';
 import {
   OWNER_PASSWORD_INCORRECT,

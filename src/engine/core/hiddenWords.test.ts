@@ -39,6 +39,11 @@ test.each<{ why: string; page: PageSketch; hidden?: string }>([
     page: { entries: `/Annots[<</Subtype/Stamp/Rect[0 0 595 842]/AP<</N ${pageObject(1) + 1} 0 R>>>>]` },
     hidden: 'few',
   },
+  {
+    why: 'a signature of which nothing tells what it says',
+    page: { text: 'Agreed', entries: '/Annots[<</Subtype/Stamp/Rect[9 9 99 39]/PellixFillSign/signature/Contents(Signature)>>]' },
+    hidden: 'few',
+  },
   { why: 'letters of a font that doesn’t tell them', page: { text: '!"#$%&&\'( )*+,-' }, hidden: 'many' },
   { why: 'a font that tells some of a word', page: inFont('Byron'), hidden: 'few' },
   { why: 'an Indic word that has lost the letter before its vowel sign', page: inFont('> =>'), hidden: 'few' },

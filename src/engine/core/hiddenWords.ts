@@ -2,12 +2,13 @@
 // have been recognised by a program.
 import type { Image, Matrix, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { recordPage } from '../../mupdf/draw';
+import { recordPage } from '../../mupdf/drawing/draw';
 import { mupdf } from '../../mupdf/library';
-import { withListener } from '../../mupdf/listen';
+import { withListener } from '../../mupdf/drawing/listen';
 import type { HiddenWords, TextLine } from '../../shared/operations/core';
 import { area, intersect, transformRect } from '../base/geometry';
 import type { Reading } from '../document/readings';
+import { countUntoldSignatures } from './overlaidLines';
 import { SHOWN_TEXT } from './shownText';
 import { unreadRows } from './unreadInk';
 
@@ -42,7 +43,8 @@ function hiddenWords(page: PDFPage, lines: readonly TextLine[]): HiddenWords | u
   if (letters.length < LEAST_READABLE * signs.length || halfRead >= MANY_ROWS) return 'many';
   const isUnseen = lines.some(({ chars }) => chars.some(({ isInvisible }) => isInvisible));
   if (isUnseen && isPicture(page)) return 'recognised';
-  const rows = halfRead + destroyAfter(recordPage(page, {}), list => unreadRows(list, lines)).length;
+  const inInk = destroyAfter(recordPage(page, {}), list => unreadRows(list, lines)).length;
+  const rows = halfRead + inInk + countUntoldSignatures(page);
   if (rows) return rows < MANY_ROWS ? 'few' : 'many';
   // Handwriting makes no rows.
   return signs.length <= MOST_OF_STAMP && isPicture(page) ? 'few' : undefined;

@@ -2,10 +2,10 @@
 // fields that belong to it.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { copier } from '../../mupdf/copier';
+import { copier } from '../../mupdf/objects/copier';
 import { lib } from '../../mupdf/library';
-import { keyPointer, pagePointer } from '../../mupdf/pageEntries';
-import { followReferences, prepareForNewObjects } from '../../mupdf/references';
+import { keyPointer, pagePointer } from '../../mupdf/objects/pageEntries';
+import { followReferences, prepareForNewObjects } from '../../mupdf/objects/references';
 import { adoptKids } from '../base/adoptKids';
 import { elements } from '../base/pdfObjects';
 import { cutParentCycles } from './cutParentCycles';

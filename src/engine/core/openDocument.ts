@@ -2,8 +2,8 @@
 import type { Document, PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { lacksMemory } from '../../mupdf/library';
-import { readObjects } from '../../mupdf/readObjects';
-import { openPdf } from '../../mupdf/wholeFiles';
+import { readObjects } from '../../mupdf/objects/readObjects';
+import { openPdf } from '../../mupdf/saving/wholeFiles';
 import type { DocumentInfo } from '../../shared/documents';
 import { messageOf, PASSWORD_INCORRECT, PASSWORD_REQUIRED } from '../../shared/errorCodes';
 import type { OpenArgs } from '../../shared/operations/core';

@@ -1,7 +1,7 @@
 // The text of a page's fields and comments.
-import type { PDFAnnotation, PDFPage } from 'mupdf';
+import type { PDFAnnotation, PDFObject, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
+import { readText, TEXT_OPTIONS } from '../../mupdf/text/readText';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { Rect } from '../../shared/pageSpaces';
 import { fillSignKind } from '../annots/annotations';
@@ -39,8 +39,20 @@ function wordsOfPicture(annotation: PDFAnnotation): string {
   if (annotation.getType() !== 'Stamp') return '';
   const dictionary = annotation.getObject();
   const subject = textOf(get(dictionary, 'Subj'));
-  if (['signature', 'initials'].includes(fillSignKind(dictionary) ?? '')) return subject;
+  if (isSignature(dictionary)) return subject;
   return subject === 'Text' ? textOf(get(dictionary, 'Contents')) : '';
+}
+
+const isSignature = (dictionary: PDFObject) => ['signature', 'initials'].includes(fillSignKind(dictionary) ?? '');
+
+/** Drawn signatures, and typed ones that older files hold as mere pictures: what they say stands nowhere. */
+export function countUntoldSignatures(page: PDFPage): number {
+  const annotations = page.getAnnotations();
+  try {
+    return annotations.filter(one => isSignature(one.getObject()) && !wordsOfPicture(one)).length;
+  } finally {
+    for (const annotation of annotations) annotation.destroy();
+  }
 }
 
 /** Each line stands for its strip of the picture. */

@@ -2,7 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { readObjects } from '../../mupdf/readObjects';
+import { readObjects } from '../../mupdf/objects/readObjects';
 import { n } from '../base/pdfObjects';
 
 /** Older protections encrypt everything, whatever they say. */

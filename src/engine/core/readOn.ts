@@ -1,6 +1,6 @@
 // The line that goes on with another one need not be the next one that MuPDF lists: it lists tables by their rows, and captions
 // and columns by turns. Searches look at both orders.
-import { placed } from '../../mupdf/linePlaces';
+import { placed } from '../../mupdf/text/places/linePlaces';
 import type { TextLine } from '../../shared/operations/core';
 
 /** All are shares of the letters' size. */

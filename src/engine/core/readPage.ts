@@ -2,9 +2,9 @@
 import type { PDFPage, Rect } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { copyPicture, drawAndTake, drawRecorded, recordPage, type Take } from '../../mupdf/draw';
+import { copyPicture, drawAndTake, drawRecorded, recordPage, type Take } from '../../mupdf/drawing/draw';
 import { mupdf } from '../../mupdf/library';
-import { links } from '../../mupdf/navigation';
+import { links } from '../../mupdf/objects/navigation';
 import { messageOf, NOT_SHOWN } from '../../shared/errorCodes';
 import type { LinkInfo, OnPage, PageText, RenderArgs, RenderResult } from '../../shared/operations/core';
 import type { EngineContext } from '../document/context';

@@ -1,9 +1,9 @@
 import { describe, expect, test, vi } from 'vitest';
 import { numberedPages, pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
-import { copier } from '../../mupdf/copier';
+import { copier } from '../../mupdf/objects/copier';
 import { lib, mupdf } from '../../mupdf/library';
-import { save } from '../../mupdf/save';
+import { save } from '../../mupdf/saving/save';
 import type { EncryptionDecision } from '../../shared/documents';
 import { NO_MEMORY_TO_SAVE } from '../../shared/errorCodes';
 import { latin } from '../base/pdfObjects';

@@ -1,6 +1,6 @@
 // Writes a document as the bytes of a new file. Neither the document nor its history changes.
-import { save } from '../../mupdf/save';
-import type { WriteOptions } from '../../mupdf/wholeFiles';
+import { save } from '../../mupdf/saving/save';
+import type { WriteOptions } from '../../mupdf/saving/wholeFiles';
 import type { EncryptionDecision } from '../../shared/documents';
 import { ENCRYPTION_DECISION_REQUIRED } from '../../shared/errorCodes';
 import type { SaveArgs, SaveResult } from '../../shared/operations/core';

@@ -2,8 +2,8 @@
 // would be a change on the other.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { lib } from '../../mupdf/library';
-import { keyPointer, pagePointer } from '../../mupdf/pageEntries';
-import { prepareForNewObjects } from '../../mupdf/references';
+import { keyPointer, pagePointer } from '../../mupdf/objects/pageEntries';
+import { prepareForNewObjects } from '../../mupdf/objects/references';
 import { copyEntries } from '../base/dictionaries';
 import { get, subtypeOf } from '../base/pdfObjects';
 

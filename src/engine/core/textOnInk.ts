@@ -3,8 +3,8 @@
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { drawInk, findInk } from '../../mupdf/drawnInk';
-import { extentOf } from '../../mupdf/linePlaces';
+import { drawInk, findInk } from '../../mupdf/drawing/drawnInk';
+import { extentOf } from '../../mupdf/text/places/linePlaces';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { Quad } from '../../shared/pageSpaces';
 import { bounds, concat, invert, point, transformRect, union, type Matrix, type Point, type Rect } from '../base/geometry';

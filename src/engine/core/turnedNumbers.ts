@@ -1,7 +1,7 @@
 // Numbers in groups on a page of Hebrew or Arabic. Their places don't tell from which side the groups are read: those of a
 // telephone or card number mostly from the left, but typed without a mark of direction they stand from the right. A search
 // tries both.
-import { RIGHT_TO_LEFT } from '../../mupdf/readFromSight';
+import { RIGHT_TO_LEFT } from '../../mupdf/text/order/readFromSight';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { Quad } from '../../shared/pageSpaces';
 import { insideRect, quadBounds, quadCorners } from '../base/quads';

@@ -1,7 +1,7 @@
 // Finds words that no text of a page explains: rows of small pieces of ink that stand on one line, however they were drawn. So there
 // is no list of kinds, such as scans, letters turned into shapes, or those that a program for plans draws as lines.
 import type { DisplayList, Page } from 'mupdf';
-import { drawInk, findInk, type InkKind, type InkPicture, type InkPiece } from '../../mupdf/drawnInk';
+import { drawInk, findInk, type InkKind, type InkPicture, type InkPiece } from '../../mupdf/drawing/drawnInk';
 import type { TextLine } from '../../shared/operations/core';
 import { insideRect, quadBounds } from '../base/quads';
 

@@ -1,10 +1,10 @@
 // Makes changes as steps of the undo journal, alone or joined in a transaction.
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { JournalOperation } from '../../mupdf/JournalOperation';
+import { JournalOperation } from '../../mupdf/objects/JournalOperation';
 import { trapped } from '../../mupdf/library';
-import { outline } from '../../mupdf/navigation';
-import { prepareForNewObjects } from '../../mupdf/references';
+import { outline } from '../../mupdf/objects/navigation';
+import { prepareForNewObjects } from '../../mupdf/objects/references';
 import type { ChangedPages } from '../../shared/documents';
 import { adoptKids } from '../base/adoptKids';
 import { guardResources } from '../resources/guardResources';

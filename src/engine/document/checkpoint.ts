@@ -1,8 +1,8 @@
 // Starts the undo history afresh by replacing the document with a saved and reopened copy.
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { save } from '../../mupdf/save';
-import { openPdf } from '../../mupdf/wholeFiles';
+import { save } from '../../mupdf/saving/save';
+import { openPdf } from '../../mupdf/saving/wholeFiles';
 import { HISTORY_STEPS } from '../../shared/limits';
 import { isDirty, journalOf } from './journal';
 import { layerVisibility, setLayerVisibility } from './layerVisibility';

@@ -6,7 +6,7 @@ import { startTestEngine } from '../../../test/support/testEngine';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { bundledProgram } from '../text/fonts/catalogue';
 import { withCharacterMap } from '../text/shaping/writeFont';
-import { recordPage } from '../../mupdf/draw';
+import { recordPage } from '../../mupdf/drawing/draw';
 import { mupdf } from '../../mupdf/library';
 
 const engine = await startTestEngine();

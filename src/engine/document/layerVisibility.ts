@@ -1,7 +1,7 @@
 // Which layers are shown. MuPDF neither saves nor journals that, so it is carried over to every copy by hand.
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { forgetLayerTable, layerNumbers } from '../../mupdf/layerTable';
+import { forgetLayerTable, layerNumbers } from '../../mupdf/drawing/layerTable';
 import { catalogOf, elements, isPresent } from '../base/pdfObjects';
 import { hiddenGroups, hiddenOnPaper, type Groups } from '../content/hiddenGroups';
 

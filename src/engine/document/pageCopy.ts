@@ -1,8 +1,8 @@
 // A copy of one page's content in a document of its own, on which a change is tried before it touches the real one.
 import type { PDFDocument } from 'mupdf';
-import { copier, type Copier } from '../../mupdf/copier';
+import { copier, type Copier } from '../../mupdf/objects/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { layerNumbers } from '../../mupdf/layerTable';
+import { layerNumbers } from '../../mupdf/drawing/layerTable';
 import { mupdf } from '../../mupdf/library';
 import { catalogOf, get, isPresent } from '../base/pdfObjects';
 import { layerVisibility, setLayerVisibility, visibilityByObject } from './layerVisibility';

@@ -2,7 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { lib } from '../../mupdf/library';
-import { keyPointer, pageObjectNumber } from '../../mupdf/pageEntries';
+import { keyPointer, pageObjectNumber } from '../../mupdf/objects/pageEntries';
 import type { PageInfo } from '../../shared/documents';
 import type { DocumentRecord } from './record';
 

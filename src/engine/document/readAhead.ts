@@ -1,6 +1,6 @@
 // Reads the rest of a large file in idle time, and at the latest before its first change, which a later repair would discard.
-import { readObjects } from '../../mupdf/readObjects';
-import { lacksObjects } from '../../mupdf/references';
+import { readObjects } from '../../mupdf/objects/readObjects';
+import { lacksObjects } from '../../mupdf/objects/references';
 import { raiseRevision } from './journal';
 import { forgetPageContent, type DocumentRecord } from './record';
 

@@ -1,6 +1,6 @@
 // What a worker keeps of each open document.
 import type { PDFDocument, PDFPage } from 'mupdf';
-import type { JournalOperation } from '../../mupdf/JournalOperation';
+import type { JournalOperation } from '../../mupdf/objects/JournalOperation';
 import type { Journal } from '../../shared/documents';
 import { invalidateFontCache } from '../fonts/resolveFont';
 import { DisplayLists } from './DisplayLists';

@@ -1,7 +1,7 @@
 // What the clips in force leave to be seen. Some programs paint a large box for each line of a border, or for each bar of a
 // chart, of which only that line shows.
 import type { Path } from 'mupdf';
-import { NO_STROKE } from '../../mupdf/listen';
+import { NO_STROKE } from '../../mupdf/drawing/listen';
 import type { Box } from '../../shared/word/pageLayout';
 import { holds } from '../base/boxes';
 import { intersect, type Matrix } from '../base/geometry';

@@ -3,7 +3,7 @@ import type { Color, ColorSpace, Device } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
-import { paintedColours } from '../../mupdf/paintedColours';
+import { paintedColours } from '../../mupdf/drawing/paintedColours';
 import { clamp } from '../../shared/clamp';
 import type { Colour } from '../../shared/word/pageLayout';
 import { BLACK } from '../base/colours';

@@ -1,6 +1,6 @@
 // Listens to what a page paints, and sorts it into rules, fills, shapes and pictures.
 import type { ColorSpace, Device, Image } from 'mupdf';
-import { NO_STROKE, withListener, type DeviceCallbacks } from '../../mupdf/listen';
+import { NO_STROKE, withListener, type DeviceCallbacks } from '../../mupdf/drawing/listen';
 import type { Box, Colour, WordPicture } from '../../shared/word/pageLayout';
 import { expansion, height, isEmpty, overlap } from '../base/boxes';
 import { intersect, transformRect, type Matrix } from '../base/geometry';

@@ -2,7 +2,7 @@ import type { PDFDocument } from 'mupdf';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { documentOf, form, IMAGE, openPdf, rounded, type ContentSketch } from '../../../test/support/fixtures/contentFixture';
 import { startMuPDFInNode } from '../../mupdf/node';
-import { save } from '../../mupdf/save';
+import { save } from '../../mupdf/saving/save';
 import type { StackingDirection } from '../../shared/operations/objects';
 import { translate } from '../base/geometry';
 import { entries, get, latin, matrixOf } from '../base/pdfObjects';

@@ -1,10 +1,10 @@
 // Makes one PDF of many image files. Only one of them is unpacked at a time.
 import type { PDFDocument } from 'mupdf';
-import { copier } from '../../mupdf/copier';
+import { copier } from '../../mupdf/objects/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { lacksMemory, mupdf, trapped } from '../../mupdf/library';
-import { saveThrowAway } from '../../mupdf/save';
-import { scratchDocument } from '../../mupdf/scratchDocument';
+import { saveThrowAway } from '../../mupdf/saving/save';
+import { scratchDocument } from '../../mupdf/objects/scratchDocument';
 import type { ExportedPdf, ImagesToPdfRequest } from '../../shared/operations/export';
 import { latin, numbers } from '../base/pdfObjects';
 import { openImage } from '../images/openImage';

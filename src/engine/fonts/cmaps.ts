@@ -1,6 +1,6 @@
 // Reads character maps: from codes to text, from codes to CIDs, and how many bytes a code has. What doesn't fit is passed over.
 import type { PDFObject } from 'mupdf';
-import type { CodeSpace } from '../../mupdf/namedMaps';
+import type { CodeSpace } from '../../mupdf/text/told/namedMaps';
 import { latin } from '../base/pdfObjects';
 import { BoundedMap, MAX_RANGE } from './BoundedMap';
 import { utf16 } from './pdfText';

@@ -1,5 +1,5 @@
 // Type0 fonts: codes of one to four bytes, which a CMap turns into the CIDs of a descendant font.
-import { namedMap, textsOfCollection, type CodeSpace } from '../../mupdf/namedMaps';
+import { namedMap, textsOfCollection, type CodeSpace } from '../../mupdf/text/told/namedMaps';
 import { get, n, s } from '../base/pdfObjects';
 import { cidVertical, cidWidths } from './cidMetrics';
 import { cidMap, codeSpaces } from './cmaps';

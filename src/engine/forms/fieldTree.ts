@@ -2,8 +2,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { lib, textAt } from '../../mupdf/library';
-import { numberAnnotations } from '../../mupdf/numberAnnotations';
-import { keyPointer, pagePointer } from '../../mupdf/pageEntries';
+import { numberAnnotations } from '../../mupdf/saving/numberAnnotations';
+import { keyPointer, pagePointer } from '../../mupdf/objects/pageEntries';
 import type { FormWidgetType } from '../../shared/operations/forms';
 import { adoptKids, isStray } from '../base/adoptKids';
 import { latinBytes } from '../base/latinText';

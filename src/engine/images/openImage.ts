@@ -3,7 +3,7 @@ import type { Image, Matrix, Page, PDFDocument, PDFObject } from 'mupdf';
 import { deflate } from 'pako';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
-import { listen } from '../../mupdf/listen';
+import { listen } from '../../mupdf/drawing/listen';
 import { decodeWebp } from './decodeWebp';
 import { imageHeaders, imageKind, readUpToDamage, viewOf, type ImageHeader } from './imageHeader';
 import { plainTiff } from './plainTiff';

@@ -2,7 +2,7 @@
 import type { PDFObject, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { claimedPdfA } from '../../mupdf/save';
+import { claimedPdfA } from '../../mupdf/saving/save';
 import type { OpResult } from '../../shared/documents';
 import { NOTHING_TO_FLATTEN } from '../../shared/errorCodes';
 import type { AnnotationType } from '../../shared/operations/annots';

@@ -6,7 +6,7 @@ import { letter, linesAt, TextPage, textPage } from '../../../test/support/fixtu
 import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
-import { save } from '../../mupdf/save';
+import { save } from '../../mupdf/saving/save';
 import type { NewTextBox } from '../../shared/operations/text';
 import { SOFT_END } from '../../shared/text/softEnds';
 import { latinText } from '../base/latinText';

@@ -93,6 +93,18 @@ test('a report that a word processor made comes back with its headings, lists, t
   expect(texts.join()).not.toMatch(/Orchard report|Page \d/);
 });
 
+test('text in the colour of its cell, over which its letters are drawn as a shape, has the colour of the shape', async () => {
+  // The outline of an "H".
+  const outline = '0,0 0,8 1,8 1,5 5,5 5,8 6,8 6,0 5,0 5,4 1,4 1,0'.split(' ').map(point => point.split(',').map(Number));
+  const letters = [72, 80, 88, 96].map(x => outline.map(([dx, dy], at) => `${x + dx!} ${700 + dy!} ${at ? 'l' : 'm'}`).join(' '));
+  const cells = [60, 150].flatMap(x => [670, 690].map(y => `${x} ${y} 90 20 re S`)).join(' ');
+  const others = line('Bolt', 72, 675) + line('12', 160, 675) + line('Number', 160, 695);
+  const header = `0.2 0.5 0.1 rg 60 690 90 20 re f ${line('Name', 72, 700)} 0 0 0.4 rg ${letters.join(' h ')} h f 0 g`;
+  const { paragraphs } = await convert([{ content: `${header} ${cells}\n${others}` }]);
+  const name = paragraphs.find(({ text }) => text === 'Name');
+  expect(/<w:color w:val="(\w+)"/.exec(name?.xml ?? '')?.[1]).toBe('000066');
+});
+
 describe('what nobody sees stays out', () => {
   test('text in a hidden layer, and text that is clipped away', async () => {
     const content = `/OC /L BDC ${line('Hidden', 72, 700)} EMC ${line('Shown', 72, 700)} q 0 0 9 9 re W n ${line('Clipped', 72, 600)} Q`;
@@ -119,6 +131,12 @@ describe('what nobody sees stays out', () => {
     const content = line('Dear', 60, 700) + line('Maria', 92, 700) + line('and all others', 134, 700) + over;
     const { texts } = await convert([{ content, resources: '/ExtGState<</M<</BM/Multiply>>>>' }]);
     expect(texts.join().replace(/█+/, '█').split(/\s+/).join(' ')).toBe(`Dear ${now} and all others`);
+  });
+
+  test('a line of which the edge of its box leaves only the tips', async () => {
+    const clipped = (top: number) => `q 60 ${top} 200 20 re W n ${line('X03', 72, 700)} Q\n`;
+    expect((await convert([{ content: clipped(707) + line('Form', 72, 680) }])).texts).toEqual(['Form']);
+    expect((await convert([{ content: clipped(703) + line('Form', 72, 680) }])).texts).toEqual(['X03', 'Form']);
   });
 
   test('a name in the colour of its ground, and one under a comment that somebody drew over it', async () => {
@@ -2555,6 +2573,54 @@ describe('formulas', () => {
     expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['subscript 2', 'superscript y²']);
     expect(paragraphs.map(({ text }) => text).join()).toContain('20°C');
   });
+});
+
+test('the exponents of a line of powers stay raised, though they are most of its letters', async () => {
+  const power = (x: number, exponent: string) => line('b', x, 700, 11) + line(exponent, x + 6.2, 703.9, 7);
+  const { paragraphs } = await convert([{ content: power(72, '0,5') + line('=', 92, 700, 11) + power(102, '0,25+1') }]);
+  const runs = [...paragraphs[0]!.xml.matchAll(/<w:vertAlign w:val="(\w+)"\/><\/w:rPr><w:t[^>]*>(.*?)</g)];
+  expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['superscript 0,5', 'superscript 0,25+1']);
+});
+
+test('a drawing takes no label that reaches below the text beside it', async () => {
+  const text = [
+    'The square of the longest side of any',
+    'triangle with a right angle is as large',
+    'as those of both other sides together.',
+  ];
+  const above = text.map((words, row) => line(words, 72, 700 - 14 * row)).join('');
+  const art = (x: number, y: number, size: number) => `${x} ${y} m ${x + size} ${y} l ${x + size / 3} ${y + size} l s `;
+  const content = above + line('Example: find the side that is missing here.', 72, 640) + art(288, 590, 130) + art(90, 590, 40);
+  const { page, texts } = await convert([{ content }]);
+  expect(texts.join(' ')).toContain(text.join(' '));
+  expect([...picturesOf(page), ...(page.overlays ?? [])]).toHaveLength(2);
+});
+
+test('chords among the words below them count as read otherwise only where one runs on behind the words above', async () => {
+  const verse = (y: number, words: [string, number][], chords: [string, number][]) =>
+    chords.map(([chord, x], at) => line(chord, x, y + 7.8, 10) + (words[at] ? line(...words[at], y, 10) : '')).join('');
+  const first = line('So when I do ', 72, 698, 10) + verse(698, [['not jump and break no bones of', 130.4]], [['Dm', 130.4]]);
+  expect((await convert([{ content: first }])).page.readOtherwise).toBeUndefined();
+
+  const words: [string, number][] = [
+    ['Just as if I was not ', 72],
+    ['in here, then', 158],
+  ];
+  const second = verse(677.6, words, [['E', 72], ['E7', 158], ['E', 207]]); // prettier-ignore
+  const { page, texts } = await convert([{ content: first + second }]);
+  expect([texts[1], page.readOtherwise]).toEqual(['So when I do not jump and break no bones of E', 1]);
+});
+
+test('signs that Symbol has under codes of its own are written as what they show', async () => {
+  const font = '<</Type/Font/Subtype/Type1/BaseFont/Symbol/Encoding<</Differences[65/uniF0A3/uniF0D2]>>>>';
+  const content = `${line('x', 72, 700)}BT /S 12 Tf 84 700 Td (A) Tj ET ${line('5 Ultra', 96, 700)}BT /S 12 Tf 138 700 Td (B) Tj ET`;
+  const { paragraphs } = await convert([{ content, resources: `/Font<</F1 3 0 R/S ${font}>>` }]);
+  expect(
+    paragraphs
+      .map(({ text }) => text)
+      .join()
+      .replaceAll(' ', ''),
+  ).toBe('x≤5Ultra®');
 });
 
 test('the underlined number of a note is not struck through', async () => {

@@ -11,7 +11,7 @@ import type { DrawnCells } from './drawnCells';
 import { layoutBasis } from './layoutBasis';
 import type { Line } from './lines';
 import { SAME_BASELINE } from './rows';
-import { ENDS_SENTENCE, isRunningText } from './sentences';
+import { BEGINS_SENTENCE, ENDS_SENTENCE, isRunningText } from './sentences';
 import { firstOf, indexBy } from './sortedLists';
 
 /** In points: by so much a cell's border is longer than its text, and an underline is not. */
@@ -54,10 +54,12 @@ export function dividersOf(model: PageModel, { areParted }: DrawnCells): FindDiv
     const areSpaced = spacedLines(lines);
     const isItem = numberedItems(lines);
     const areCellRows = cellRows(lines);
+    const hasOwnValue = valuesBeside(lines);
     return (above, below) =>
       [above, below].some(({ text }) => !text.trim() || DRAWN_LINE.test(text)) ||
       isTickBox(above, below) ||
       [above, below].every(({ text }) => LABEL.test(text)) ||
+      hasOwnValue(above, below) ||
       hasBullet(below) ||
       isItem(above, below) ||
       areSpaced(above, below) ||
@@ -70,6 +72,20 @@ export function dividersOf(model: PageModel, { areParted }: DrawnCells): FindDiv
 /** Each begins a paragraph, in which later lines stand under the text. */
 const isTickBox: AreDivided = (above, below) =>
   BEGINS_WITH_TICK_BOX.test(below.text) || (BEGINS_WITH_TICK_BOX.test(above.text) && below.box[0] < above.box[0] + OVERHANG);
+
+/** Below a label of several lines, another one of them begins where its value does, in the column beside them. */
+function valuesBeside(lines: readonly Line[]): AreDivided {
+  const linesNear = indexBy(lines, line => line.baseline);
+  return (above, below) => {
+    const { userSize } = below.mainRun;
+    const isNarrow = ({ box: [left, , right] }: Line) => right - left < NARROWEST_TEXT * userSize;
+    if (!LABEL.test(above.text) || !BEGINS_SENTENCE.test(below.text) || ![above, below].every(isNarrow)) return false;
+    const end = Math.max(above.box[2], below.box[2]);
+    const besides = ({ baseline }: Line) =>
+      [...linesNear(baseline, SAME_BASELINE * userSize)].filter(({ box, text }) => text.trim() && box[0] > end);
+    return besides(below).length > 0 && !besides(above).length;
+  };
+}
 
 type RowIndex = ReturnType<typeof indexBy<Line>>;
 

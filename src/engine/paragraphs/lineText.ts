@@ -1,12 +1,13 @@
 // Reads a line's text in logical order. Many programs draw no spaces and only leave gaps: those read as spaces.
-import { bracketsLean, mirrored, readFromSight } from '../../mupdf/readFromSight';
+import { bracketsLean, mirrored, readFromSight } from '../../mupdf/text/order/readFromSight';
 import { boxTagOf } from '../../shared/text/ownBoxes';
 import { HALF_SPACE, isHalfSpace } from '../../shared/text/halfSpace';
 import { WITH_SIGNS_AROUND } from '../../shared/text/indic';
 import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
-import { accented, isAccent } from '../../mupdf/accents';
+import { accented, isAccent } from '../../mupdf/text/letters/accents';
 import { IDEOGRAPH } from '../../shared/text/softEnds';
 import { isSetOff } from '../../shared/text/wordGaps';
+import { distance } from '../base/geometry';
 import type { Glyph, TextRun } from '../content/model';
 import { RIGHT_TO_LEFT } from '../base/scripts';
 import { glyphSpans, letterSpacing, type PageLine, type PlacedRun } from './runs';
@@ -205,7 +206,8 @@ function struckOnce(clusters: Cluster[]): Cluster[] {
 function isStrikeOf(a: Cluster, b: Cluster): boolean {
   const [one, other] = [a.glyphs[0]!.glyph.origin, b.glyphs[0]!.glyph.origin];
   const reach = STRIKE_REACH * a.run.userSize;
-  return a.end > a.start && Math.abs(one[0] - other[0]) <= reach && Math.abs(one[1] - other[1]) <= reach;
+  // Across the line no other letter of it stands so close.
+  return a.end > a.start && Math.abs(a.start - b.start) <= reach && distance(one, other) <= 2 * reach;
 }
 
 /** Office programs draw some signs by themselves, behind their letter, but the sign may stand over the next one. */

@@ -69,7 +69,7 @@ function withVowelSigns(rows: Row[]): Row[] {
 export function isMarkText(text: string): boolean {
   return (
     text !== '' &&
-    /^[[(]?[\p{N}\p{L}\p{Sm}*∗†‡§¶®™©#,./\-–′°◦∘]{0,6}[\])]?$/u.test(text) &&
+    /^[[(]?[\p{N}\p{L}\p{Sm}*∗†‡§¶®™©#,./·\-–′°◦∘]{0,6}[\])]?$/u.test(text) &&
     (text.match(/\p{L}/gu)?.length ?? 0) <= 3
   );
 }
@@ -136,29 +136,45 @@ function bestTarget(
   const isLimit = ({ baseline, size }: Target) => baseline - mark.baseline > HIGHEST_MARK * size;
   const [best] = [...near]
     .filter(target => target.row !== ownRow && (mayBeLimit || !isLimit(target)))
-    .filter(target => isMarkOf(mark, target, moved) || isMarkInColumn(mark, target, moved))
+    .filter(target => isMarkOf(mark, ownRow, target, moved) || isMarkInColumn(mark, ownRow, target, moved))
     .sort((a, b) => score(a) - score(b));
   // Asked last: few runs are marks, and a row of vowelled Arabic has a run for each letter.
   return best && !followsLarger(mark, ownRow) && !isOfWord(mark, ownRow) ? best : undefined;
 }
 
 /** The row may hold the line of another column too, which stands a little higher or lower than that of the mark's own word. */
-function isMarkInColumn(mark: PlacedRun, target: Target, moved: ReadonlySet<PlacedRun>): boolean {
+function isMarkInColumn(mark: PlacedRun, ownRow: Row, target: Target, moved: ReadonlySet<PlacedRun>): boolean {
   const word = target.row.find(
     ({ size, left, right }) =>
       left < mark.left && mark.size <= MARK_SIZE * size && Math.abs(mark.left - right) <= WITHIN_LINE * size,
   );
-  return word !== undefined && word.baseline !== target.baseline && isMarkOf(mark, { ...target, baseline: word.baseline }, moved);
+  return (
+    word !== undefined &&
+    word.baseline !== target.baseline &&
+    isMarkOf(mark, ownRow, { ...target, baseline: word.baseline }, moved)
+  );
 }
 
-function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: ReadonlySet<PlacedRun>): boolean {
+/** The minus of a negative exponent stands between a tall bracket and the digits. */
+function startOfExponent(mark: PlacedRun, row: Row): number {
+  const before = row.find(
+    ({ baseline, left, right }) =>
+      baseline === mark.baseline && left < mark.left && Math.abs(mark.left - right) <= 0.1 * mark.size,
+  );
+  return before ? startOfExponent(before, row) : mark.left;
+}
+
+function isMarkOf(mark: PlacedRun, ownRow: Row, { row, size, baseline }: Target, moved: ReadonlySet<PlacedRun>): boolean {
   const above = baseline - mark.baseline;
   // A letter that is lowered within its word, as in some logos, may have been parted from it by a raised one.
   const isLowered = above < 0 && -above <= SAME_BASELINE * size && mark.size <= SAME_SIZE * size;
   if (!(mark.size > 0 && (mark.size <= MARK_SIZE * size || isLowered)) || above === 0 || !isMarkText(mark.text.trim()))
     return false;
   const sharedWidth = (word: PlacedRun) => Math.min(word.right, mark.right) - Math.max(word.left, mark.left);
-  if (row.some(word => word.isLargeSign && sharedWidth(word) > 0)) return above <= 2 * size && -above <= 1.5 * size;
+  const isBehind = ({ right }: PlacedRun) =>
+    right <= mark.left + 0.1 * size && Math.abs(startOfExponent(mark, ownRow) - right) <= 0.1 * size;
+  const isAtLarge = (word: PlacedRun) => word.isLargeSign && (sharedWidth(word) > 0 || isBehind(word));
+  if (row.some(isAtLarge)) return above <= 2 * size && -above <= 1.5 * size;
   if (row.some(word => word.isLargeSign && sharedWidth(word) > -0.3 * size)) return above <= size && -above <= 0.6 * size;
   if (above > HIGHEST_MARK * size || -above > 0.4 * size) return false;
   const isClose = (gap: number) => gap >= -DEEPEST_OVERLAP * size && gap <= 0.5 * size;

@@ -1,5 +1,5 @@
 // What text editing asks of a text run: where it stands in layout space, and how it looks.
-import { isAccent } from '../../mupdf/accents';
+import { isAccent } from '../../mupdf/text/letters/accents';
 import { boxTagOf, hasSimulatedItalic } from '../../shared/text/ownBoxes';
 import type { Paragraph, ParagraphLine, TextStyle } from '../../shared/text/paragraphs';
 import type { PlacedLetter } from '../../shared/text/placedLetters';

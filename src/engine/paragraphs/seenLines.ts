@@ -1,8 +1,8 @@
 // A page's lines as the paragraph editor reads them: for searches and copying, in the scripts that MuPDF misreads.
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import type { SeenLetter } from '../../mupdf/seenLetters';
-import type { SeenLine } from '../../mupdf/wholeLines';
+import type { SeenLetter } from '../../mupdf/text/letters/seenLetters';
+import type { SeenLine } from '../../mupdf/text/order/wholeLines';
 import { WITH_SIGNS_AROUND } from '../../shared/text/indic';
 import { point } from '../base/geometry';
 import { RIGHT_TO_LEFT } from '../base/scripts';

@@ -2,7 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { colouredChars, type ColouredChar } from '../../mupdf/lines';
+import { colouredChars, type ColouredChar } from '../../mupdf/text/told/lines';
 import { Grid } from '../base/Grid';
 import { colourGap } from '../base/colours';
 import { distance, expand, transformRect, type Point, type Rect } from '../base/geometry';

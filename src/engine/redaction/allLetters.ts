@@ -2,9 +2,9 @@
 import type { PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { watchReading } from '../../mupdf/diagnostics';
-import { extractedLines } from '../../mupdf/lines';
-import { readWithLostText } from '../../mupdf/lostText';
-import { TEXT_OPTIONS } from '../../mupdf/readText';
+import { extractedLines } from '../../mupdf/text/told/lines';
+import { readWithLostText } from '../../mupdf/text/told/lostText';
+import { TEXT_OPTIONS } from '../../mupdf/text/readText';
 import { contains } from '../base/geometry';
 import { quadBounds } from '../base/quads';
 import type { Reading } from '../document/readings';

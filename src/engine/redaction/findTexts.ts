@@ -2,8 +2,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { lib, textAt } from '../../mupdf/library';
-import { keyPointer } from '../../mupdf/pageEntries';
-import { walkValues } from '../../mupdf/references';
+import { keyPointer } from '../../mupdf/objects/pageEntries';
+import { walkValues } from '../../mupdf/objects/references';
 import { streamBytes } from '../base/pdfObjects';
 import { decodeUnmarkedText } from '../fonts/pdfText';
 

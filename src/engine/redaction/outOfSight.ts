@@ -3,9 +3,9 @@
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { readWithLostText } from '../../mupdf/lostText';
-import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
-import type { SeenLine } from '../../mupdf/wholeLines';
+import { readWithLostText } from '../../mupdf/text/told/lostText';
+import { readText, TEXT_OPTIONS } from '../../mupdf/text/readText';
+import type { SeenLine } from '../../mupdf/text/order/wholeLines';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { RedactionOptions } from '../../shared/operations/redact';
 import {

@@ -1,6 +1,6 @@
 // Copies of the pages' words that nobody can see, and so nobody can mark. They go with every redaction and permanent crop.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { pageObjectNumber } from '../../mupdf/pageEntries';
+import { pageObjectNumber } from '../../mupdf/objects/pageEntries';
 import { forgetPreviews, forgetSigners } from '../base/catalogCopies';
 import { deleteEntries, dictionariesWith, emptyDictionary } from '../base/dictionaries';
 import { forgetXfa } from '../base/forgetXfa';

@@ -2,8 +2,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
-import { saveThrowAway } from '../../mupdf/save';
-import { openPdf } from '../../mupdf/wholeFiles';
+import { saveThrowAway } from '../../mupdf/saving/save';
+import { openPdf } from '../../mupdf/saving/wholeFiles';
 import { joinBytes } from '../../shared/joinBytes';
 import { copyEntries } from '../base/dictionaries';
 import { catalogOf, nameOf } from '../base/pdfObjects';

@@ -1,7 +1,7 @@
 // A page's lines as the text layer has them, and the quads of stretches of them.
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
+import { readText, TEXT_OPTIONS } from '../../mupdf/text/readText';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { Quad } from '../../shared/pageSpaces';
 import { expand, type Rect } from '../base/geometry';

@@ -2,10 +2,10 @@
 // document goes on writing with them.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { copier } from '../../mupdf/copier';
+import { copier } from '../../mupdf/objects/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { lib, mupdf } from '../../mupdf/library';
-import { walkValues } from '../../mupdf/references';
+import { walkValues } from '../../mupdf/objects/references';
 import { joinBytes } from '../../shared/joinBytes';
 import { dictionariesWith } from '../base/dictionaries';
 import { entries, get, identityOf, nameOf, streamBytes } from '../base/pdfObjects';

@@ -1,7 +1,7 @@
 // Encodes a document's images anew, and measures the file that they would give. The document stays as it is.
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { copyDocument, save } from '../../mupdf/save';
+import { copyDocument, save } from '../../mupdf/saving/save';
 import { CANCELLED } from '../../shared/errorCodes';
 import type { ImageReplacement, ReduceArgs, ReduceProgress, ReduceResult } from '../../shared/operations/optimize';
 import { settingsProblem, type ReduceSettings } from '../../shared/reduceSettings';

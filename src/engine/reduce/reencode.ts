@@ -4,7 +4,7 @@ import { deflate } from 'pako';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter, destroyOnFailure } from '../../mupdf/destroyAfter';
 import { clearDiagnostics, complainsOf } from '../../mupdf/diagnostics';
-import { runAndClose } from '../../mupdf/draw';
+import { runAndClose } from '../../mupdf/drawing/draw';
 import { mupdf } from '../../mupdf/library';
 import type { ImageReplacement } from '../../shared/operations/optimize';
 import type { ReduceSettings } from '../../shared/reduceSettings';

@@ -1,6 +1,6 @@
 // Has MuPDF draw an annotation or a form field anew in an empty document, where it remembers no fonts that are gone.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { copier } from '../../mupdf/copier';
+import { copier } from '../../mupdf/objects/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import { UNSTATED_BOX } from '../base/geometry';

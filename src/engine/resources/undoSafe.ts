@@ -1,7 +1,7 @@
 // Adds images and fonts so that undo cannot break them. Call these inside a change, in place of MuPDF's own `add…`:
 // those remember what they added and hand the same object out again, even after an undo has removed it.
 import type { Font, FontSimpleEncoding, Image, PDFDocument, PDFObject } from 'mupdf';
-import { copier } from '../../mupdf/copier';
+import { copier } from '../../mupdf/objects/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import { addPacked } from '../images/openImage';

@@ -1,5 +1,5 @@
 // Keeps drawn pictures, so that scrolling back costs no drawing.
-import type { Picture } from '../../mupdf/draw';
+import type { Picture } from '../../mupdf/drawing/draw';
 import type { RenderArgs, RenderResult } from '../../shared/operations/core';
 
 export function renderKey(args: RenderArgs, revision: number): string {

@@ -1,7 +1,7 @@
 // What the editor needs to stand in for a paragraph: the page without it, and fonts that show its letters.
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { drawAndTake, type Picture } from '../../mupdf/draw';
+import { drawAndTake, type Picture } from '../../mupdf/drawing/draw';
 import { mupdf, trapped } from '../../mupdf/library';
 import { clamp } from '../../shared/clamp';
 import { INDIC } from '../../shared/text/indic';

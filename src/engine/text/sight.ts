@@ -1,9 +1,9 @@
 // What a person sees of a page's text: asked of what the PDF library draws, not of the page model from which corrections are planned.
 import type { DisplayList, PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { recordPage } from '../../mupdf/draw';
-import { drawInk, type InkPicture } from '../../mupdf/drawnInk';
-import { extractedLines } from '../../mupdf/lines';
+import { recordPage } from '../../mupdf/drawing/draw';
+import { drawInk, type InkPicture } from '../../mupdf/drawing/drawnInk';
+import { extractedLines } from '../../mupdf/text/told/lines';
 import { bounds as boundsOf, type Point, type Rect } from '../base/geometry';
 import type { Reading } from '../document/readings';
 

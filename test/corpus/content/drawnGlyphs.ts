@@ -1,7 +1,7 @@
 // The glyphs that MuPDF's own interpreter draws for a page, in their order.
 import type { Matrix, PDFDocument, Text } from 'mupdf';
 import { invert, point, type Point } from '../../../src/engine/base/geometry';
-import { listen } from '../../../src/mupdf/listen';
+import { listen } from '../../../src/mupdf/drawing/listen';
 
 export interface DrawnGlyph {
   text: string;

@@ -6,7 +6,7 @@ import { getPageDetails, type ContentSource } from '../../../src/engine/content/
 import { serializeName, serializeValue } from '../../../src/engine/content/syntax/operands';
 import { serializeContent, type ContentOperation } from '../../../src/engine/content/syntax/parseContent';
 import { destroyAfter } from '../../../src/mupdf/destroyAfter';
-import { draw } from '../../../src/mupdf/draw';
+import { draw } from '../../../src/mupdf/drawing/draw';
 import { mupdf } from '../../../src/mupdf/library';
 import { joinBytes } from '../../../src/shared/joinBytes';
 

@@ -1,5 +1,5 @@
 // Operators that set the text state, move the text position and show text.
-import { withLigatures } from '../../../mupdf/texLigatures';
+import { withLigatures } from '../../../mupdf/text/letters/texLigatures';
 import { concat, expand, IDENTITY, point, transformRect, translate, union, type Matrix } from '../../base/geometry';
 import type { DecodedCode, ResolvedFont } from '../../fonts/types';
 import type { GraphicsState } from '../graphicsState';

@@ -6,7 +6,7 @@ import { textsInSecondReader } from '../../../../test/support/secondReader';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import { startMuPDFInNode } from '../../../mupdf/node';
-import { save } from '../../../mupdf/save';
+import { save } from '../../../mupdf/saving/save';
 import { IDENTITY, translate } from '../../base/geometry';
 import { entries } from '../../base/pdfObjects';
 import { interpretPage } from '../../content/interpretPage';

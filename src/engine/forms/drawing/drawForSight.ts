@@ -2,7 +2,7 @@
 // whenever a page is loaded, for screen, paper, pictures and search. None of it is saved.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
-import { beyondSaving } from '../../../mupdf/beyondSaving';
+import { beyondSaving } from '../../../mupdf/saving/beyondSaving';
 import { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { annotationsOf, elements, exactName, get, isPresent, subtypeOf } from '../../base/pdfObjects';
 import { withoutReuse } from '../../resources/undoSafe';

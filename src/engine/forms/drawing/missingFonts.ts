@@ -1,7 +1,7 @@
 // Many forms name fonts that they don't hold, and what a browser has then written into a field is drawn without its accents, by
 // some readers not at all.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { prepareForNewObjects } from '../../../mupdf/references';
+import { prepareForNewObjects } from '../../../mupdf/objects/references';
 import { dictionaryAt } from '../../base/dictionaries';
 import { get, isPresent } from '../../base/pdfObjects';
 import { drawingOf, usedNames } from '../../content/drawings';

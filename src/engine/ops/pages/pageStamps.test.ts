@@ -9,7 +9,7 @@ import { textPieces, textsInSecondReader, withSecondReader } from '../../../../t
 import { startTestEngine } from '../../../../test/support/testEngine';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
-import { save as saved } from '../../../mupdf/save';
+import { save as saved } from '../../../mupdf/saving/save';
 import { NOTHING_TO_REMOVE } from '../../../shared/errorCodes';
 import type { HeaderFooterSpec, StampSpec } from '../../../shared/operations/pageStamps';
 import { latin } from '../../base/pdfObjects';

@@ -1,6 +1,6 @@
 // Copies what pages hold, from one document into another or within one: values, streams, destinations and actions.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { copier, type Copier } from '../../../mupdf/copier';
+import { copier, type Copier } from '../../../mupdf/objects/copier';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { copyEntries } from '../../base/dictionaries';
 import { elements, entries, nameOf, textOf } from '../../base/pdfObjects';

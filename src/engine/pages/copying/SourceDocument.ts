@@ -1,6 +1,6 @@
 // A document whose pages are copied. What every copy needs of it is read once, however many files are made from it.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { readObjects } from '../../../mupdf/readObjects';
+import { readObjects } from '../../../mupdf/objects/readObjects';
 import type { LabelRange } from '../../../shared/pages/labels';
 import { ownedFiles, type OwnedFile } from '../../attachments/fileOwners';
 import { catalogOf, elements, get, textOf } from '../../base/pdfObjects';

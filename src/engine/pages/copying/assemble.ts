@@ -1,8 +1,8 @@
 // Makes new PDF files from the pages of others: extracted pages, the parts of a split, combined files.
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter, destroyOnFailure } from '../../../mupdf/destroyAfter';
-import { saveThrowAway } from '../../../mupdf/save';
-import { scratchDocument } from '../../../mupdf/scratchDocument';
+import { saveThrowAway } from '../../../mupdf/saving/save';
+import { scratchDocument } from '../../../mupdf/objects/scratchDocument';
 import type { PageFile } from '../../../shared/operations/pages';
 import { compactSpecs, isPlainNumbering, specFor } from '../../../shared/pages/labels';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';

@@ -1,6 +1,6 @@
 // Carries the bookmarks that lead to copied pages into the target.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { copier } from '../../../mupdf/copier';
+import { copier } from '../../../mupdf/objects/copier';
 import { isPresent, n, numbers, textOf } from '../../base/pdfObjects';
 import { linkOutline, placeChain, type Placed } from '../../outline/linkOutline';
 import { walkOutline } from '../../outline/walkOutline';

@@ -2,8 +2,8 @@
 import type { PDFDocument } from 'mupdf';
 import { destroyOnFailure } from '../../../mupdf/destroyAfter';
 import { lacksMemory, trapped } from '../../../mupdf/library';
-import { readObjects } from '../../../mupdf/readObjects';
-import { openPdf } from '../../../mupdf/wholeFiles';
+import { readObjects } from '../../../mupdf/objects/readObjects';
+import { openPdf } from '../../../mupdf/saving/wholeFiles';
 import { pdfNameOf, withoutPdfEnding } from '../../../shared/fileNames';
 import type { PageSize, PageSource } from '../../../shared/operations/pages';
 import { indexesBetween, PageRangeError, parsePageRange } from '../../../shared/pages/pageRange';

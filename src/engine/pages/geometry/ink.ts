@@ -2,7 +2,7 @@
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
-import { TEXT_OPTIONS } from '../../../mupdf/readText';
+import { TEXT_OPTIONS } from '../../../mupdf/text/readText';
 import type { BlankCandidate, Margins } from '../../../shared/operations/pages';
 import type { Rect } from '../../base/geometry';
 import { sizeOf } from './pageBoxes';

@@ -1,7 +1,7 @@
 // Makes a new file in which several pages are drawn side by side on each sheet.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { saveThrowAway } from '../../../mupdf/save';
+import { saveThrowAway } from '../../../mupdf/saving/save';
 import { withoutPdfEnding } from '../../../shared/fileNames';
 import { joinBytes } from '../../../shared/joinBytes';
 import { NO_COMMENTS } from '../../../shared/operations/annots';

@@ -1,7 +1,7 @@
 // The fonts of one stamp operation: which of them draws a character, and their objects in the stamped document.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { mupdf } from '../../../mupdf/library';
-import { claimedPdfA } from '../../../mupdf/save';
+import { claimedPdfA } from '../../../mupdf/saving/save';
 import type { StampFamily } from '../../../shared/operations/pageStamps';
 import type { FontNeeds } from '../../../shared/pages/stampFontNeeds';
 import { ARABIC_FAMILY } from '../../../shared/text/fontNames';

@@ -2,7 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { draw, type Picture } from '../../../mupdf/draw';
+import { draw, type Picture } from '../../../mupdf/drawing/draw';
 import { mupdf } from '../../../mupdf/library';
 
 /** The content of the stamped copy, under the annotations and fields of the real page where those can be drawn. */

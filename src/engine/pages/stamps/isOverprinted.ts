@@ -1,8 +1,8 @@
 // Whether a header or footer lies on something that the page shows there already, or on a ground on which it can hardly be read.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { drawInk, type InkPicture } from '../../../mupdf/drawnInk';
-import { colouredChars, type ColouredChar } from '../../../mupdf/lines';
+import { drawInk, type InkPicture } from '../../../mupdf/drawing/drawnInk';
+import { colouredChars, type ColouredChar } from '../../../mupdf/text/told/lines';
 import type { Rect } from '../../../shared/pageSpaces';
 import { ContentsEditor, stampIdOf } from '../../content/changing/stampedContents';
 import { withPageCopy } from '../../document/pageCopy';

@@ -1,7 +1,7 @@
 // Edits the tree of pages in one pass. MuPDF's own calls take one page at a time, search the tree for each, and let a page
 // take the boxes and the rotation of its new parents.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { copier } from '../../../mupdf/copier';
+import { copier } from '../../../mupdf/objects/copier';
 import { catalogOf, elements, firstVisits, isPresent, n, nameOf } from '../../base/pdfObjects';
 import { forgetPageList, INHERITED, replaceTree } from '../../core/mendPageTree';
 import { mediaBox } from '../geometry/pageBoxes';

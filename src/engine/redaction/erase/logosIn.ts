@@ -1,9 +1,9 @@
 // Finds the pictures that are logos in a dragged box, though their faint edges or shadows reach beyond it.
 import type { Image, Matrix, PDFDocument, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { runAndClose } from '../../../mupdf/draw';
+import { runAndClose } from '../../../mupdf/drawing/draw';
 import { mupdf } from '../../../mupdf/library';
-import { listen } from '../../../mupdf/listen';
+import { listen } from '../../../mupdf/drawing/listen';
 import { contains, expand, IDENTITY, intersect, transformRect, type Rect } from '../../base/geometry';
 import { interpretPage } from '../../content/interpretPage';
 import { intersects, isLargeEnough } from '../areas';

@@ -1,8 +1,8 @@
 // Looks at a page before the eraser changes it: which pictures lie under the box, and what colour surrounds it.
 import type { Image, Matrix, PDFDocument, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { draw } from '../../../mupdf/draw';
-import { listen } from '../../../mupdf/listen';
+import { draw } from '../../../mupdf/drawing/draw';
+import { listen } from '../../../mupdf/drawing/listen';
 import { expand, IDENTITY, intersect, transformRect, type Rect } from '../../base/geometry';
 import { fingerprint } from '../../content/fingerprint';
 import { intersects, isLargeEnough } from '../areas';

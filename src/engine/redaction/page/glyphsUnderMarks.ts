@@ -1,10 +1,10 @@
 // Which glyphs go. A mark made from text takes those whose centre it holds, a drawn area all whose ink it touches.
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { withTrueSizes } from '../../../mupdf/drawnFonts';
-import { drawnGlyphs, type DrawnGlyph } from '../../../mupdf/glyphInk';
-import { extractedLines } from '../../../mupdf/lines';
-import type { SeenLetter } from '../../../mupdf/seenLetters';
+import { withTrueSizes } from '../../../mupdf/text/places/drawnFonts';
+import { drawnGlyphs, type DrawnGlyph } from '../../../mupdf/drawing/glyphInk';
+import { extractedLines } from '../../../mupdf/text/told/lines';
+import type { SeenLetter } from '../../../mupdf/text/letters/seenLetters';
 import type { Quad } from '../../../shared/pageSpaces';
 import { clamp } from '../../../shared/clamp';
 import type { TextLine } from '../../../shared/operations/core';

@@ -1,9 +1,9 @@
 // Reads a page with every glyph where the PDF library draws it. Most fonts state their widths; the others are measured.
 import type { PDFDocument, PDFObject, Text } from 'mupdf';
-import { copier } from '../../../mupdf/copier';
+import { copier } from '../../../mupdf/objects/copier';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
-import { listen } from '../../../mupdf/listen';
+import { listen } from '../../../mupdf/drawing/listen';
 import type { Rect } from '../../base/geometry';
 import { get, latin } from '../../base/pdfObjects';
 import { interpretPage } from '../../content/interpretPage';

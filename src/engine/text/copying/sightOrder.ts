@@ -1,5 +1,5 @@
 // In which order the letters of a line stand on the page, when some of its words run the other way.
-import { isBesideLatin } from '../../../mupdf/readFromSight';
+import { isBesideLatin } from '../../../mupdf/text/order/readFromSight';
 import type { TextDirection } from '../../../shared/text/paragraphs';
 import { RIGHT_TO_LEFT } from '../../base/scripts';
 import { loadBidi } from '../shaping/bidi';

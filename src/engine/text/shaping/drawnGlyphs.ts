@@ -1,9 +1,9 @@
 // Asks the PDF library which glyph of its font program each of a page's glyphs really draws.
 import type { Font, PDFDocument, PDFObject, Text } from 'mupdf';
-import { copier } from '../../../mupdf/copier';
+import { copier } from '../../../mupdf/objects/copier';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
-import { listen } from '../../../mupdf/listen';
+import { listen } from '../../../mupdf/drawing/listen';
 import { concat, distance, expand, point, type Matrix, type Point } from '../../base/geometry';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { Grid } from '../../base/Grid';

@@ -71,7 +71,7 @@ export function drawings(before: PageWork): { pictures: WordPicture[]; bullets: 
   for (const region of regions) {
     const owner = bulletOwner(region, lines, bullets, work.body);
     if (owner) bullets.set(owner, bulletAt(region, work));
-    else if (hasNoLongText(region)) kept.push(...withLabels(region, texts, work));
+    else if (hasNoLongText(region)) kept.push(...withLabels(region, texts, work, hasNoLongText));
   }
   const pictures = mergeOverlapping(kept, 1, hasNoLongText).flatMap(region => renderRegion(region, work));
   return { pictures, bullets, work };
@@ -187,7 +187,7 @@ function isHollow(region: Box, { colourBehind }: Pick<PageWork, 'colourBehind'>)
 }
 
 /** Nothing for the trimmings of a table. */
-function withLabels(region: Box, texts: WordParagraph[], { body, tables, charts }: PageWork): Box[] {
+function withLabels(region: Box, texts: WordParagraph[], { body, tables, charts }: PageWork, isAllowed: BoxTest): Box[] {
   if (sum(tables.map(({ bbox }) => sharedArea(bbox, region))) > area(region) / 2) return [];
   const isLabel = (text: WordParagraph) =>
     meet(region, text.bbox, Math.max(6, TO_LABEL * body)) && text.lines.length <= 2 && wordsIn(text) <= MOST_LABEL_WORDS;
@@ -197,7 +197,10 @@ function withLabels(region: Box, texts: WordParagraph[], { body, tables, charts 
     meet(region, text.bbox, TO_AXIS * body) &&
     (overlapY(text.bbox, region) > 0.9 * height(text.bbox) || overlapX(text.bbox, region) > 0.9 * width(text.bbox)) &&
     cellLines(text);
-  const own = texts.filter(text => holdsCentre(region, text.bbox) || isLabel(text) || isAlongAxis(text));
+  // A line that reaches far out of the drawing would take in the text above it.
+  const own = texts.filter(
+    text => holdsCentre(region, text.bbox) || ((isLabel(text) || isAlongAxis(text)) && isAllowed(union(region, text.bbox))),
+  );
   return [boxAround([{ bbox: region }, ...own])];
 }
 

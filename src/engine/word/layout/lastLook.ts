@@ -1,9 +1,10 @@
 // A last look at a page's layout: whether each of its lines can still be read as the page has it. It only tells.
-import type { PageLayout } from '../../../shared/word/pageLayout';
+import type { PageLayout, WordLine } from '../../../shared/word/pageLayout';
 import { expand } from '../../base/geometry';
 import { blocksOf, formulasOf, noteParagraphsOf, paragraphsOf, picturesIn, withMarkerAsText } from '../measures/blocks';
-import { meet, overlapX } from '../../base/boxes';
-import { stretches } from '../../base/groups';
+import { meet, middleY, overlapX } from '../../base/boxes';
+import { groupBy, neighbours, stretches } from '../../base/groups';
+import { best, isNear, largest, median } from '../../base/numbers';
 import { lineText } from '../measures/texts';
 import type { ReadLetter } from '../scan/primitives';
 
@@ -13,14 +14,13 @@ const TELLING = /[\p{L}\p{N}+=<>≤≥≠±×÷√%]/gu;
 const MOST_BETWEEN = 3;
 /** In text sizes: what stands further apart, also with dots between, may be in two cells. */
 const APART = 1.6;
+/** In text sizes: chords stand so high above their words, and exponents lower. */
+const ABOVE = 0.5;
 
 /** Counts the lines that may read otherwise. */
 export function linesReadOtherwise(page: PageLayout, lines: ReadLetter[][]): number {
-  const written = tellingOf(
-    [...paragraphsOf(page), ...noteParagraphsOf(page)]
-      .flatMap(paragraph => withMarkerAsText(paragraph).lines.map(lineText))
-      .join(''),
-  );
+  const paragraphs = [...paragraphsOf(page), ...noteParagraphsOf(page)].map(withMarkerAsText);
+  const written = tellingOf(paragraphs.flatMap(({ lines }) => lines.map(lineText)).join(''));
   const drawn = [
     ...picturesIn(blocksOf(page)),
     ...formulasOf(page),
@@ -33,10 +33,28 @@ export function linesReadOtherwise(page: PageLayout, lines: ReadLetter[][]): num
   const isWritten = (letters: ReadLetter[]) => standsIn(written, tellingOf(letters.map(({ text }) => text).join('')));
   const cellsOf = (line: ReadLetter[]) =>
     stretches(line, ({ bbox, size }, cell) => overlapX(expand(bbox, APART * size), cell.at(-1)!.bbox) > 0);
-  const isKept = (line: ReadLetter[]) => isWritten(line) || cellsOf(line).every(isWritten);
+  const runOn = paragraphs.flatMap(({ lines }) => neighbours(lines).flatMap(([before, line]) => (before.softEnd ? line : [])));
+  /** The PDF library reads chords among the words below them. They have moved where they run on behind the words above. */
+  function areRowsKept(line: ReadLetter[]): boolean {
+    const rows = rowsOf(line);
+    const words = best(rows, row => row.length);
+    const hasMoved = (row: ReadLetter[]) => row !== words && row.some(letter => runOn.some(other => standsOn(letter, other)));
+    return rows.length > 1 && rows.every(row => (isWritten(row) || cellsOf(row).every(isWritten)) && !hasMoved(row));
+  }
+  const isKept = (line: ReadLetter[]) => isWritten(line) || cellsOf(line).every(isWritten) || areRowsKept(line);
   const telling = lines.map(line => line.filter(({ text }) => tellingOf(text).length > 0));
   return telling.filter(line => !isKept(line) && !isKept(line.filter(letter => !isDrawn(letter)))).length;
 }
+
+/** What stands level with most of the line, with its exponents, and what stands above or below. */
+function rowsOf(line: ReadLetter[]): ReadLetter[][] {
+  const middle = median(line.map(({ bbox }) => middleY(bbox)));
+  const reach = ABOVE * largest(line.map(({ size }) => size));
+  return groupBy(line, ({ bbox }) => (isNear(middleY(bbox), middle, reach) ? 0 : Math.sign(middleY(bbox) - middle)));
+}
+
+const standsOn = ({ bbox, size }: ReadLetter, line: WordLine) =>
+  overlapX(bbox, line.bbox) > 0 && isNear(middleY(bbox), middleY(line.bbox), (ABOVE * size) / 2);
 
 /** Without accents, which may be signs of their own. The PDF library reads "≅" as it is drawn: as "∼" over "=". */
 const tellingOf = (text: string) => text.normalize('NFKD').replaceAll('≅', '=').match(TELLING) ?? [];

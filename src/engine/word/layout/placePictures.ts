@@ -17,6 +17,7 @@ import {
 import { BLACK, unreadableOnWhite } from '../../base/colours';
 import { neighbours } from '../../base/groups';
 import { best } from '../../base/numbers';
+import { paragraphsIn } from '../measures/blocks';
 import { CAPITAL, hasInk, runsOf } from '../measures/texts';
 import { isRunningText, LOWEST_COLUMNS } from './arrange';
 import type { FloatingBlock } from './bands';
@@ -72,8 +73,11 @@ export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { 
       picture.bbox[3] > page[3] - PAGE_FOOT
     )
       placed.pinned.push({ ...picture, behind: true });
-    else if (tables.some(isOverlapped)) placed.pinned.push({ ...picture, behind: !picture.drawing });
-    else if (anchor) placed.floats.push({ block: { ...picture, float: true }, anchor: anchor.id });
+    else if (tables.some(isOverlapped)) {
+      // An arrow stays before the ground of its cells. Words could move under a drawing that surrounds them.
+      const isOnWords = paragraphsIn([...tables]).some(paragraph => paragraph.lines.some(isOverlapped));
+      placed.pinned.push({ ...picture, behind: !picture.drawing || isOnWords });
+    } else if (anchor) placed.floats.push({ block: { ...picture, float: true }, anchor: anchor.id });
     else if (tables.some(table => picturesOfRows(table, pictures).includes(picture))) placed.pinned.push(picture);
     else placed.inline.push(picture);
   }

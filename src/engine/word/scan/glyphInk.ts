@@ -2,8 +2,8 @@
 // brackets hang from the point at which they are drawn.
 import type { PDFPage } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { GlyphRuler } from '../../../mupdf/glyphInk';
-import { withListener } from '../../../mupdf/listen';
+import { GlyphRuler } from '../../../mupdf/drawing/glyphInk';
+import { withListener } from '../../../mupdf/drawing/listen';
 import type { Box } from '../../../shared/word/pageLayout';
 import { bounds, concat, distance, expand, point, transformRect, type Matrix, type Point } from '../../base/geometry';
 import { Grid } from '../../base/Grid';

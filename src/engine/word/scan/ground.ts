@@ -1,7 +1,7 @@
 // Paints what lies behind a page's text: without the text, and without what is written as pictures or tables.
 import type { ColorSpace, Device, DisplayList, Path, Pixmap } from 'mupdf';
-import type { DeviceCallbacks } from '../../../mupdf/listen';
-import { NO_STROKE, withListener } from '../../../mupdf/listen';
+import type { DeviceCallbacks } from '../../../mupdf/drawing/listen';
+import { NO_STROKE, withListener } from '../../../mupdf/drawing/listen';
 import { clamp } from '../../../shared/clamp';
 import type { Box, Colour } from '../../../shared/word/pageLayout';
 import { expansion, width } from '../../base/boxes';

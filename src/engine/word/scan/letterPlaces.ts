@@ -1,7 +1,7 @@
 // Notes where a page draws its letters, and which of them it paints over afterwards.
 import type { Image, Path, PDFPage, Text } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { withListener } from '../../../mupdf/listen';
+import { withListener } from '../../../mupdf/drawing/listen';
 import type { Box } from '../../../shared/word/pageLayout';
 import { Grid } from '../../base/Grid';
 import { inside } from '../../base/boxes';

@@ -1,6 +1,6 @@
 // Turns a detected paragraph into lines of runs, in the look that Word will give them.
 import { BEGINS_SENTENCE } from '../../paragraphs/sentences';
-import { isAccent } from '../../../mupdf/accents';
+import { isAccent } from '../../../mupdf/text/letters/accents';
 import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
 import { isSetOff } from '../../../shared/text/wordGaps';
@@ -94,15 +94,20 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
   });
   if (!rtl && pieces.some(({ text }) => RIGHT_TO_LEFT.test(text))) putFromTheLeft(places.filter(placed => placed !== undefined));
 
-  /** Most subscripts stand so close to their line that the detection doesn't count them as marks. */
+  const baselineOf = (source: TextRun) => point(source.glyphs[0]!.origin, setting.userToLayout)[1];
+  /**
+   * Most subscripts stand so close to their line that the detection doesn't count them as marks. They are measured from their
+   * word: in a line of powers, most letters are exponents, and the line's baseline is theirs.
+   */
   function slightRise(source: TextRun, { text, x0 }: Placed, word = before): number {
     const isMark = source.userSize <= MARK_SIZE * mainSize && isMarkText(text.trim());
     if (!isMark || !word || x0 - word.x1 > CLOSE * mainSize) return 0;
-    return baseline - point(source.glyphs[0]!.origin, setting.userToLayout)[1];
+    return (word.level ? baselineOf(word.level) : baseline) - baselineOf(source);
   }
 
   const runs: WordRun[] = [];
-  let before: { source: TextRun; x1: number; rise: number } | undefined;
+  /** `level` is the last word that is neither raised nor lowered. TeX's tall brackets hang from their own baseline. */
+  let before: { source: TextRun; x1: number; rise: number; level?: TextRun } | undefined;
   let isCut = false;
   for (const [index, piece] of pieces.entries()) {
     const source = sources.get(piece.runId)!;
@@ -132,7 +137,12 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
       if (isSpace && !/\s$/.test(text) && !/^[\s\p{M}]/u.test(run.text)) runs.push(withSpaceBehind(runs.pop()!));
     }
     append(runs, run, rtl || before?.source === source);
-    before = { source, x1: run.x1, rise: script ? rise : 0 };
+    before = {
+      source,
+      x1: run.x1,
+      rise: script ? rise : 0,
+      level: !script && LETTER_OR_DIGIT.test(run.text) ? source : before?.level,
+    };
   }
 
   if (!rtl) putLoweredFirst(runs);

@@ -2,7 +2,7 @@
 import type { Device, DisplayList, Pixmap, Text } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
-import { withListener } from '../../../mupdf/listen';
+import { withListener } from '../../../mupdf/drawing/listen';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { height, width } from '../../base/boxes';
 import { area, concat, intersect, transformRect, translate, type Matrix } from '../../base/geometry';

@@ -2,8 +2,8 @@
 import type { DisplayList, PDFDocument, PDFPage } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { recordPage } from '../../../mupdf/draw';
-import { links } from '../../../mupdf/navigation';
+import { recordPage } from '../../../mupdf/drawing/draw';
+import { links } from '../../../mupdf/objects/navigation';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { area, concat, intersect, invert, transformRect, union, type Matrix } from '../../base/geometry';
 import { interpretPage } from '../../content/interpretPage';
@@ -29,6 +29,7 @@ import { readParagraph } from './readParagraph';
 import { readTextBoxes } from './readTextBoxes';
 import { FORMULA_SCALE, isBlank, render, renderTurned, type Encoded } from './renders';
 import { linesAsRead } from './linesAsRead';
+import { takeColoursOfShapes } from './redrawnLetters';
 import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
 import { takeUnseenLetters } from './unseenLetters';
@@ -58,6 +59,7 @@ export function scanPage<Result>(
   return withRecording(pdf, index, (page, recorded) => {
     const drawnGlyphs = textRuns(model).flatMap(({ glyphs }) => glyphs);
     keepShownText(pdf, page, model);
+    takeColoursOfShapes(model);
     const blackedOut = takeUnseenLetters(model, page, recorded);
     const shownGlyphs = new Set(textRuns(model).flatMap(({ glyphs }) => glyphs));
     const readInOrder = readFontsInOrder(pdf, model);

@@ -7,12 +7,16 @@ import { area, bounds, distance, expand, intersect, invert, type Rect } from '..
 import { catalogOf } from '../../base/pdfObjects';
 import { flattenObjects, type ContentObject, type Glyph, type PageModel, type TextRun } from '../../content/model';
 import { INVISIBLE_MODE, isLetter } from '../../paragraphs/runs';
+import { LETTER_OR_DIGIT } from '../measures/texts';
 import { commentBoxes, shownDrawings } from './drawnComments';
 import { partsOf } from './drawnLetters';
 import { letterPlaces, type LetterPlace } from './letterPlaces';
+import { bodyOf } from './unseenLetters';
 
 const SAME_PLACE = 0.75;
 const UNKNOWN = 0xfffd;
+/** Of a text's box: what is left of it when no more than the tips of its letters are. */
+const TIPS = 0.25;
 /** Ways to draw letters without filling them. */
 export const OUTLINE_MODES = [1, 5];
 
@@ -33,7 +37,7 @@ export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
   };
 
   function isShown(run: TextRun): boolean {
-    if (run.clipBBox && isEmpty(run.clipBBox) && !isEmpty(run.bbox)) return false;
+    if (run.clipBBox && isClippedAway(run, run.clipBBox)) return false;
     const mayLieInLayer = hasLayers && (run.markedContent.includes('OC') || run.formPath.length > 0);
     if (!mayLieInLayer) return true;
     // The letters count as well as their places, since the layers of two languages lie on each other.
@@ -65,6 +69,15 @@ export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
     if (!isShown(object) || (OUTLINE_MODES.includes(object.renderMode) && filled.has(placeOf(object)))) return [];
     return object.opacity.fill || object.renderMode ? uncovered(object) : { ...object, renderMode: INVISIBLE_MODE };
   });
+}
+
+/** Of a line that is cut off at the edge of its box, the tips of some letters may be left. */
+function isClippedAway(run: TextRun, clip: Rect): boolean {
+  if (isEmpty(run.bbox)) return false;
+  if (isEmpty(clip)) return true;
+  const letters = run.glyphs.filter(({ unicode }) => LETTER_OR_DIGIT.test(unicode));
+  const isSeen = (letter: Glyph) => area(intersect(bodyOf(run, letter, 0), clip)) > 0;
+  return letters.length > 0 && area(clip) < TIPS * area(run.bbox) && !letters.some(isSeen);
 }
 
 /** Office programs draw blanks along underlined words, from their first letter to their last. */

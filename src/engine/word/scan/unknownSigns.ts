@@ -1,7 +1,7 @@
 // Knows by their shape the signs for which a font gives no character, such as the minus of many formulas. Left out, they would
 // change what a number says.
 import type { PDFDocument } from 'mupdf';
-import { withLigatures } from '../../../mupdf/texLigatures';
+import { withLigatures } from '../../../mupdf/text/letters/texLigatures';
 import { groupBy } from '../../base/groups';
 import { best, sum } from '../../base/numbers';
 import type { Glyph, PageModel, TextRun } from '../../content/model';

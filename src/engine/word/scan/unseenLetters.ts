@@ -2,7 +2,7 @@
 // Word they could be read.
 import { colourGap } from '../../base/colours';
 import type { DisplayList, PDFPage } from 'mupdf';
-import { drawInk, type InkPicture } from '../../../mupdf/drawnInk';
+import { drawInk, type InkPicture } from '../../../mupdf/drawing/drawnInk';
 import type { Rect as PageRect } from '../../../shared/pageSpaces';
 import { area, bounds, intersect, invert, transformRect, type Point, type Rect } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
@@ -109,7 +109,8 @@ function coverTest(model: PageModel, page: DisplayList, isCovered: (run: TextRun
   };
 }
 
-function bodyOf(run: TextRun, { origin, advance }: Glyph, reach: number): Rect {
+/** Where a letter has ink for sure. */
+export function bodyOf(run: TextRun, { origin, advance }: Glyph, reach: number): Rect {
   const [a, b, c, d] = drawnMatrix(run);
   const [along, up] = [Math.hypot(a, b), Math.hypot(c, d)];
   const end = Math.abs(advance) * run.userScale[0] + reach;

@@ -1,6 +1,6 @@
 // Finds the watermarks that are text. Read as text, their huge letters would mix with the lines that they lie on.
 import type { PDFPage, Text } from 'mupdf';
-import { NO_STROKE, withListener } from '../../../mupdf/listen';
+import { NO_STROKE, withListener } from '../../../mupdf/drawing/listen';
 import type { Box } from '../../../shared/word/pageLayout';
 import { expansion, holdsCentre } from '../../base/boxes';
 import { concat, transformRect, type Matrix } from '../../base/geometry';

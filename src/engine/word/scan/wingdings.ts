@@ -1,4 +1,5 @@
-// Writes the tick boxes and marks of Wingdings as the signs that they show: where that font is missing, its letters are empty frames.
+// Writes the tick boxes and marks of Wingdings, and what Symbol has under codes of its own, as the signs that they show: where the
+// font is missing, its letters are empty frames or nothing.
 import type { WordParagraph } from '../../../shared/word/pageLayout';
 import { holdsCentre } from '../../base/boxes';
 import { transformRect } from '../../base/geometry';
@@ -24,6 +25,14 @@ const SIGNS: Record<string, string> = {
 };
 const BOX = /[☐☒☑]/;
 
+const SYMBOL = /^([A-Z]{6}\+)?Symbol(MT)?(,|$)/;
+/** By code, from these on. Bullets are known without. */
+const SYMBOL_SIGNS: [from: number, signs: string][] = [
+  [0xf021, '!∀#∃%&∋()∗+,−./0123456789:;<=>?≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_‾αβχδεφγηιϕκλμνοπθρστυϖωξψζ{|}∼'],
+  [0xf0a1, 'ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂'],
+  [0xf0b8, '÷≠≡≈…⏐⎯↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊⟨®©™∑'],
+];
+
 /** Changes the model, whose forms must be dissolved. Answers the fields without those that a printed box now shows. */
 export function writeWingdings(model: PageModel, fields: WordParagraph[]): WordParagraph[] {
   const { userToLayout } = layoutBasis(model);
@@ -31,8 +40,9 @@ export function writeWingdings(model: PageModel, fields: WordParagraph[]): WordP
   for (const run of textRuns(model)) {
     const font = model.fonts.get(run.fontKey);
     const inked = run.glyphs.filter(({ unicode }) => unicode.trim());
-    if (!font || !WINGDINGS.test(font.baseName) || run.actualText !== undefined) continue;
-    if (!inked.length || !inked.every(signOf)) continue;
+    if (!font || run.actualText !== undefined) continue;
+    const signOf = WINGDINGS.test(font.baseName) ? wingdingOf : SYMBOL.test(font.baseName) ? symbolOf : undefined;
+    if (!signOf || !inked.length || !inked.every(signOf)) continue;
     for (const glyph of inked) {
       glyph.unicode = signOf(glyph)!;
       const box = transformRect(glyph.bbox, userToLayout);
@@ -50,8 +60,14 @@ export function writeWingdings(model: PageModel, fields: WordParagraph[]): WordP
 }
 
 /** Most files tell the letters of such a font by codes of their own, 0xf000 higher. */
-function signOf({ unicode }: Glyph): string | undefined {
+function wingdingOf({ unicode }: Glyph): string | undefined {
   const code = unicode.charCodeAt(0);
   const isLetter = unicode.length === 1 && (code < 0x100 || code >> 8 === 0xf0);
   return isLetter ? SIGNS[String.fromCharCode(code & 0xff)] : undefined;
+}
+
+function symbolOf({ unicode }: Glyph): string | undefined {
+  const code = unicode.charCodeAt(0);
+  const [from, signs] = SYMBOL_SIGNS.findLast(([first]) => first <= code) ?? [0, ''];
+  return unicode.length === 1 ? signs[code - from] : undefined;
 }

@@ -4,7 +4,7 @@ import { createRequire } from 'node:module';
 import { parentPort } from 'node:worker_threads';
 import { mupdf } from '../../../mupdf/library';
 import { startMuPDFInNode } from '../../../mupdf/node';
-import { openPdf } from '../../../mupdf/wholeFiles';
+import { openPdf } from '../../../mupdf/saving/wholeFiles';
 import { messageOf } from '../../../shared/errorCodes';
 import { collectAfter } from '../collectGarbage';
 

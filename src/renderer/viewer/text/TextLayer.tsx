@@ -9,7 +9,7 @@ import { ruledTables } from './ruledCells';
 import { seenLines } from './seenLines';
 import { boxesOver, commonFontSize, isHeading, textLineStyle, type PlacedLine } from './textLines';
 import { useRuledTables } from './useRuledTables';
-import { beginSelecting, layerContents, selectedRanges } from './textSelection';
+import { beginSelecting, crossesLines, layerContents, selectedRanges } from './textSelection';
 
 interface Props {
   version: PageVersion;
@@ -65,7 +65,10 @@ export function TextLayer({ version, page, lines: read, scale }: Props) {
   const layer = useRef<HTMLDivElement>(null);
   const [outline, setOutline] = useState('');
 
-  const ruled = useRuledTables(version, outline !== '');
+  /** Where columns are drawn one after the other, nothing may lie between its ends until the drawn cells are known. */
+  const [isCrossed, setCrossed] = useState(false);
+
+  const ruled = useRuledTables(version, isCrossed || outline !== '');
 
   const tables = useMemo(
     () =>
@@ -78,7 +81,10 @@ export function TextLayer({ version, page, lines: read, scale }: Props) {
 
   useLayoutEffect(() => void layerContents.set(layer.current!, { page, lines, ruled, tables }), [page, lines, ruled, tables]);
   useEffect(() => {
-    const mark = () => setOutline(layer.current ? outlineOfSelection(layer.current, lines) : '');
+    const mark = () => {
+      setOutline(layer.current ? outlineOfSelection(layer.current, lines) : '');
+      setCrossed(layer.current !== null && crossesLines(layer.current));
+    };
     mark();
     return watchSelection(mark);
   }, [lines, tables]);

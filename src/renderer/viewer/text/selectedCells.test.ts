@@ -4,7 +4,8 @@ import type { RuledTable } from '../../../shared/operations/core';
 import { rowPlace } from '../../../shared/text/tableCells';
 import { copiedText } from './copiedText';
 import { ruledTables } from './ruledCells';
-import { cellsBetween } from './selectedCells';
+import { cellsBetween, linesBetween } from './selectedCells';
+import { placeLine } from './textLines';
 
 const TOPS = [10, 24, 50, 64];
 const ruled: RuledTable = {
@@ -79,4 +80,19 @@ test.each<{ why: string; ends: [End, End]; text: string | undefined }>([
   const [from, to] = ends.map(([word, offset]) => ({ line: lines.findIndex(line => line.text === word), offset }));
   const ranges = cellsBetween(tables, [from!, to!]);
   expect(ranges && copiedText(rows, ranges, [ruled])).toBe(text);
+});
+
+test('the rows of a list are taken from the upper end to the lower one, though the file draws them upwards', () => {
+  const menu = [at('Tea 2', 0, 60), at('Milk 1', 0, 40), at('Cake 4', 200, 40), at('Juice 3', 0, 20), at('Cola 2', 0, 0)].map(
+    placeLine,
+  );
+  const taken = (first: [number, number], last: [number, number]) =>
+    linesBetween(menu, [
+      { line: first[0], offset: first[1] },
+      { line: last[0], offset: last[1] },
+    ])?.map(({ line, start, end }) => menu[line]!.text.slice(start, end));
+  expect(taken([0, 3], [3, 0])).toEqual(['Juice 3', 'Milk 1', 'Tea']);
+  // In another column, or in one line.
+  expect(taken([0, 3], [2, 0])).toBeUndefined();
+  expect(taken([0, 1], [0, 3])).toBeUndefined();
 });

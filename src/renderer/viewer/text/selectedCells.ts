@@ -1,7 +1,8 @@
-// What a drag over a table takes that the page draws with lines: its cells row by row, in whatever order the file draws them.
+// What a drag takes where the file draws a page's text in another order: the cells of a table that has lines, row by row, and the
+// rows of a list from the upper to the lower end.
 import type { Cell } from '../../../shared/text/tableCells';
 import type { CopiedTable } from './ruledCells';
-import type { Caret, LineRange } from './textLines';
+import type { Caret, LineRange, PlacedLine } from './textLines';
 
 interface Place {
   row: number;
@@ -28,6 +29,38 @@ export function cellsBetween(tables: readonly CopiedTable[], ends: readonly [Car
     return between.length ? rangesOf(between) : undefined;
   }
   return undefined;
+}
+
+/**
+ * None unless the file draws the lower of the two ends first. They have to stand below each other: from the foot of a column, text
+ * goes on at the top of the next.
+ */
+export function linesBetween(lines: readonly PlacedLine[], [first, last]: readonly [Caret, Caret]): LineRange[] | undefined {
+  const [lowest, topmost] = [lines[first.line], lines[last.line]];
+  if (!lowest || !topmost) return undefined;
+  const [dx, dy] = topmost.direction;
+  const placeOf = ({ corner: [x, y], width, height }: PlacedLine) => {
+    const start = x * dx + y * dy;
+    return { start, end: start + width, middle: y * dx - x * dy + height / 2 };
+  };
+  const [lower, upper] = [placeOf(lowest), placeOf(topmost)];
+  const overlaps = (one: typeof lower, other: typeof lower) => one.start < other.end && other.start < one.end;
+  if (lower.middle - upper.middle < lowest.height / 2 || !overlaps(lower, upper)) return undefined;
+  const column = { ...upper, start: Math.min(lower.start, upper.start), end: Math.max(lower.end, upper.end) };
+  return lines
+    .map((line, index) => ({ line, index, place: placeOf(line) }))
+    .filter(({ line: { direction }, index, place }) => {
+      if (index === first.line || index === last.line) return true;
+      const isAlongside = direction[0] * dx + direction[1] * dy > 0.99;
+      return isAlongside && place.middle > upper.middle && place.middle < lower.middle && overlaps(place, column);
+    })
+    .sort((a, b) => a.place.middle - b.place.middle)
+    .map(({ line, index }) => ({
+      line: index,
+      start: index === last.line ? last.offset : 0,
+      end: index === first.line ? first.offset : line.text.length,
+    }))
+    .filter(({ start, end }) => end > start);
 }
 
 const inOrder = (one: Place, other: Place) => one.row - other.row || one.cell.column - other.cell.column;

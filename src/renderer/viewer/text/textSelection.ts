@@ -10,7 +10,7 @@ import { pageIndexOf, pagesBetween } from '../pageElements';
 import { copiedText } from './copiedText';
 import { copyWholeText, wholeTextSelected } from './wholeText';
 import type { CopiedTable } from './ruledCells';
-import { cellsBetween } from './selectedCells';
+import { cellsBetween, linesBetween } from './selectedCells';
 import { hitText, wordAround, type Caret, type LineRange, type PlacedLine } from './textLines';
 
 /** The text of every page of a selection has to stay in the window. */
@@ -140,8 +140,12 @@ export function selectedRanges(layer: Element): LineRange[] {
   const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
   if (!range || range.collapsed || !range.intersectsNode(layer)) return [];
   const ends = [caretAt(layer, range.startContainer, range.startOffset), caretAt(layer, range.endContainer, range.endOffset)];
-  const cells = ends[0] && ends[1] && cellsBetween(layerContents.get(layer)?.tables ?? [], [ends[0], ends[1]]);
-  if (cells) return cells;
+  const contents = layerContents.get(layer);
+  if (contents && ends[0] && ends[1]) {
+    const between: [Caret, Caret] = [ends[0], ends[1]];
+    const seen = cellsBetween(contents.tables, between) ?? linesBetween(contents.lines, between);
+    if (seen) return seen;
+  }
   // To ask it of each of a map's thousand labels takes seconds.
   const first = firstIndexWhere(elements, element => range.comparePoint(element, element.childNodes.length) >= 0);
   const end = firstIndexWhere(elements, element => range.comparePoint(element, 0) > 0);
@@ -153,12 +157,24 @@ export function selectedRanges(layer: Element): LineRange[] {
   });
 }
 
-/** Whether the text of every page between the selection's ends is in the window. */
+/** Whether the selection leads from one line of a text layer to another, or beyond it. */
+export function crossesLines(layer: Element): boolean {
+  const selection = getSelection();
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
+  if (!range || range.collapsed || !range.intersectsNode(layer)) return false;
+  const from = caretAt(layer, range.startContainer, range.startOffset);
+  const to = caretAt(layer, range.endContainer, range.endOffset);
+  return !from || !to || from.line !== to.line;
+}
+
+/** Whether the text of every page between the selection's ends is in the window, with the drawn cells that part its lines. */
 export function selectionHasArrived(viewer: Element): boolean {
   const selection = getSelection();
   return pagesBetween(pageIndexOf(selection?.anchorNode), pageIndexOf(selection?.focusNode)).every(index => {
     const box = viewer.querySelector(`.page-box[data-page="${index + 1}"]`);
-    return box && !box.querySelector('.placeholder, .text-layer[aria-busy="true"]');
+    if (!box || box.querySelector('.placeholder, .text-layer[aria-busy="true"]')) return false;
+    const layer = box.querySelector('.text-layer');
+    return !layer || layerContents.get(layer)?.ruled !== undefined || !crossesLines(layer);
   });
 }
 

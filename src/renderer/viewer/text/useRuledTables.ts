@@ -5,7 +5,7 @@ import { PRIORITY } from '../../engine-client/priorities';
 import { engine } from '../../state/engine';
 import type { PageVersion } from '../images/pageImages';
 
-/** None until they have been read. Text can be copied without them. */
+/** None until they have been read. Where that fails, text is copied without them. */
 export function useRuledTables({ docId, pageId, revision }: PageVersion, isSelected: boolean): RuledTable[] | undefined {
   const [tables, setTables] = useState<RuledTable[]>();
 
@@ -15,7 +15,7 @@ export function useRuledTables({ docId, pageId, revision }: PageVersion, isSelec
     const { signal } = run;
     engine.call('core.ruledTables', { docId, pageId }, { priority: PRIORITY.text, signal }).then(
       found => signal.aborted || setTables(found),
-      () => {},
+      () => signal.aborted || setTables([]),
     );
     return () => {
       run.abort();

@@ -1,0 +1,130 @@
+// The text of a page as people read it: for searching, copying, marking and redacting alike. The way of a letter, step by step:
+//   told/     what MuPDF hands out: its lines, the text that it would drop, and nothing twice
+//   letters/  what each letter says, where the file names it wrongly or MuPDF takes it for another
+//   places/   where it stands, and how large it is
+//   order/    which letters make a line, with which blanks, and in which order the lines are read
+import type { DisplayList, Page } from 'mupdf';
+import { shownBullet } from '../../shared/bullets';
+import type { TextChar, TextLine } from '../../shared/operations/core';
+import { joinAccents } from './letters/accents';
+import { destroyAfter } from '../destroyAfter';
+import { withTrueSizes } from './places/drawnFonts';
+import { mupdf } from '../library';
+import { placed, spanOf } from './places/linePlaces';
+import { extractedLines } from './told/lines';
+import { mayLackLetters, withTrueWidths } from './places/trueWidths';
+import { RIGHT_TO_LEFT } from './order/readFromSight';
+import { AS_DRAWN, readWithLostText } from './told/lostText';
+import { namesAsDrawn, withNames } from './letters/namesAsDrawn';
+import { inReadingOrder } from './order/readingOrder';
+import { joinPieces, withSeenBlanks } from './order/seenLines';
+import { withLettersOfLigatures } from './letters/texLigatures';
+import { hidesHalfSpace, withLettersApart, withSeenLetters } from './letters/seenLetters';
+import { toldOnce } from './told/toldTwice';
+import { withVerticalLines } from './order/verticalLines';
+import { withWholeLines, type SeenLine } from './order/wholeLines';
+import { climbs, mayClimb } from '../../shared/text/nastaliq';
+import { WITH_SIGNS_AROUND } from '../../shared/text/indic';
+
+/** MuPDF's own blanks, by the size that a font states, are left out. */
+export const TEXT_OPTIONS = 'preserve-whitespace,inhibit-spaces';
+
+/** Marks of the direction, and places for a line's end. Nobody sees them, and in reading order nothing needs them. */
+const UNSEEN_MARK = /[\u061c\u200b\u200e\u200f\u202a-\u202e\u2066-\u2069]/;
+
+/** A share of the letters' size. */
+const SAME_PLACE = 0.01;
+
+/** At the start of a line, as symbol fonts write it. */
+const PRIVATE_BULLET = /^\s*[\x80-\x9f\uf020-\uf0ff](\s|$)/;
+
+/** `isWanted` gets each line's box before its characters are read. `seenLines` is asked for pages that need it. */
+export function readText(
+  source: Page | DisplayList,
+  wanted = TEXT_OPTIONS,
+  isWanted?: (bbox: TextLine['bbox']) => boolean,
+  seenLines?: () => SeenLine[],
+): TextLine[] {
+  let readsAs: ReturnType<typeof namesAsDrawn>;
+  const read = (line: TextLine) => toldOnce(readsAs ? withNames(line, readsAs) : line);
+  const extract = (chosen: string, isMeant = isWanted) =>
+    destroyAfter(source.toStructuredText(chosen), text => extractedLines(text, isMeant).map(lines => lines.map(read)));
+  const textsOf = (lines: TextLine[][]) => lines.flat().map(({ text }) => text);
+  const first = readWithLostText(source, wanted, extract, lines => textsOf(lines).join(''));
+  const { options } = first;
+  let blocks = first.result;
+  readsAs = namesAsDrawn(textsOf(blocks), chosen => source.toStructuredText(chosen));
+  if (readsAs) blocks = extract(options);
+  const everywhere = () => true;
+  const sized = (lines: TextLine[][]) =>
+    withTrueSizes(lines, looksAtGlyphs => extract(`${options},${looksAtGlyphs}`, everywhere).flat());
+  blocks = sized(blocks);
+  // Of a display list, MuPDF doesn't take that option.
+  if (source instanceof mupdf.Page) {
+    const asDrawn = (isMeant = isWanted) => extract(options === wanted ? `${options},${AS_DRAWN}` : options, isMeant);
+    const isMisread = blocks.flat().some(mayBeMisread);
+    const seen = seenLines && (isMisread || areMisplaced(blocks.flat())) ? seenLines() : [];
+    const letters = seen.flatMap(line => line.letters).filter(({ glyphs }) => glyphs.length);
+    if (isMisread && letters.length) blocks = withSeenLetters(sized(asDrawn()), letters);
+    else if (blocks.flat().some(mayLackLetters)) {
+      const drawn = asDrawn().flat();
+      blocks = blocks.map(lines => lines.map(line => withTrueWidths(line, drawn)));
+    }
+    if (seen.some(({ isWhole }) => isWhole))
+      blocks = withWholeLines(blocks, sized(asDrawn(everywhere)).flat(), seen, isWanted ?? everywhere);
+  }
+  return inReadingOrder(
+    joinPieces(withVerticalLines(blocks), line => isInOrder(line) || isRightToLeft(line)).map(lines => lines.map(asRead)),
+  )
+    .map(withLettersApart)
+    .map(line => withShownBullet(isInOrder(line) || isRightToLeft(line) ? line : withSeenBlanks(line)));
+}
+
+const mayBeMisread = (line: TextLine) => isRightToLeft(line) && (mayLackLetters(line) || hidesHalfSpace(line));
+
+/** MuPDF moves the signs of some scripts to other letters, and makes a line of each height of Nastaliq. */
+const areMisplaced = (lines: TextLine[]) =>
+  lines.some(({ text }) => WITH_SIGNS_AROUND.test(text)) ||
+  (lines.some(({ text }) => mayClimb(text)) &&
+    climbs(lines.flatMap(({ chars, direction }) => chars.map(char => placed(char, direction)))));
+
+const isInOrder = ({ isWhole }: TextLine) => isWhole === true;
+
+const isRightToLeft = ({ text }: TextLine) => RIGHT_TO_LEFT.test(text);
+
+/** Without seen blanks: a sign of another font may fill a gap when its row is joined. */
+const asRead = (line: TextLine) => joinAccents(withLettersOfLigatures(withoutHiddenBlanks(withoutUnseenMarks(line))));
+
+/** Elsewhere in a line, a sign of a symbol font may be a letter. */
+function withShownBullet(line: TextLine): TextLine {
+  if (!PRIVATE_BULLET.test(line.text)) return line;
+  const at = line.chars.findIndex(({ c }) => c.trim());
+  const bullet = line.chars[at]!;
+  const chars = line.chars.with(at, { ...bullet, c: shownBullet(bullet.c) });
+  return { ...line, text: chars.map(({ c }) => c).join(''), chars };
+}
+
+function withoutUnseenMarks(line: TextLine): TextLine {
+  return UNSEEN_MARK.test(line.text) ? onlyChars(line, ({ c }) => !UNSEEN_MARK.test(c)) : line;
+}
+
+/** Some programs draw a soft hyphen as a blank, or one behind each ligature, and go back over it for the rest of the word. */
+function withoutHiddenBlanks({ chars, direction, ...line }: TextLine): TextLine {
+  const spanAt = (at: number) => spanOf(chars[at]!.quad, direction);
+  return onlyChars({ ...line, chars, direction }, ({ c, size }, at) => {
+    if (c !== ' ' || at === chars.length - 1) return true;
+    const near = SAME_PLACE * size;
+    const [blank, next] = [spanAt(at), spanAt(at + 1)];
+    if (blank.to - blank.from < near) return true;
+    let glyph = at ? spanAt(at - 1) : blank;
+    // The further letters of a ligature have no width.
+    for (let before = at - 2; glyph.to - glyph.from < near && before >= 0; before--) glyph = spanAt(before);
+    const isWithinGlyph = glyph.from < blank.from && blank.to < glyph.to;
+    return Math.abs(next.from - blank.from) > near && !(isWithinGlyph && Math.abs(next.from - glyph.to) <= near);
+  });
+}
+
+function onlyChars(line: TextLine, isMeant: (char: TextChar, at: number) => boolean): TextLine {
+  const chars = line.chars.filter(isMeant);
+  return chars.length < line.chars.length ? { ...line, text: chars.map(({ c }) => c).join(''), chars } : line;
+}

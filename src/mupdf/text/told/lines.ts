@@ -1,0 +1,138 @@
+// Reads structured text straight from MuPDF's memory: its own `walk` is 15 times slower and breaks characters above U+FFFF.
+import type { StructuredText } from 'mupdf';
+import type { TextChar, TextLine } from '../../../shared/operations/core';
+import { withoutRadicals } from '../../../shared/text/radicals';
+import { lib, textAt } from '../../library';
+import { withTexLetters } from '../letters/texLetters';
+
+const TEXT_BLOCK = 0;
+const LAST_CODE_POINT = 0x10ffff;
+
+export interface ColouredChar extends TextChar {
+  color: [red: number, green: number, blue: number];
+}
+
+/** Those of each block, in MuPDF's own order. `isWanted` gets each line's box before its characters are read. */
+export function extractedLines(text: StructuredText, isWanted?: (bbox: TextLine['bbox']) => boolean): TextLine[][] {
+  const fontNames = new Map<number, string>();
+  const blocks = blocksOfLines(text).map(block =>
+    block
+      .filter(line => !isWanted || isWanted(isVertical(line) ? readLine(line, fontNames).bbox : boxOf(line)))
+      .map(line => readLine(line, fontNames)),
+  );
+  return withTexLetters(blocks);
+}
+
+/** Every character of the page, with the colour in which it is painted. */
+export function colouredChars(text: StructuredText): ColouredChar[] {
+  const fontNames = new Map<number, string>();
+  return blocksOfLines(text)
+    .flat()
+    .flatMap(charPointers)
+    .map(char => {
+      const channel = (shift: number) => ((lib._wasm_stext_char_get_argb(char) >> shift) & 255) / 255;
+      return { ...readChar(char, fontNames), color: [channel(16), channel(8), channel(0)] };
+    });
+}
+
+/** Their pointers, for each block of text. */
+function blocksOfLines(text: StructuredText): number[][] {
+  const blocks: number[][] = [];
+  for (let block = lib._wasm_stext_page_get_first_block(text.pointer); block; block = lib._wasm_stext_block_get_next(block)) {
+    if (lib._wasm_stext_block_get_type(block) !== TEXT_BLOCK) continue;
+    const lines: number[] = [];
+    for (let line = lib._wasm_stext_block_get_first_line(block); line; line = lib._wasm_stext_line_get_next(line))
+      lines.push(line);
+    blocks.push(lines);
+  }
+  return blocks;
+}
+
+function charPointers(line: number): number[] {
+  const found: number[] = [];
+  for (let char = lib._wasm_stext_line_get_first_char(line); char; char = lib._wasm_stext_char_get_next(char)) found.push(char);
+  return found;
+}
+
+function readLine(line: number, fontNames: Map<number, string>): TextLine {
+  const drawnAlong: TextLine['direction'] = floatsAt(lib._wasm_stext_line_get_dir(line), 2);
+  const drawn = charPointers(line).map(char => readChar(char, fontNames));
+  const mirrored = isMirrored(drawn, drawnAlong);
+  const direction: TextLine['direction'] = mirrored ? [0 - drawnAlong[0], 0 - drawnAlong[1]] : drawnAlong;
+  const chars = mirrored ? asWritten(drawn) : drawn.map(char => withFeetDown(char, drawnAlong));
+  const text = chars.map(char => char.c).join('');
+  if (!isVertical(line) || !chars.length) return { text, bbox: boxOf(line), direction, chars };
+  const placed = chars.map(char => onItsGlyph(char, direction));
+  const [xs, ys] = [0, 1].map(axis => placed.flatMap(({ quad }) => quad.filter((_, at) => at % 2 === axis)));
+  return { text, bbox: [Math.min(...xs!), Math.min(...ys!), Math.max(...xs!), Math.max(...ys!)], direction, chars: placed };
+}
+
+function isVertical(line: number): boolean {
+  return lib._wasm_stext_line_get_wmode(line) === 1;
+}
+
+function boxOf(line: number): TextLine['bbox'] {
+  return floatsAt(lib._wasm_stext_line_get_bbox(line), 4);
+}
+
+/** On recognised scans, programs write Hebrew and Arabic in mirrored letters that nobody sees, each word from its right end. */
+function isMirrored(chars: TextChar[], direction: TextLine['direction']): boolean {
+  return chars.some(({ bidi }) => bidi % 2) && chars.every(char => char.isInvisible && isTurnedOver(char, direction));
+}
+
+/** MuPDF takes each stretch from right to left for one that was drawn from the left, and turns its letters round. */
+function asWritten(chars: TextChar[]): TextChar[] {
+  const stretches: TextChar[][] = [];
+  for (const char of chars) {
+    const [x0, y0, x1, y1, x2, y2, x3, y3] = char.quad;
+    const upright: TextChar = { ...char, quad: [x1, y1, x0, y0, x3, y3, x2, y2] };
+    const stretch = stretches.at(-1);
+    if (char.bidi % 2 && stretch && stretch[0]!.bidi % 2) stretch.unshift(upright);
+    else stretches.push([upright]);
+  }
+  return stretches.flat();
+}
+
+const isTurnedOver = ({ quad }: TextChar, [dx, dy]: TextLine['direction']) =>
+  (quad[5] - quad[1]) * dx - (quad[4] - quad[0]) * dy < 0;
+
+/** Fonts that draw their letters may do so from the top down. MuPDF then takes their feet for their tops. */
+function withFeetDown(char: TextChar, direction: TextLine['direction']): TextChar {
+  const { quad } = char;
+  if (!isTurnedOver(char, direction)) return char;
+  return { ...char, quad: [quad[4], quad[5], quad[6], quad[7], quad[0], quad[1], quad[2], quad[3]] };
+}
+
+/** In vertical writing MuPDF takes the advance with the wrong sign: it turns a character's quad over, onto the next glyph. */
+function onItsGlyph(char: TextChar, [alongX, alongY]: TextLine['direction']): TextChar {
+  const [fromX, fromY, toX, toY, , , otherX, otherY] = char.quad;
+  const [backX, backY] = [toX - fromX, toY - fromY];
+  if (backX * alongX + backY * alongY >= 0) return char;
+  return {
+    ...char,
+    origin: [char.origin[0] + backX, char.origin[1] + backY],
+    quad: [toX + backX, toY + backY, toX, toY, otherX + backX, otherY + backY, otherX, otherY],
+  };
+}
+
+function readChar(char: number, fontNames: Map<number, string>): TextChar {
+  const font = lib._wasm_stext_char_get_font(char);
+  if (!fontNames.has(font)) fontNames.set(font, textAt(lib._wasm_font_get_name(font)));
+  const code = lib._wasm_stext_char_get_c(char); // whatever the file's own map says
+  return {
+    c: code >= 0 && code <= LAST_CODE_POINT ? withoutRadicals(String.fromCodePoint(code)) : '\ufffd',
+    origin: floatsAt(lib._wasm_stext_char_get_origin(char), 2),
+    quad: floatsAt(lib._wasm_stext_char_get_quad(char), 8),
+    font: fontNames.get(font)!,
+    size: lib._wasm_stext_char_get_size(char),
+    bidi: lib._wasm_stext_char_get_bidi(char),
+    ...(lib._wasm_stext_char_get_argb(char) >>> 24 === 0 ? { isInvisible: true } : {}),
+  };
+}
+
+function floatsAt<Floats extends number[]>(address: number, count: Floats['length']): Floats {
+  // Of their final length: one that grows takes room for 16 more, for each of a page's letters.
+  const floats = new Array<number>(count);
+  for (let index = 0; index < count; index++) floats[index] = lib.HEAPF32[(address >>> 2) + index]!;
+  return floats as Floats;
+}
