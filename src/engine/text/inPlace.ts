@@ -72,7 +72,7 @@ async function plannedCorrection(context: EngineContext, request: TextEditReques
 function tearsRow({ edit: { typed, paragraph }, plan }: Correction): boolean {
   const { lines } = paragraph!;
   const texts = Array.from(
-    typed.matchAll(/[^\n\u2028]+/g),
+    typed.matchAll(/\S[^\n\u2028]*/g),
     ({ 0: text, index }) => [index, index + text.trimEnd().length] as const,
   );
   const isInOneLine = ([start, end]: readonly [number, number]) =>
