@@ -1,7 +1,7 @@
 // A copy of one page's content in a document of its own, on which a change is tried before it touches the real one.
 import type { PDFDocument } from 'mupdf';
 import { copier, type Copier } from '../../mupdf/objects/copier';
-import { destroyAfter, destroyOnFailure } from '../../mupdf/destroyAfter';
+import { destroyAfter } from '../../mupdf/destroyAfter';
 import { layerNumbers } from '../../mupdf/drawing/layerTable';
 import { mupdf } from '../../mupdf/library';
 import { catalogOf, get, isPresent } from '../base/pdfObjects';
@@ -12,12 +12,7 @@ const PAGE_ENTRIES = ['Contents', 'Resources', 'MediaBox', 'CropBox', 'Rotate', 
 
 /** The page is the copy's first. The copy is destroyed when `work` ends. */
 export function withPageCopy<Result>(source: PDFDocument, index: number, work: (copy: PDFDocument) => Result): Result {
-  return destroyAfter(copyOfPage(source, index), work);
-}
-
-/** The same for work that has to wait. The caller destroys it. */
-export function copyOfPage(source: PDFDocument, index: number): PDFDocument {
-  return destroyOnFailure(new mupdf.PDFDocument(), pdf => {
+  return destroyAfter(new mupdf.PDFDocument(), pdf => {
     const objects = copier(source, pdf, { tolerant: true });
     const original = source.findPage(index);
     const page = pdf.addObject({ Type: 'Page' });
@@ -28,6 +23,7 @@ export function copyOfPage(source: PDFDocument, index: number): PDFDocument {
     }
     pdf.insertPage(0, page);
     copyLayers(source, pdf, objects);
+    return work(pdf);
   });
 }
 

@@ -861,29 +861,27 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await linesOf(page))[1]!.text).toBe('vanced plans the words are set as a blocks');
   });
 
-  test('that would run words together is made line by line, as the editor is told, and leaves what can be redone', async () => {
-    // The narrowest blank of a block tells its usual space, and here there is hardly any before a hyphen.
+  test('that would tear a row is made line by line, as the editor is told, and leaves what can be redone', async () => {
     const lines = [
-      'it says in the first line that for an ad )530(-',
-      'vanced plan the words are set as a blocks',
-      'and as long as that goes on they stand so',
-      'everywhere',
+      'this is the first line of all that we say',
+      'it goes on here )-1800(and ends in one wor',
+      'so that there are three lines full of it.',
+      'and an end',
     ];
     const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
     const page = await open(textPage(linesAt(50, 100, ...lines).replaceAll('F1', 'F2'), { fonts }));
     const { docId } = page.page;
     await page.retype('another text');
     await engine.call('core.undo', { docId });
-    const text = soft((await linesOf(page)).map(line => line.text)).replace('plan', 'planned');
+    const text = soft((await linesOf(page)).map(line => line.text)).replace('first', 'very first');
     const request = await page.request(text, { paragraphId: (await page.paragraphs())[0]!.id });
     const before = await engine.call('core.history', { docId });
     const plan = await engine.call('text.fonts', request);
     expect(await engine.call('core.history', { docId })).toEqual(before);
     expect(await engine.call('text.commit', request)).toMatchObject({ tier: 1, notices: [], lineCount: plan.lines!.length });
-    expect((await textsInSecondReader(await saved(page)))[0]).toContain('vanced planned the words are set');
-    expect((await linesOf(page)).map(({ layoutBBox }) => layoutBBox[0])).toEqual(
-      plan.lines!.map(({ x }) => expect.closeTo(x, 1)),
-    );
+    const now = (await linesOf(page)).map(line => line.text);
+    expect(now.slice(0, 2)).toEqual(['this is the very first line of all that we say', 'it goes on here and ends in one wor']);
+    expect(plan.lines!.map(({ start, end }) => text.slice(start, end).trim())).toEqual(now);
   });
 
   test('that nobody would see says so; where the text could only be set anew, it is refused, and leaves no step', async () => {

@@ -4,7 +4,6 @@ import { trapped } from '../../mupdf/library';
 import type { OpResult } from '../../shared/documents';
 import type { TextCommitResult, TextEditRequest } from '../../shared/operations/text';
 import type { EngineContext } from '../document/context';
-import type { Reading } from '../document/readings';
 import { paragraphRuns } from '../paragraphs/runs';
 import { applyCopy } from './copying/applyCopy';
 import { planCopy, type CopyPlan } from './copying/planCopy';
@@ -12,8 +11,7 @@ import { changePage } from './editing/changePage';
 import { removeShadow } from './editing/removeShadow';
 import { lineByLine, textEdit, type TextEdit } from './layout/textEdit';
 import { pageState, type PageState } from './pageState';
-import { Objection, secondLook, type Judge } from './secondLook';
-import { tryOut } from './tryOut';
+import { hasCells, Objection, secondLook, type Judge } from './secondLook';
 
 export const OVERLAP =
   'The text now comes too close to what is below it, or reaches past its box. Move what is below, make the box wider or the text smaller.';
@@ -34,43 +32,53 @@ interface Correction {
 
 /** Nothing when the paragraph must be set anew. */
 export async function commitInPlace(context: EngineContext, request: TextEditRequest): Promise<Outcome | undefined> {
-  const flowing = await correctionFor(context, request);
-  if (!flowing) return undefined;
-  if (flowing.plan.runs.size === 0)
-    return { ...context.result(request.docId, []), ...factsOf(flowing), paragraphId: request.paragraphId };
-  const write = async (correction: Correction, judge?: Judge) => {
+  const planned = await plannedCorrection(context, request);
+  if (!planned) return undefined;
+  if (planned.plan.runs.size === 0)
+    return { ...context.result(request.docId, []), ...factsOf(planned), paragraphId: request.paragraphId };
+  const write = (correction: Correction, judge?: Judge) => {
     const written = writeCorrection(context, request, correction, judge);
     return written && { ...written, ...factsOf(correction) };
   };
-  const { result, isDoubtful } = await inBestWay(context, request, flowing, write);
-  return result && isDoubtful ? { ...result, notices: [...result.notices, DOUBTFUL], overlap: true } : result;
+  const first = unlessObjected(() => write(planned, judgeOf(context, request, planned)));
+  if (!(first instanceof Objection)) return first;
+
+  // The page is as it was, and has to be read again. Line by line, the fewest words move.
+  const byLine = keepsLines(planned) ? undefined : await correctionFor(context, request, lineByLine);
+  if (byLine && !factsOf(byLine).overlap) {
+    const second = unlessObjected(() => write(byLine, judgeOf(context, request, byLine)));
+    if (!(second instanceof Objection)) return second;
+  }
+  const doubtful = write((await plannedCorrection(context, request))!);
+  return doubtful && { ...doubtful, notices: [...doubtful.notices, DOUBTFUL], overlap: true };
 }
 
 /** The same without changing anything. */
 export async function planInPlace(context: EngineContext, request: TextEditRequest): Promise<CopyPlan | undefined> {
-  const flowing = await correctionFor(context, request);
-  if (!flowing) return undefined;
-  const { docId, paragraphId = '' } = request;
-  const { pdf, index } = flowing.state;
+  const planned = await plannedCorrection(context, request);
   // Taken while the person types, the look at the page as it was doesn't keep them waiting when they apply the text.
-  secondLook(context, docId, index, flowing.edit);
-  const known = context.reading(docId, index, FLOWS_WELL);
-  // Only where words flow on is there another way.
-  if (keepsLines(flowing) || known.has(paragraphId)) return flowing.plan;
-  const write = async ({ state, edit }: Correction, judge?: Judge) => judge && tryOut(state, request, edit, judge);
-  const { correction } = await inBestWay(context, request, flowing, write);
-  if (correction === flowing) context.keepReading(docId, pdf, index, FLOWS_WELL, new Set([...known, paragraphId]));
-  return correction.plan;
+  if (planned) judgeOf(context, request, planned);
+  return planned?.plan;
 }
 
-/** The paragraphs whose words were seen to flow on well, so that not each letter that is typed needs a trial. */
-const FLOWS_WELL: Reading<ReadonlySet<string>> = {
-  name: 'paragraphs that flow well',
-  of: 'content',
-  kept: 'work',
-  sizeOf: ({ size }) => 100 * size,
-  make: () => new Set(),
-};
+/** As its words flow; but line by line where a row of cells would else be torn. */
+async function plannedCorrection(context: EngineContext, request: TextEditRequest): Promise<Correction | undefined> {
+  const flowing = await correctionFor(context, request);
+  if (!flowing || !tearsRow(flowing)) return flowing;
+  const byLine = await correctionFor(context, request, lineByLine);
+  return byLine && !factsOf(byLine).overlap ? byLine : flowing;
+}
+
+function tearsRow({ edit: { typed, paragraph }, plan }: Correction): boolean {
+  const { lines } = paragraph!;
+  const texts = Array.from(
+    typed.matchAll(/\S[^\n\u2028]*/g),
+    ({ 0: text, index }) => [index, index + text.trimEnd().length] as const,
+  );
+  const isInOneLine = ([start, end]: readonly [number, number]) =>
+    plan.lines.some(line => line.start <= start && line.end >= end);
+  return texts.length === lines.length && texts.some((text, index) => hasCells(lines[index]!) && !isInOneLine(text));
+}
 
 /** A correction that can't be planned is no reason to fail: the paragraph is then set anew. */
 async function correctionFor(
@@ -96,35 +104,14 @@ function keepsLines({ edit: { typed }, plan: { lines } }: Correction): boolean {
   return lines.length === ends.length + 1 && lines.slice(1).every(({ start }, index) => isOldEnd(start, index));
 }
 
-/**
- * Writes a correction as its words flow; or else line by line, where the fewest words move. When neither looks right, it is doubtful,
- * and written as it flows.
- */
-async function inBestWay<Result>(
-  context: EngineContext,
-  request: TextEditRequest,
-  flowing: Correction,
-  write: (correction: Correction, judge?: Judge) => Promise<Result>,
-): Promise<{ correction: Correction; result: Result; isDoubtful?: true }> {
-  // A plan that warns needs nobody to look.
-  const judge = factsOf(flowing).overlap ? undefined : secondLook(context, request.docId, flowing.state.index, flowing.edit);
-  const result = await unlessObjected(write(flowing, judge));
-  if (!(result instanceof Objection)) return { correction: flowing, result };
-
-  // The page is as it was, and has to be read again.
-  const byLine = keepsLines(flowing) ? undefined : await correctionFor(context, request, lineByLine);
-  if (byLine && !factsOf(byLine).overlap) {
-    const judge = secondLook(context, request.docId, byLine.state.index, byLine.edit);
-    const result = await unlessObjected(write(byLine, judge));
-    if (!(result instanceof Objection)) return { correction: byLine, result };
-  }
-  const correction = (await correctionFor(context, request))!;
-  return { correction, result: await write(correction), isDoubtful: true };
+/** Where the plan itself warns, nobody has to look. */
+function judgeOf(context: EngineContext, { docId }: TextEditRequest, correction: Correction): Judge | undefined {
+  return factsOf(correction).overlap ? undefined : secondLook(context, docId, correction.state.index, correction.edit);
 }
 
-async function unlessObjected<Result>(work: Promise<Result>): Promise<Result | Objection> {
+function unlessObjected<Result>(work: () => Result): Result | Objection {
   try {
-    return await work;
+    return work();
   } catch (error) {
     if (error instanceof Objection) return error;
     throw error;

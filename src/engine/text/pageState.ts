@@ -7,7 +7,7 @@ import { shownPart } from '../content/shownPart';
 import { getPageDetails } from '../content/pageDetails';
 import type { EngineContext } from '../document/context';
 import { hiddenLayers } from '../document/layerVisibility';
-import { PAGE_MODEL, readModel } from '../document/pageModel';
+import { PAGE_MODEL } from '../document/pageModel';
 import type { Reading } from '../document/readings';
 import { fontRefusals } from '../edit/validateTextTargets';
 import { detectParagraphs } from '../paragraphs/detectParagraphs';
@@ -41,12 +41,6 @@ export function pageState(context: EngineContext, { docId, pageId }: OnPage): Pa
   const index = context.pageIndex(docId, pageId);
   const model = context.reading(docId, index, PAGE_MODEL);
   return { pdf, revision, index, model, paragraphs: context.reading(docId, index, PARAGRAPHS) };
-}
-
-/** Of a document that the context doesn't hold. */
-export function readPage(pdf: PDFDocument, index: number): PageState {
-  const model = readModel(pdf, index);
-  return { pdf, revision: 0, index, model, paragraphs: paragraphsOf(pdf, model) };
 }
 
 export function pick({ paragraphs }: PageState, id: string): PageParagraph {

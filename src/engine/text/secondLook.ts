@@ -13,8 +13,8 @@ import { isSamePicture, PAGE_SIGHT, sheetOf, sightOf, type SeenLetter, type Seen
 /** Tells what is wrong. */
 export class Objection extends Error {}
 
-/** Fails with an objection. Call it inside the change, which is then taken back. `index` is that of the page, unless it is a copy. */
-export type Judge = (corrected: PDFDocument, index?: number) => void;
+/** Fails with an objection. Call it inside the change, which is then taken back. */
+export type Judge = (corrected: PDFDocument) => void;
 
 /** In leadings: how far above and below the paragraph its new words may come to stand. */
 const [ABOVE, BELOW] = [1, 3];
@@ -46,8 +46,8 @@ export function secondLook(context: EngineContext, docId: string, index: number,
   const around = before && surroundings(before, paragraph);
   if (!around || area(around) === 0) return undefined;
   const { scale } = before.picture;
-  return (corrected, at = index) => {
-    const after = attempt(() => sightOf(corrected, at, { bounds: around, scale, withGround }));
+  return corrected => {
+    const after = attempt(() => sightOf(corrected, index, { bounds: around, scale, withGround }));
     const [old, now] = [before, after].map(sight => sight && { ...sight, letters: lettersIn(sight, around) });
     const objection = now && objectionTo(old!, now, paragraph, typed);
     if (objection) throw new Objection(objection);
@@ -133,7 +133,8 @@ function hasTornRow(lines: readonly PageLine[], typed: string, words: readonly S
   return now.some((line, index) => hasCells(lines[index]!) && !isInOneRow(wordsOf(line).map(signsOf)));
 }
 
-function hasCells({ runs }: PageLine): boolean {
+/** Such as a dish and its price. */
+export function hasCells({ runs }: PageLine): boolean {
   const letters = clustersOf(runs).filter(({ text }) => text.trim());
   const gaps = letters.slice(1).map(({ start, run }, index) => (start - letters[index]!.end) / run.userSize);
   const narrowest = Math.min(1, ...gaps.filter(gap => gap > LEAST_GAP));

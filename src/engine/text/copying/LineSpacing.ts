@@ -83,7 +83,7 @@ const LEAST_TAB = 1;
 const TAB_TO_SPACE = 1.8;
 /** In text sizes: a narrower gap only sets letters of one word apart, as kerning and spaced capitals do. */
 const LEAST_SPACE = 0.15;
-/** In text sizes: a blank that takes up no room, as some programs draw one before the hyphen at a line's end. */
+/** In text sizes: letters that stand closer aren't spaced out. */
 const NO_SPACE = 0.05;
 /** In text sizes: where all gaps of a line are wider, it is a row of a table, and none of them is a space. */
 const WIDEST_SPACE = 2;
@@ -114,18 +114,15 @@ export class LineSpacing {
     const spaces = lines.map(line => this.spacesOf(line));
     const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
     const middle = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1];
-    const all = spaces.flat();
+    // One may take up no room, as before the hyphen at a line's end; and browsers leave more around a word of code.
+    const usual = spaces.flatMap(own => middle(own) ?? []);
     // Only the last line of a block isn't stretched.
     if (!wasStretched) {
-      // Browsers leave room around a word of code, beside which the spaces are wider.
-      const usual = middle(spaces.flatMap(own => middle(own) ?? [])) ?? spaceWidth;
-      this.usualSpace = usual < LEAST_SPACED * spaceWidth ? spaceWidth : usual;
-    } else {
-      const seen = all.filter(space => space > NO_SPACE * column.size);
-      this.usualSpace = spaces.at(-1)!.length > 0 && !runsOn ? mean(spaces.at(-1)!) : Math.min(spaceWidth, ...seen);
-    }
+      const space = middle(usual) ?? spaceWidth;
+      this.usualSpace = space < LEAST_SPACED * spaceWidth ? spaceWidth : space;
+    } else this.usualSpace = spaces.at(-1)!.length > 0 && !runsOn ? mean(spaces.at(-1)!) : Math.min(spaceWidth, ...usual);
     this.meanSpaces = spaces.map(own => (own.length > 0 ? mean(own) : this.usualSpace));
-    this.widestSpace = Math.max(this.usualSpace, ...all);
+    this.widestSpace = Math.max(this.usualSpace, ...spaces.flat());
     const withinWords = lines.flatMap(({ letters }) =>
       letters.flatMap(letter => {
         const { beside, x } = letter;
