@@ -1857,6 +1857,14 @@ test('a sign and the stroke that is drawn over it are one', async () => {
   expect(texts).toEqual(['a ≠ b']);
 });
 
+test('so are those of a font whose names only the PDF library knows, behind a blank', async () => {
+  const names = '/Encoding<</Differences[54/negationslash 61/element]>>';
+  const font = `<</Subtype/Type1/BaseFont/Symbol/FirstChar 54/LastChar 61/Widths[0 0 0 0 0 0 0 600]${names}>>`;
+  const content = `${line('a', 72, 700)}BT /T 11 Tf 81 700 Td (6=) Tj ET ${line('b', 92, 700)}`;
+  const { texts } = await convert([{ content, resources: `/Font<</F1 3 0 R/T ${font}>>` }]);
+  expect(texts).toEqual(['a ∉ b']);
+});
+
 test('letters and lines that are both turned over stay in their line', async () => {
   const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <00> <7f> <0000> endbfrange';
   const font = `<</Type/Font/Subtype/Type3/FontBBox[0 -200 600 800]/FontMatrix[.001 0 0 -.001 0 0]/FirstChar 65/LastChar 65/Widths[600]
@@ -2533,6 +2541,22 @@ describe('formulas', () => {
     expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['The speed is v = in all of these cases']);
     expect(paragraphs[0]!.xml).toMatch(/<w:position w:val="-\d+"\/>.*?<w:drawing>/);
     expect(page.formulas).toBe(1);
+  });
+
+  test('within a sentence hold the exponent on top of them, and the count over dots', async () => {
+    const power = `${line('a', 142, 705, 7)}${line('n', 146.2, 708.5, 4)}${line('bc', 140.5, 695, 7)}139.5 702.5 9.5 .4 re f `;
+    const { texts } = await convert([
+      {
+        content:
+          line('The value is', 72, 700) +
+          power +
+          line('and', 152, 700) +
+          line('\\267', 190, 700) +
+          line('m', 189, 708, 6) +
+          line('then some more of these.', 200, 700),
+      },
+    ]);
+    expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['The value is and then some more of these.']);
   });
 
   test('beside signs alone keep their places among them', async () => {

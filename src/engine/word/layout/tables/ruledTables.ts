@@ -316,7 +316,25 @@ function workWithin(cell: Box, work: PageWork): PageWork {
   };
 }
 
-function tableOf(whole: Grid, work: OwnWork): WordTable {
+/** What is open to the side and holds nothing lies beside the table: its foot, or head, goes on as that of the next box. */
+function withoutOpenSides(grid: Grid, work: PageWork): Grid {
+  const { cells, xs, ys } = grid;
+  const last = xs.length - 2;
+  const isOpen = (side: 'left' | 'right') => {
+    const own = cells.filter(({ col, colSpan }) => (side === 'left' ? col === 0 : col + colSpan - 1 === last));
+    const holdsNothing = ({ bbox, colSpan, borders }: WordCell) =>
+      colSpan === 1 && !borders[side] && !(borders.top && borders.bottom) && !freeLinesIn(bbox, work).length;
+    return last > 0 && own.every(holdsNothing);
+  };
+  const from = Number(isOpen('left'));
+  const to = last - Number(isOpen('right'));
+  if (to - from === last || to < from) return grid;
+  const kept = cells.filter(({ col }) => col >= from && col <= to).map(cell => ({ ...cell, col: cell.col - from }));
+  return { bbox: boxAround(kept), xs: xs.slice(from, to + 2), ys, cells: kept };
+}
+
+function tableOf(drawn: Grid, work: OwnWork): WordTable {
+  const whole = withoutOpenSides(drawn, work);
   const grid = withNumberedRows(withRowsOfText(whole, work), work);
   work.pictures = [...work.pictures, ...grid.cells.flatMap(cell => artIn(cell.bbox, work))];
   const around = expand(grid.bbox, 2);
