@@ -304,6 +304,16 @@ test.each([
       .concat(['Name', 'Street', 'City'].map((text, row) => at(text, 100, 26 + 26 * row))),
     text: 'We send you this,\nsince you asked\nfor it when you\nhad been with us\nat our house and\nmet us all there.\nName\nStreet\nCity',
   },
+  {
+    why: 'figures keep the names of their rows, which stand outside',
+    ruled: ruledAt(2, [10, 24, 38, 52]),
+    lines: [
+      ...[at('Hours', 0, 20), at('Price', 100, 20)],
+      ...[at('Teacher', -100, 34), at('11', 0, 34), at('440', 100, 34)],
+      ...[at('Helper', -100, 48), at('3', 0, 48), at('90', 100, 48)],
+    ],
+    text: '\tHours\tPrice\nTeacher\t11\t440\nHelper\t3\t90',
+  },
 ])('in drawn cells, $why', ({ lines, ruled, text }) => {
   const whole = wholeLines(lines.map(line => line.text));
   expect(copiedText(lines.map(rowPlace), whole, [ruled])).toBe(text);

@@ -1,7 +1,7 @@
 // The tables among a page's lines where the page draws cells: an entry of several lines is one, wherever its lines stand.
 import type { RuledTable } from '../../../shared/operations/core';
 import { tablesWithEntries } from '../../../shared/text/tablesWithEntries';
-import { spanAround, type Cell, type CellTable, type RowPlace, type Span } from '../../../shared/text/tableCells';
+import { runAlike, spanAround, type Cell, type CellTable, type RowPlace, type Span } from '../../../shared/text/tableCells';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
 
 type Lines = readonly (RowPlace | undefined)[];
@@ -69,8 +69,24 @@ export function ruledTables(lines: Lines, ruled: readonly RuledTable[]): { first
     for (const line of own) taken.add(line);
     tables.push({ first: Math.min(...own), own, table: tableOf(entries, lines) });
   }
-  return tables.sort((a, b) => a.first - b.first);
+  return tables.filter(({ table }) => !isNamedBeside(table, lines, taken)).sort((a, b) => a.first - b.first);
 }
+
+/** Only its figures have drawn cells, and the names of its rows stand outside. Text of a column beside it runs on. */
+function isNamedBeside({ rows }: CopiedTable, lines: Lines, taken: ReadonlySet<number>): boolean {
+  const others = lines.filter((line, at): line is RowPlace => !taken.has(at) && /\p{L}{2}/u.test(line?.text ?? ''));
+  const isNamed = (row: Cell[]) => {
+    const own = row.flatMap(({ words }) => words.map(({ line }) => lines[line]!));
+    const first = own[0]!;
+    return (
+      own.every(line => isLevel(first, line)) &&
+      others.some(other => runAlike(first, other) && isLevel(first, other) && other.end < row[0]!.start)
+    );
+  };
+  return rows.slice(1).every(isNamed);
+}
+
+const isLevel = (a: RowPlace, b: RowPlace) => Math.abs(a.baseline - b.baseline) < LEVEL * Math.max(a.size, b.size);
 
 /** The way that most of the page's lines run, where it is along an edge of the page. */
 function mainDirection(lines: Lines): RowPlace['direction'] {
@@ -171,7 +187,6 @@ function holdsRows({ cell, lines: own }: Entry, entries: Entry[], lines: Lines):
   const rows = rowsOf(
     entries.filter(other => other.cell !== cell && other.cell.row >= cell.row && other.cell.row < cell.row + cell.rowSpan),
   );
-  const isLevel = (a: RowPlace, b: RowPlace) => Math.abs(a.baseline - b.baseline) < LEVEL * Math.max(a.size, b.size);
   const isBeside = (row: Entry[]) =>
     row.some(entry => entry.lines.some(line => own.some(other => isLevel(lines[line]!, lines[other]!))));
   return rows.length > 1 && rows.every(isBeside);
