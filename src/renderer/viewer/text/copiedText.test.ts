@@ -163,6 +163,15 @@ test.each([
     text: 'Date:\t1 May 2026\nTerms:\t30 days\nTotal\t$80.00',
   },
   {
+    why: 'names that are drawn after all figures, one without any',
+    lines: [
+      ...['1413 1443', '1418 1448', '1425 1455', '1432 1502', '1458 1528'].map((text, row) => at(text, 150, 20 + 14 * row)),
+      at('1503 1533', 150, 104),
+      ...['Elm Road', 'Church', 'Park', 'Upper Gate', 'Station', 'Yard', 'Mill'].map((text, row) => at(text, 0, 20 + 14 * row)),
+    ],
+    text: 'Elm Road\t1413 1443\nChurch\t1418 1448\nPark\t1425 1455\nUpper Gate\t1432 1502\nStation\t1458 1528\nYard\nMill\t1503 1533',
+  },
+  {
     why: 'words that are each set by themselves',
     lines: [
       ...[at('Item', 0, 20), at('Unit_price', 100, 20)],
