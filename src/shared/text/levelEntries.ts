@@ -74,7 +74,11 @@ function levelEntry(own: number[], lines: Lines): RowPlace | undefined {
   const isOfRow = (entry: RowPlace) => {
     const level = beside.filter(line => areOneRow(entry, line));
     const isAsHigh = (line: RowPlace) => entry === centred && own.length === 2 && own.some(at => areOneRow(lines[at], line));
-    return level.length >= FEWEST_BESIDE && level.some(isAmount) && beside.every(line => level.includes(line) || isAsHigh(line));
+    return (
+      level.length >= (entry === centred ? 1 : FEWEST_BESIDE) &&
+      level.some(isAmount) &&
+      beside.every(line => level.includes(line) || isAsHigh(line))
+    );
   };
   if (isOfRow(centred)) return centred;
   const ended = asOneLine(own, lines, last.baseline);

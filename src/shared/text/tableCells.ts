@@ -65,6 +65,8 @@ interface Row {
 
 /** Shares of the letters' size. */
 const SAME_ROW = 0.2;
+/** For an amount right behind its label. */
+const SAME_AMOUNT = 0.6;
 /** A table's next row, however high its cells are, and not the next table. */
 const FARTHEST_ROW = 4;
 /** By so much a gap between cells is wider than a blank. After a comma or a full stop, TeX leaves such a gap too. */
@@ -165,11 +167,25 @@ function linesInRows(lines: readonly (RowPlace | undefined)[]): number[][] {
   const ends = new RowEnds(lines);
   lines.forEach((line, at) => {
     if (!line) return void rows.push([at]);
-    const place = rowBeside(rows, line, lines, ends) ?? rows.push([]) - 1;
+    const place =
+      rowBeside(rows, line, lines, ends) ?? (isOfLabel(rows.at(-1), line, lines) ? rows.length - 1 : rows.push([]) - 1);
     rows[place]!.push(at);
     ends.add(place, line);
   });
   return withLabelsInPlace(rows, lines);
+}
+
+/** An amount may stand somewhat higher or lower than its label, where nothing else does. */
+function isOfLabel(row: number[] | undefined, line: RowPlace, lines: readonly (RowPlace | undefined)[]): boolean {
+  const label = row?.length === 1 ? lines[row[0]!] : undefined;
+  return (
+    label !== undefined &&
+    AMOUNT.test(line.text) &&
+    /\p{L}{2}/u.test(label.text) &&
+    runAlike(label, line) &&
+    line.start > label.end &&
+    Math.abs(line.baseline - label.baseline) < SAME_AMOUNT * line.size
+  );
 }
 
 /** Where labels are drawn after their values, one that has none stands above the next. */

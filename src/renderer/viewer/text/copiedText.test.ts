@@ -172,6 +172,14 @@ test.each([
     text: 'Elm Road\t1413 1443\nChurch\t1418 1448\nPark\t1425 1455\nUpper Gate\t1432 1502\nStation\t1458 1528\nYard\nMill\t1503 1533',
   },
   {
+    why: 'the only amount beside a label, level with its middle or a little higher',
+    lines: [
+      ...[at('Courts of law and', 0, 20), at('their clerks', 0, 34), at('8,350.17', 200, 27)],
+      ...[at('Roads', 0, 52), at('1,255.45', 200, 52), at('Schools', 0, 70), at('770.88', 200, 66)],
+    ],
+    text: 'Courts of law and their clerks\t8,350.17\nRoads\t1,255.45\nSchools\t770.88',
+  },
+  {
     why: 'words that are each set by themselves',
     lines: [
       ...[at('Item', 0, 20), at('Unit_price', 100, 20)],
