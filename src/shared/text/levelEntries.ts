@@ -69,6 +69,7 @@ function levelEntry(own: number[], lines: Lines): RowPlace | undefined {
     line.baseline < last.baseline + line.size / 2;
   const from = Math.max(0, own[0]! - NEAR);
   const beside = lines.slice(from, own.at(-1)! + NEAR).filter(isBeside);
+  if (!beside.some(isAmount)) return undefined;
   const centred = asOneLine(own, lines, (first.baseline + last.baseline) / 2);
   // Nothing else stands beside it but entries as high as itself.
   const isOfRow = (entry: RowPlace) => {

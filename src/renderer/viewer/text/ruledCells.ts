@@ -1,6 +1,6 @@
 // The tables among a page's lines where the page draws cells: an entry of several lines is one, wherever its lines stand.
 import type { RuledTable } from '../../../shared/operations/core';
-import { tablesWithEntries } from '../../../shared/text/tablesWithEntries';
+import { LINES_OF_MAP, tablesWithEntries } from '../../../shared/text/tablesWithEntries';
 import { runAlike, spanAround, type Cell, type CellTable, type RowPlace, type Span } from '../../../shared/text/tableCells';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
 
@@ -16,7 +16,9 @@ interface Entry {
 }
 
 export interface CopiedTable extends Pick<CellTable, 'rows' | 'columns'> {
+  /** The page draws its cells. */
   isRuled?: true;
+  hasColumns?: boolean;
 }
 
 /** In the letters' size: how far above the baseline their middle is. */
@@ -46,15 +48,20 @@ const textOf = ({ words }: Entry) => words.map(({ text }) => text).join(' ');
 export function tablesToCopy(lines: Lines, ruled: readonly RuledTable[]): CopiedTable[] {
   const tables = ruledTables(lines, ruled);
   const taken = new Set(tables.flatMap(({ own }) => own));
+  const tablesAmong = tablesWithEntries(lines);
   const textBetween = (from: number, to = lines.length) => {
     const own = lines.map((line, at) => (at >= from && at < to && !taken.has(at) ? line : undefined));
-    return tablesWithEntries(own, lines).map(table => (table.hasColumns ? withWholeEntries(table, lines) : table));
+    return tablesAmong(own).map(table => (table.hasColumns ? withWholeEntries(table, lines) : table));
   };
   return [
     ...textBetween(0, tables[0]?.first),
     ...tables.flatMap(({ first, table }, at) => [table, ...textBetween(first, tables[at + 1]?.first)]),
   ];
 }
+
+/** Whose cells a drag takes. Among the thousand labels of a map, to find those that aren't drawn takes a second. */
+export const tablesToSelect = (lines: Lines, ruled: readonly RuledTable[]): CopiedTable[] =>
+  lines.length > LINES_OF_MAP ? ruledTables(lines, ruled).map(({ table }) => table) : tablesToCopy(lines, ruled);
 
 /** Those that the page draws with lines, as they follow each other. */
 export function ruledTables(lines: Lines, ruled: readonly RuledTable[]): { first: number; own: number[]; table: CopiedTable }[] {
