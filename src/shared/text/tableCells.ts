@@ -235,7 +235,8 @@ function isNamedLater(rows: number[][], label: RowPlace, lines: readonly (RowPla
   return (
     /\p{L}/u.test(label.text) &&
     rows.every(row => {
-      const first = lines[row[0]!]!;
+      const first = lines[row[0]!];
+      if (!first) return false;
       if (above && overlap(first, label) && isBelow(first, label)) return true;
       const isNext = row.every(own => lines[own]!.start > label.end) && (!above || isBelow(above, first));
       above = first;

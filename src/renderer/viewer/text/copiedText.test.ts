@@ -279,6 +279,16 @@ test.each([
     text: 'What we bought:\nItem and size\tMade of\t12\nGarden bench\thardwood\t80\nLamp\t\t9\nPaid in full,\nwith thanks.',
   },
   {
+    why: 'what runs on over the next cell stays whole, whether that is empty or not',
+    ruled: ruledAt(3, [10, 24, 38, 52]),
+    lines: [
+      ...[at('Item', 0, 20), at('Price', 200, 20)],
+      ...[at('Bench of oak with a back for three', 0, 34, 3.6), at('80', 200, 34)],
+      ...[at('Lamp', 0, 48), at('for the hall and for each room', 100, 48, 3.6), at('9', 200, 48)],
+    ],
+    text: 'Item\t\tPrice\nBench of oak with a back for three\t\t80\nLamp\tfor the hall and for each room\t9',
+  },
+  {
     why: 'a column that holds two is parted',
     ruled: ruledAt(2, [10, 24, 38, 52]),
     lines: [
