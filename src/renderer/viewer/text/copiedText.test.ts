@@ -172,6 +172,14 @@ test.each([
     text: 'Elm Road\t1413 1443\nChurch\t1418 1448\nPark\t1425 1455\nUpper Gate\t1432 1502\nStation\t1458 1528\nYard\nMill\t1503 1533',
   },
   {
+    why: 'a table that is drawn column by column',
+    lines: [
+      ...['Wood', 'Nails', 'Paint', 'Glue', 'Work', 'Post'].map((text, row) => at(text, 0, 20 + 14 * row)),
+      ...['80.00', '2.50', '19.00', '3.10', '120.00', '4.90'].map((text, row) => at(text, 100, 20 + 14 * row)),
+    ],
+    text: 'Wood\t80.00\nNails\t2.50\nPaint\t19.00\nGlue\t3.10\nWork\t120.00\nPost\t4.90',
+  },
+  {
     why: 'the only amount beside a label, level with its middle or a little higher',
     lines: [
       ...[at('Courts of law and', 0, 20), at('their clerks', 0, 34), at('8,350.17', 200, 27)],
