@@ -172,6 +172,11 @@ test.each([
     text: 'Elm Road\t1413 1443\nChurch\t1418 1448\nPark\t1425 1455\nUpper Gate\t1432 1502\nStation\t1458 1528\nYard\nMill\t1503 1533',
   },
   {
+    why: 'a price that typed blanks set apart, but no blank to fill in',
+    lines: [at('Roast chicken        S/20', 0, 20), at('I,        the tenant', 0, 34)],
+    text: 'Roast chicken\tS/20\nI,        the tenant',
+  },
+  {
     why: 'a table that is drawn column by column',
     lines: [
       ...['Wood', 'Nails', 'Paint', 'Glue', 'Work', 'Post'].map((text, row) => at(text, 0, 20 + 14 * row)),
