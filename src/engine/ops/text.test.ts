@@ -319,8 +319,12 @@ describe('a correction', () => {
     expect(ends[1]).toEqual(ends[0]);
   });
 
-  test.each(['', ' )-3600('])('of a date in a row of cells leaves the others in their places, behind "%s"', async tab => {
-    const page = await open(textPage(linesAt(50, 100, `${tab}214 )-2700(GHS )-4000(13-May`)));
+  test.each([
+    { why: 'from the first on', content: linesAt(50, 100, '214 )-2700(GHS )-4000(13-May') },
+    { why: 'behind a tab', content: linesAt(50, 100, ' )-3600(214 )-2700(GHS )-4000(13-May') },
+    { why: 'and one that is drawn later', content: linesAt(50, 100, '18 )-6000(28 )-2700(13-May') + linesAt(80, 100, '28') },
+  ])('of a date in a row of cells leaves the others in their places, $why', async ({ content }) => {
+    const page = await open(textPage(content));
     const before = lettersOf(page);
     const { stops = {}, text } = (await linesOf(page))[0]!;
     const styled = Array.from(text, (letter, at) => ({ text: letter, ...(stops[at] && { style: { stop: stops[at] } }) }));
