@@ -643,6 +643,16 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await edgesOf(page))[2]).toBeLessThan(190);
   });
 
+  test('of which only the first tells how far it may go keeps its words there, as long as others go further', async () => {
+    const [dish, other] = [
+      ['Fillet of chicken with a salad', 'or a portion of chips'],
+      ['Yam with fried plantain and some toast', 'and coffee'],
+    ] as const;
+    const page = await open(textPage(linesAt(50, 100, ...dish) + linesAt(50, 200, ...other)));
+    await page.retype(`Strips of chicken with a salad${SOFT_END}${dish[1]}`);
+    expect((await linesOf(page)).map(({ text }) => text)).toEqual(['Strips of chicken with a salad', dish[1]]);
+  });
+
   test('sends no word on when the new one is as wide as the old one', async () => {
     const lines = ['the sum of 1,250 pounds and all that was owed', 'by then has been paid in full'];
     const page = await open(textPage(linesAt(50, 100, lines[0]!.replaceAll(' ', ' )20('), lines[1]!)));
@@ -1279,8 +1289,9 @@ test.each([
     const { pixels, width } = await engine.call('core.render', { docId: page.page.docId, pageId, scale: 1 });
     return pixels![4 * ((842 - 704) * width + 80)]!;
   };
-  await change(page);
+  const result = await change(page);
   expect([await greyBehindLastLetter(1), await greyBehindLastLetter(2)]).toEqual([isShadow ? 255 : 0, 0]);
+  if ('notices' in result) expect(result.notices.some(notice => notice.includes('shadow'))).toBe(isShadow);
 });
 
 test('a word more in a form has the fonts and colours that only the form names', async () => {

@@ -65,8 +65,8 @@ async function commitReflow(context: EngineContext, request: TextEditRequest): P
       return write(state.pdf);
     };
     const result = changePage(context, request, label, change, judge);
-    const told = [collides && OVERLAP, leavesSign && SIGN_LEFT, hadShadow && SHADOW_REMOVED];
-    const notices = [...layout.notices, ...told.filter(notice => notice !== false)];
+    const told = [collides ? OVERLAP : '', leavesSign ? SIGN_LEFT : '', hadShadow ? SHADOW_REMOVED : ''];
+    const notices = [...layout.notices, ...told.filter(Boolean)];
     return { ...result, tier: 2, notices, overlap: collides || leavesSign, paragraphId: tag, lineCount: layout.lines.length };
   } catch (error) {
     throw error instanceof Objection ? new Error(NOT_RIGHT) : error;

@@ -73,7 +73,9 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
     const blanks = side === 'left' ? leadingBlanks(line, lines[index]!, paragraph) : 0;
     return Math.min(room - blanks, edge - lines[index]!.left);
   });
-  const furthest = isBlock || frame || side !== 'left' ? 0 : Math.min(around.clear, edge, reachOfColumn(edited, around));
+  // Of two ragged lines, the first may have ended early: then others tell how far it may go.
+  const mayGoFurther = lines.length === 2 && !isBlock && !frame && side === 'left';
+  const furthest = mayGoFurther ? Math.min(around.clear, edge, reachOfColumn(edited, around)) : 0;
   const column: Column = {
     lines,
     full: [...soft, runsOn],
