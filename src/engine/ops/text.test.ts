@@ -161,6 +161,16 @@ describe('a correction', () => {
     expect(await textsInSecondReader(await saved(page))).toEqual(['To Ann Lee']);
   });
 
+  test('of a year is drawn in its order where a word processor has rounded half of its letters', async () => {
+    const page = await open(textPage('BT /F1 10 Tf 50 700 Td (on 4 May 1) Tj -0.02 Tc (943) Tj ET'));
+    await page.retype([{ text: 'on 4 May 1934', style: {} }]);
+    expect(
+      runsOf(page)
+        .map(({ text }) => text)
+        .join(''),
+    ).toBe('on 4 May 1934');
+  });
+
   test('sets its letters as far apart as the others of a spaced-out word', async () => {
     const page = await open(textPage(linesAt(50, 100, 'o)-120(o)-120(o)-120(o')));
     await page.retype('oooooo');
