@@ -568,6 +568,15 @@ describe('a correction in a paragraph of several lines', () => {
     expect(annotationsOf(engine.context.get(page.page.docId).pdf.findPage(0))).toEqual([]);
   });
 
+  test('that nobody sees leaves the strokes of a drawing alone that shows its letters', async () => {
+    const dash = '61.12 703 3.33 .5 re f';
+    const page = await open(textPage(linesAt(50, 100, '21-06').replace('BT', 'BT 3 Tr') + dash));
+    const strokes = () => modelOf(page).objects.flatMap(({ kind, bbox }) => (kind === 'path' ? [bbox] : []));
+    const before = strokes();
+    await page.retype('2122-06');
+    expect(strokes()).toEqual(before);
+  });
+
   test('takes the ground of some words along, and leaves that of a cell', async () => {
     const grounds = '1 1 0 rg 296 697 48 11 re f 45 660 310 60 re f 0 g ';
     const page = await open(textPage(`${grounds}${ragged}`, { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' }));
@@ -1299,9 +1308,9 @@ test.each([
     const { pixels, width } = await engine.call('core.render', { docId: page.page.docId, pageId, scale: 1 });
     return pixels![4 * ((842 - 704) * width + 80)]!;
   };
-  const result = await change(page);
+  const { notices } = (await change(page)) as { notices?: string[] };
   expect([await greyBehindLastLetter(1), await greyBehindLastLetter(2)]).toEqual([isShadow ? 255 : 0, 0]);
-  if ('notices' in result) expect(result.notices.some(notice => notice.includes('shadow'))).toBe(isShadow);
+  if (notices) expect(notices.some(notice => notice.includes('shadow'))).toBe(isShadow);
 });
 
 test('a word more in a form has the fonts and colours that only the form names', async () => {
