@@ -245,6 +245,13 @@ describe('a correction', () => {
     expect((await linesOf(page))[0]!.text).toMatch(/13:08( late)? {5,}[\d.]+$/);
   });
 
+  test('keeps a header in one line whose parts typed blanks set apart, though it fills the page', async () => {
+    const header = ['Case: 20-1507', 'Document: 00117684624', 'Filed: 12/22/2020', 'Entry ID: 6390389'].join(' '.repeat(7));
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(linesAt(33, 20, header).replace('F1', 'F2'), { fonts }));
+    expect(await page.retype(header.replace('ID', 'No. ID'))).toMatchObject({ tier: 1, lineCount: 1 });
+  });
+
   test('keeps a label flush right among others, also where it begins as one of them does by chance', async () => {
     const labels = ['Tart of the day', 'Bread', 'Olives', 'Cheese plate', 'Fish'];
     const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
