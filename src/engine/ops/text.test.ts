@@ -319,8 +319,12 @@ describe('a correction', () => {
     expect(ends[1]).toEqual(ends[0]);
   });
 
-  test.each(['', ' )-3600('])('of a date in a row of cells leaves the others in their places, behind "%s"', async tab => {
-    const page = await open(textPage(linesAt(50, 100, `${tab}214 )-2700(GHS )-4000(13-May`)));
+  test.each([
+    { why: 'from the first on', content: linesAt(50, 100, '214 )-2700(GHS )-4000(13-May') },
+    { why: 'behind a tab', content: linesAt(50, 100, ' )-3600(214 )-2700(GHS )-4000(13-May') },
+    { why: 'and one that is drawn later', content: linesAt(50, 100, '18 )-6000(28 )-2700(13-May') + linesAt(80, 100, '28') },
+  ])('of a date in a row of cells leaves the others in their places, $why', async ({ content }) => {
+    const page = await open(textPage(content));
     const before = lettersOf(page);
     const { stops = {}, text } = (await linesOf(page))[0]!;
     const styled = Array.from(text, (letter, at) => ({ text: letter, ...(stops[at] && { style: { stop: stops[at] } }) }));
@@ -637,6 +641,16 @@ describe('a correction in a paragraph of several lines', () => {
     const page = await open(textPage(stretched(0, lines)));
     await page.retype(soft(lines).replace('very ', ''));
     expect((await edgesOf(page))[2]).toBeLessThan(190);
+  });
+
+  test('of which only the first tells how far it may go keeps its words there, as long as others go further', async () => {
+    const [dish, other] = [
+      ['Fillet of chicken with a salad', 'or a portion of chips'],
+      ['Yam with fried plantain and some toast', 'and coffee'],
+    ] as const;
+    const page = await open(textPage(linesAt(50, 100, ...dish) + linesAt(50, 200, ...other)));
+    await page.retype(`Strips of chicken with a salad${SOFT_END}${dish[1]}`);
+    expect((await linesOf(page)).map(({ text }) => text)).toEqual(['Strips of chicken with a salad', dish[1]]);
   });
 
   test('sends no word on when the new one is as wide as the old one', async () => {
@@ -1275,8 +1289,9 @@ test.each([
     const { pixels, width } = await engine.call('core.render', { docId: page.page.docId, pageId, scale: 1 });
     return pixels![4 * ((842 - 704) * width + 80)]!;
   };
-  await change(page);
+  const result = await change(page);
   expect([await greyBehindLastLetter(1), await greyBehindLastLetter(2)]).toEqual([isShadow ? 255 : 0, 0]);
+  if ('notices' in result) expect(result.notices.some(notice => notice.includes('shadow'))).toBe(isShadow);
 });
 
 test('a word more in a form has the fonts and colours that only the form names', async () => {

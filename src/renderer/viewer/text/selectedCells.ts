@@ -1,6 +1,6 @@
-// What a drag takes where the file draws a page's text in another order: the cells of a table that has lines, row by row, and the
-// rows of a list from the upper to the lower end.
-import type { Cell } from '../../../shared/text/tableCells';
+// What a drag takes where the file draws a page's text in another order: the cells of a table, row by row, and the rows of a list
+// from the upper to the lower end.
+import { FIGURE, type Cell } from '../../../shared/text/tableCells';
 import type { CopiedTable } from './ruledCells';
 import type { Caret, LineRange, PlacedLine } from './textLines';
 
@@ -14,11 +14,14 @@ interface Place {
 
 /** None where the two ends aren't in two columns of one table. */
 export function cellsBetween(tables: readonly CopiedTable[], ends: readonly [Caret, Caret]): LineRange[] | undefined {
-  for (const { rows } of tables) {
+  for (const { rows, isRuled, hasColumns } of tables) {
     const [first, last] = ends.flatMap(end => placeIn(rows, end) ?? []).sort(inOrder);
     if (!first || !last) continue;
     // Straight down a column, the order in which it is drawn tells whether its rows belong together.
     if (first.cell.column === last.cell.column) return undefined;
+    // Addresses, and clauses behind their numbers, stand side by side too.
+    const areOfTable = hasColumns && isOfFigures(rows, Math.max(first.cell.column, last.cell.column));
+    if (!isRuled && (!areOfTable || ends[0].line === ends[1].line)) return undefined;
     const between = rows.slice(first.row, last.row + 1).flatMap((cells, at) =>
       cells.filter(cell => {
         const isBefore = at === 0 && (cell === first.cell ? first.isAtEnd : cell.column < first.cell.column);
@@ -62,6 +65,14 @@ export function linesBetween(lines: readonly PlacedLine[], [first, last]: readon
     }))
     .filter(({ start, end }) => end > start);
 }
+
+function isOfFigures(rows: Cell[][], column: number): boolean {
+  const texts = rows.flatMap(cells => cells.filter(cell => cell.column === column).map(textOf));
+  const figures = texts.filter(text => FIGURE.test(text));
+  return figures.length > 1 && 2 * figures.length >= texts.length;
+}
+
+const textOf = ({ words }: Cell) => words.map(({ text }) => text).join(' ');
 
 const inOrder = (one: Place, other: Place) => one.row - other.row || one.cell.column - other.cell.column;
 
