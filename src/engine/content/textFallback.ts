@@ -18,6 +18,7 @@ interface ExtractedCharacter extends PlacedCharacter {
 const EXTRACTION = 'preserve-whitespace,preserve-ligatures,inhibit-spaces,clip=no';
 const UNREADABLE = '\ufffd';
 const MARK = /^\p{M}+$/u;
+const STROKE = '\u0338';
 /** In points, or as a share of the coordinate, since the library rounds large ones. */
 const [OWN_PLACE, ROUNDING] = [1, 0.00001];
 const BAND_HEIGHT = 12;
@@ -89,25 +90,26 @@ function takeCharacters(runs: TextRun[], find: CharacterFinder<ExtractedCharacte
         last && mayRepeat && distance(last.origin, origin) < samePlace
           ? (find(origin, unicode, samePlace) ?? last.character)
           : find(origin, unicode, Math.max(OWN_PLACE, ROUNDING * Math.abs(origin[0]), ROUNDING * Math.abs(origin[1])));
-      if (!character) {
+      // The stroke of "\u2260" is drawn first, and extracted as a mark on the letter before it, from which a blank may part it.
+      const isStruck = last?.glyph.advance === 0 && distance(last.origin, origin) < samePlace;
+      const drawn = character ?? (isStruck ? find(origin, STROKE, userSize) : undefined);
+      if (!drawn) {
         // The library moves marks to where the next letter begins: none may take them there.
         const moved = MARK.test(unicode) ? find(origin, unicode, userSize) : undefined;
         if (moved) moved.used = true;
         continue;
       }
-      character.used = true;
-      // The stroke of "\u2260" is drawn first, and extracted as a mark on the letter before it.
-      const isStruck = last?.glyph.advance === 0 && distance(last.origin, origin) < samePlace;
-      if (last && isStruck && MARK.test(character.unicode) && !MARK.test(last.character.unicode)) {
+      drawn.used = true;
+      if (last && isStruck && MARK.test(drawn.unicode) && !MARK.test(last.character.unicode)) {
         Object.assign(glyph, { bbox: [...last.character.bbox], unicode: last.character.unicode });
-        last.glyph.unicode = character.unicode;
+        last.glyph.unicode = drawn.unicode;
         last = undefined;
         continue;
       }
-      last = { fontKey, code, glyph, origin, character };
+      last = { fontKey, code, glyph, origin, character: drawn };
       // Where the file states the text of several glyphs, the library gives their letters places of its own.
-      const place = actualText === undefined && { origin: [...character.origin], bbox: [...character.bbox] };
-      Object.assign(glyph, { ...place, unicode: character.unicode });
+      const place = actualText === undefined && { origin: [...drawn.origin], bbox: [...drawn.bbox] };
+      Object.assign(glyph, { ...place, unicode: drawn.unicode });
     }
   }
 }

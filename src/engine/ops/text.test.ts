@@ -161,6 +161,16 @@ describe('a correction', () => {
     expect(await textsInSecondReader(await saved(page))).toEqual(['To Ann Lee']);
   });
 
+  test('of a year is drawn in its order where a word processor has rounded half of its letters', async () => {
+    const page = await open(textPage('BT /F1 10 Tf 50 700 Td (on 4 May 1) Tj -0.02 Tc (943) Tj ET'));
+    await page.retype([{ text: 'on 4 May 1934', style: {} }]);
+    expect(
+      runsOf(page)
+        .map(({ text }) => text)
+        .join(''),
+    ).toBe('on 4 May 1934');
+  });
+
   test('sets its letters as far apart as the others of a spaced-out word', async () => {
     const page = await open(textPage(linesAt(50, 100, 'o)-120(o)-120(o)-120(o')));
     await page.retype('oooooo');
@@ -233,6 +243,13 @@ describe('a correction', () => {
     expect(await page.retype(line.replace(old, text))).toMatchObject({ tier: 1, notices: [] });
     expect(priceAt()).toBeCloseTo(before, 1);
     expect((await linesOf(page))[0]!.text).toMatch(/13:08( late)? {5,}[\d.]+$/);
+  });
+
+  test('keeps a header in one line whose parts typed blanks set apart, though it fills the page', async () => {
+    const header = ['Case: 20-1507', 'Document: 00117684624', 'Filed: 12/22/2020', 'Entry ID: 6390389'].join(' '.repeat(7));
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(linesAt(33, 20, header).replace('F1', 'F2'), { fonts }));
+    expect(await page.retype(header.replace('ID', 'No. ID'))).toMatchObject({ tier: 1, lineCount: 1 });
   });
 
   test('keeps a label flush right among others, also where it begins as one of them does by chance', async () => {
@@ -556,6 +573,15 @@ describe('a correction in a paragraph of several lines', () => {
     ]);
     await page.retype(soft(FLOWN).replace(' of\u2028words and', ' and'));
     expect(annotationsOf(engine.context.get(page.page.docId).pdf.findPage(0))).toEqual([]);
+  });
+
+  test('that nobody sees leaves the strokes of a drawing alone that shows its letters', async () => {
+    const dash = '61.12 703 3.33 .5 re f';
+    const page = await open(textPage(linesAt(50, 100, '21-06').replace('BT', 'BT 3 Tr') + dash));
+    const strokes = () => modelOf(page).objects.flatMap(({ kind, bbox }) => (kind === 'path' ? [bbox] : []));
+    const before = strokes();
+    await page.retype('2122-06');
+    expect(strokes()).toEqual(before);
   });
 
   test('takes the ground of some words along, and leaves that of a cell', async () => {
@@ -1289,9 +1315,9 @@ test.each([
     const { pixels, width } = await engine.call('core.render', { docId: page.page.docId, pageId, scale: 1 });
     return pixels![4 * ((842 - 704) * width + 80)]!;
   };
-  const result = await change(page);
+  const { notices } = (await change(page)) as { notices?: string[] };
   expect([await greyBehindLastLetter(1), await greyBehindLastLetter(2)]).toEqual([isShadow ? 255 : 0, 0]);
-  if ('notices' in result) expect(result.notices.some(notice => notice.includes('shadow'))).toBe(isShadow);
+  if (notices) expect(notices.some(notice => notice.includes('shadow'))).toBe(isShadow);
 });
 
 test('a word more in a form has the fonts and colours that only the form names', async () => {

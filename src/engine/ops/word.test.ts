@@ -444,6 +444,15 @@ describe('what is seen stays in', () => {
     expect(texts.join(' ').split(SENTENCE)).toHaveLength(4);
   });
 
+  test('a printed box shows the state of the field over it, in whatever font', async () => {
+    const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <41> <25a1> endbfchar';
+    const font = `<</Type/Font/Subtype/TrueType/BaseFont/Gothic/FirstChar 65/LastChar 65/Widths[1000]/ToUnicode ${reference()}>>`;
+    const content = `BT /G 11 Tf 72 700 Td (A) Tj ET ${line('I agree.', 90, 700)}`;
+    const ticked = '<</Subtype/Widget/Rect[71 698 84 710]/FT/Btn/T(Agreed)/V/Yes/AS/Yes>>';
+    const page = { content, resources: `/Font<</F1 3 0 R/G ${font}>>`, entries: `/Annots[${ticked}]` };
+    expect((await convert([page], { objects: [stream(map)] })).texts).toEqual(['☒ I agree.']);
+  });
+
   test('those of Wingdings, with the state of the field over them', async () => {
     const boxes = [700, 680].map(y => `BT /W 11 Tf 72 ${y} Td (o) Tj ET `).join('');
     const resources = '/Font<</F1 3 0 R/W<</Type/Font/Subtype/TrueType/BaseFont/Wingdings/Encoding/WinAnsiEncoding>>>>';
@@ -469,6 +478,14 @@ describe('what is seen stays in', () => {
     const [text, ...others] = (await convert([{ content }])).texts;
     expect(text).toMatch(/^I, born on _{10,} in Ashby, agree\.$/);
     expect(others.join()).not.toContain('_');
+  });
+
+  test('those in a frame that only reach its side', async () => {
+    const content = `0.5 w 72 600 400 100 re S 150 668 m 300 668 l S 350 668 m 472 668 l S 120 638 m 472 638 l S
+      ${line('Passport', 78, 673)}${line('Nr.', 320, 673)}${line('Name', 78, 643)}`;
+    const { page, part } = await convert([{ content }]);
+    expect(blocksOf(page).map(block => block.type === 'table' && block.cells.length)).toEqual([1]);
+    expect(part('document').match(/<w:pBdr>/g)).toHaveLength(3);
   });
 
   test('those that a browser printed, and which of two circles was chosen', async () => {
@@ -811,6 +828,18 @@ describe('what is seen stays in', () => {
     });
   });
 
+  test('the heads over the columns of a timetable that is a drawing are in its picture', async () => {
+    const row = (texts: string[], y: number) =>
+      `BT /F1 6 Tf 130 ${y} Td [${texts.map(text => `(${text})`).join(' -900 ')}] TJ ET\n`;
+    const times = Array.from({ length: 16 }, (_, at) => `${at + 10}35`);
+    const rows = [695, 680, 665, 650].map(y => line('Stop', 72, y) + row(times, y)).join('');
+    const tints = '1 0.9 0.8 rg 60 690 410 15 re f 60 660 410 15 re f';
+    const arrow = '1 0.5 0 rg 420 645 m 450 645 l 465 675 l 450 706 l 420 706 l h f 0 g';
+    const heads = row(Array(16).fill('U17'), 709);
+    const { texts, page } = await convert([{ content: `${tints} ${arrow} ${heads}${rows}` }]);
+    expect([texts.join(), picturesOf(page).length]).toEqual(['', 1]);
+  });
+
   test("a framed chart's grid lines and bars make no table", async () => {
     const gridLines = [150, 200, 250, 300, 350].map(x => `${x} 520 m ${x} 680 l`).join(' ');
     const bars = [90, 130, 170].map((length, row) => `150 ${535 + 50 * row} ${length} 25 re B`).join(' ');
@@ -904,6 +933,25 @@ describe('what is seen stays in', () => {
         .slice(0, 3)
         .map(cell => paragraphText(cell).trim()),
     ).toEqual(['Ann', '12', '34']);
+  });
+
+  test('so do those with a blank before each cell, and with figures that were drawn into their gaps', async () => {
+    const row = (y: number, name: string) =>
+      `BT /F1 11 Tf 72 ${y} Td [(${name}) -7000 ( 12) -9000 ( 34)] TJ ET ${line(`${y}`, 240, y)}`;
+    const { page } = await convert([{ content: row(700, 'Ann') + row(686, 'Bob') + row(672, 'Ken') }]);
+    expect(paragraphsOf(page).map(cell => paragraphText(cell).trim())).toEqual(
+      ['Ann', 'Bob', 'Ken'].flatMap((name, at) => [name, '12', `${700 - 14 * at}`, '34']),
+    );
+  });
+
+  test('the two columns of a menu make no table, as their lines are level only by chance', async () => {
+    const dishes = (letter: string, x: number, step: number) =>
+      Array.from(
+        { length: 20 },
+        (_, at) => line(`Dish ${letter}${at}`, x, 700 - step * at) + line(`S/${at + 5}`, x + 150, 700 - step * at),
+      );
+    const { texts } = await convert([{ content: [...dishes('a', 72, 14), ...dishes('b', 320, 15)].join('') }]);
+    expect(texts.filter(text => text.startsWith('Dish')).map(text => text[5])).toEqual([...'a'.repeat(20), ...'b'.repeat(20)]);
   });
 });
 
@@ -1809,6 +1857,14 @@ test('a sign and the stroke that is drawn over it are one', async () => {
   expect(texts).toEqual(['a ≠ b']);
 });
 
+test('so are those of a font whose names only the PDF library knows, behind a blank', async () => {
+  const names = '/Encoding<</Differences[54/negationslash 61/element]>>';
+  const font = `<</Subtype/Type1/BaseFont/Symbol/FirstChar 54/LastChar 61/Widths[0 0 0 0 0 0 0 600]${names}>>`;
+  const content = `${line('a', 72, 700)}BT /T 11 Tf 81 700 Td (6=) Tj ET ${line('b', 92, 700)}`;
+  const { texts } = await convert([{ content, resources: `/Font<</F1 3 0 R/T ${font}>>` }]);
+  expect(texts).toEqual(['a ∉ b']);
+});
+
 test('letters and lines that are both turned over stay in their line', async () => {
   const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <00> <7f> <0000> endbfrange';
   const font = `<</Type/Font/Subtype/Type3/FontBBox[0 -200 600 800]/FontMatrix[.001 0 0 -.001 0 0]/FirstChar 65/LastChar 65/Widths[600]
@@ -2485,6 +2541,22 @@ describe('formulas', () => {
     expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['The speed is v = in all of these cases']);
     expect(paragraphs[0]!.xml).toMatch(/<w:position w:val="-\d+"\/>.*?<w:drawing>/);
     expect(page.formulas).toBe(1);
+  });
+
+  test('within a sentence hold the exponent on top of them, and the count over dots', async () => {
+    const power = `${line('a', 142, 705, 7)}${line('n', 146.2, 708.5, 4)}${line('bc', 140.5, 695, 7)}139.5 702.5 9.5 .4 re f `;
+    const { texts } = await convert([
+      {
+        content:
+          line('The value is', 72, 700) +
+          power +
+          line('and', 152, 700) +
+          line('\\267', 190, 700) +
+          line('m', 189, 708, 6) +
+          line('then some more of these.', 200, 700),
+      },
+    ]);
+    expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['The value is and then some more of these.']);
   });
 
   test('beside signs alone keep their places among them', async () => {

@@ -213,6 +213,7 @@ function rowBeside(
   const cells = row.map(cell => lines[cell]!);
   const isValue = ENDS_IN_COLON.test(line.text) || cells.every(({ text }) => FIGURE.test(text));
   if (isValue && isNamedLater(rows.slice(at), line, lines)) return at;
+  if (AMOUNT.test(line.text) && /\d/.test(line.text) && isColumnBefore(rows.slice(at), line, lines)) return at;
   const isUnder = (own: number) => isBelow(cells[0], lines[own]) && cells.some(cell => overlap(cell, lines[own]!));
   for (let below = at + 1; below < rows.length; below++) if (!rows[below]!.every(isUnder)) return undefined;
   if (row.length > 1 || FIGURE.test(line.text)) return at;
@@ -235,13 +236,27 @@ function isNamedLater(rows: number[][], label: RowPlace, lines: readonly (RowPla
   return (
     /\p{L}/u.test(label.text) &&
     rows.every(row => {
-      const first = lines[row[0]!]!;
+      const first = lines[row[0]!];
+      if (!first) return false;
       if (above && overlap(first, label) && isBelow(first, label)) return true;
       const isNext = row.every(own => lines[own]!.start > label.end) && (!above || isBelow(above, first));
       above = first;
       return isNext;
     })
   );
+}
+
+/** Others draw column by column: since the first of the rows, nothing but what stands before the amount, row below row. */
+function isColumnBefore(rows: number[][], amount: RowPlace, lines: readonly (RowPlace | undefined)[]): boolean {
+  return rows.every((row, at) => {
+    const above = at ? lines[rows[at - 1]![0]!] : undefined;
+    const first = lines[row[0]!];
+    return (
+      first !== undefined &&
+      row.every(own => lines[own]!.end < amount.start) &&
+      (!at || (isBelow(above, first) && overlap(above!, first)))
+    );
+  });
 }
 
 /** Finds rows by the height at which their last line stands: a map has thousands. */

@@ -154,6 +154,8 @@ export interface WordPicture {
   readonly formula?: { numbers: Box[] };
   /** Stands beside text. */
   readonly float?: boolean;
+  /** In points: how far that text keeps off. */
+  readonly distance?: number;
   /** Is the whole page. */
   readonly page?: boolean;
   /** Nearly clear. */

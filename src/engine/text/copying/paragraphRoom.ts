@@ -109,10 +109,13 @@ const isRealigned = ({ edit: { alignment }, paragraph }: EditedParagraph) =>
 const isTurned = ({ direction }: PageParagraph) => direction === 'rtl';
 
 /** At which its lines are held, in reading space. */
-function sideOf({ edit: { alignment }, paragraph, letters }: EditedParagraph, around: Surroundings): GrowthAnchor {
+function sideOf({ edit: { alignment }, paragraph, lines, letters }: EditedParagraph, around: Surroundings): GrowthAnchor {
   if (alignment === undefined) {
-    // A row of cells that is one line: only the changed cell moves.
-    if (letters.some(letter => letter.stop !== undefined) || TYPED_GAP.test(paragraph.text)) return 'left';
+    const widthOf = (some: readonly { width: number }[]) => some.reduce((sum, { width }) => sum + width, 0);
+    const longer = widthOf(letters) - widthOf(lines.flatMap(line => line.letters));
+    // A row of cells that is one line: only the changed cell moves, for as long as there is room.
+    const isRow = TYPED_GAP.test(paragraph.text) && around.to + longer <= around.right;
+    if (isRow || letters.some(letter => letter.stop !== undefined)) return 'left';
     if (isFigureAtEnd(paragraph, around)) return 'right';
   }
   const shown = growthAnchor(alignment ?? paragraph.alignment, paragraph.direction);

@@ -49,6 +49,8 @@ export class Body {
   /** In points: how much nearer the page's blocks should still move, and from where on they may. */
   private lacking = 0;
   private movesFrom = 0;
+  /** Nothing on the page stands below its foot. */
+  private last?: WordBlock;
 
   constructor(private readonly writer: Writer) {}
 
@@ -67,6 +69,7 @@ export class Body {
       ...beside.filter(({ bbox }) => moving.some(block => overlapY(block.bbox, bbox) > 0)),
     ];
     this.movesFrom = largest([0, ...kept.map(({ bbox }) => bbox[3])]);
+    this.last = page.bands.at(-1)?.columns.length === 1 ? blocks.at(-1) : undefined;
 
     let cursor = top;
     (page.bands.length ? page.bands : [blank]).forEach((band, index, bands) => {
@@ -173,7 +176,10 @@ export class Body {
     const followsColumns = !children.length && this.sections.at(-1)!.type === 'continuous';
     if (carriesExtras || followsColumns || place.before > 2 || children.at(-1) instanceof writer.docx.Table)
       children.push(spacer(writer, place, place.before));
-    const takeFrom = (blank: number) => (blank < LOWEST_BLANK_FOOT ? 0 : blank - this.narrowed(blank, top));
+    const takeFrom = (blank: number, isLast: boolean) => {
+      if (isLast && table === this.last) return clamp(this.lacking, 0, blank);
+      return blank < LOWEST_BLANK_FOOT ? 0 : blank - this.narrowed(blank, top);
+    };
     children.push(writeTable(writer, table, place.area, takeFrom));
   }
 

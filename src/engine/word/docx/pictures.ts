@@ -2,7 +2,6 @@
 import type { IFloating, ImageRun, IRunOptions } from 'docx';
 import type { WordPicture } from '../../../shared/word/pageLayout';
 import { height, width } from '../../base/boxes';
-import { WRAP_DISTANCE } from '../measures/blocks';
 import { emu, halfPoints } from './units';
 import type { Writer } from './writer';
 
@@ -20,7 +19,7 @@ export function imageInLine(writer: Writer, picture: WordPicture, below: number)
 export function floatingImage(writer: Writer, picture: WordPicture): ImageRun {
   const { TextWrappingType, TextWrappingSide } = writer.docx;
   const wraps = picture.float && !picture.behind;
-  const distance = wraps ? emu(WRAP_DISTANCE) : 0;
+  const distance = wraps ? emu(picture.distance ?? 0) : 0;
   return image(writer, picture, 1, {
     horizontalPosition: { relative: 'page', offset: emu(picture.bbox[0]) },
     verticalPosition: { relative: 'page', offset: emu(picture.bbox[1]) },

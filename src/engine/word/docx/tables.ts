@@ -1,7 +1,7 @@
 // Writes a table with a fixed grid, and with the insets that its text shows.
 import type { ITableFloatOptions, Paragraph, Table, TableCell } from 'docx';
 import { clamp } from '../../../shared/clamp';
-import type { WordCell, WordTable } from '../../../shared/word/pageLayout';
+import type { WordBlock, WordCell, WordTable } from '../../../shared/word/pageLayout';
 import { neighbours } from '../../base/groups';
 import { isNear, largest, median, sum } from '../../base/numbers';
 import { extent, isParagraph, WRAP_DISTANCE } from '../measures/blocks';
@@ -15,23 +15,34 @@ import type { Area, Writer } from './writer';
 interface Insets {
   side: number;
   top: number;
+  /** By so much its rows are lower than on the page. */
+  foot: number;
 }
 
 /** `takeFrom` answers how much of a row's blank foot is wanted elsewhere on the page. */
-export function writeTable(writer: Writer, table: WordTable, area: Area, takeFrom = (_blank: number) => 0): Table {
+export function writeTable(
+  writer: Writer,
+  table: WordTable,
+  area: Area,
+  takeFrom = (_blank: number, _isLast: boolean) => 0,
+): Table {
   const { docx, counts } = writer;
   const { xs, ys, rtl } = table;
   const inset = sideInset(table);
   const inReadingOrder = <Item>(items: Item[]) => (rtl ? items.toReversed() : items);
   const columnWidths = inReadingOrder(neighbours(xs).map(([from, to]) => twips(Math.max(1, to - from))));
+  const taken = ys.slice(1).map((_, row) => takeFrom(blankFoot(table, row), row === ys.length - 2));
   const rows = neighbours(ys).map(([top, bottom], row) => {
     const cells = inReadingOrder(
       table.cells.filter(cell => cell.row <= row && row < cell.row + cell.rowSpan).sort((a, b) => a.col - b.col),
     );
     const border = borderAbove(table, row);
     return new docx.TableRow({
-      children: cells.map(cell => writeCell(writer, cell, table, { side: inset, top: border }, cell.row < row)),
-      height: { value: twips(Math.max(1, bottom - top - border - takeFrom(blankFoot(table, row)))), rule: 'atLeast' },
+      children: cells.map(cell => {
+        const insets = { side: inset, top: border, foot: sum(taken.slice(cell.row, cell.row + cell.rowSpan)) };
+        return writeCell(writer, cell, table, insets, cell.row < row);
+      }),
+      height: { value: twips(Math.max(1, bottom - top - border - taken[row]!)), rule: 'atLeast' },
     });
   });
 
@@ -54,8 +65,12 @@ export function writeTable(writer: Writer, table: WordTable, area: Area, takeFro
 /** In points: the room below what stands in a row. */
 function blankFoot({ cells, ys }: WordTable, row: number): number {
   const inRow = cells.filter(cell => cell.row <= row && row < cell.row + cell.rowSpan);
-  return ys[row + 1]! - largest([ys[row]!, ...inRow.flatMap(({ blocks }) => blocks.map(block => extent(block)[1]))]);
+  return ys[row + 1]! - largest([ys[row]!, ...inRow.flatMap(({ blocks }) => blocks.map(footOf))]);
 }
+
+/** Of what is written in it, if it is a box. */
+const footOf = (block: WordBlock): number =>
+  block.type === 'table' ? extent(block)[1] - blankFoot(block, block.ys.length - 2) : extent(block)[1];
 
 /** At its place on the page. */
 function besideText({ xs, ys }: WordTable): ITableFloatOptions {
@@ -90,7 +105,7 @@ function writeCell(writer: Writer, cell: WordCell, { xs, ys, rtl }: WordTable, i
       : startingWithin(stack, spare);
 
   return new docx.TableCell({
-    children: blocks.length && !goesOn ? writeStack(writer, entries(), area) : [empty()],
+    children: blocks.length && !goesOn ? writeStack(writer, entries(), area, bottom - insets.foot) : [empty()],
     width: { size: twips(x1 - x0), type: 'dxa' },
     borders: { top: borderOf(borders.top), bottom: borderOf(borders.bottom), left: borderOf(left), right: borderOf(right) },
     verticalAlign: isTurned ? 'center' : verticalAlign,
@@ -102,10 +117,11 @@ function writeCell(writer: Writer, cell: WordCell, { xs, ys, rtl }: WordTable, i
 }
 
 /** A cell must end in a paragraph, and one must stand between two tables. */
-function writeStack(writer: Writer, stack: Stacked[], area: Area): (Paragraph | Table)[] {
+function writeStack(writer: Writer, stack: Stacked[], area: Area, foot: number): (Paragraph | Table)[] {
   const written = stack.flatMap(({ block, before }, index) => {
     if (block.type !== 'table') return writeBlock(writer, block, { area, before });
-    const table = writeTable(writer, block, area);
+    // A box ends with the cell that holds it.
+    const table = writeTable(writer, block, area, (blank, isLast) => (isLast ? clamp(block.ys.at(-1)! - foot, 0, blank) : 0));
     return before > 2 || stack[index - 1]?.block.type === 'table' ? [spacer(writer, {}, before), table] : table;
   });
   return stack.at(-1)!.block.type === 'table' ? [...written, spacer(writer)] : written;

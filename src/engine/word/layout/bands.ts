@@ -71,7 +71,9 @@ function placeFloat(bands: LayoutBand[], { block: float, anchor }: FloatingBlock
   if (band) {
     const index = band.blocks.findIndex(block => isAnchor(block) || holdsInCell(block));
     // Text runs around a picture, but a table would be pushed below it.
-    const meetsTable = band.blocks.some(block => block.type === 'table' && meet(block.bbox, float.bbox, WRAP_DISTANCE));
+    const meetsTable = bands.some(({ blocks }) =>
+      blocks.some(block => block.type === 'table' && meet(block.bbox, float.bbox, WRAP_DISTANCE)),
+    );
     insert(band, index, float.type === 'picture' ? { ...float, behind: meetsTable } : float, band.column[index]!);
   } else bands.push(singleBand([{ ...float, float: false }]));
 }

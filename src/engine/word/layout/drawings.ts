@@ -17,8 +17,8 @@ import {
 } from '../../base/boxes';
 import { isWhite, sameColour } from '../../base/colours';
 import { area, expand, intersect, union } from '../../base/geometry';
-import { ConnectedSets, joinPairs } from '../../base/groups';
-import { best, isNear, sum } from '../../base/numbers';
+import { ConnectedSets, joinPairs, neighbours } from '../../base/groups';
+import { best, isNear, median, sum } from '../../base/numbers';
 import type { Fill } from '../../drawn/drawing';
 import { BULLET_REACH } from '../../paragraphs/dividers';
 import { paragraphsInCells } from '../measures/blocks';
@@ -28,6 +28,7 @@ import type { DrawnBullets } from './lists/markers';
 import { freeFills, freeLines, freePictures, freeRules, isWhole, linesIn, ownedLines, ownWork, take } from './pageWork';
 import type { OwnedLine, OwnWork, PageWork } from './pageWork';
 import { endOf, startOf } from './paragraphs/lineMeasures';
+import { wordsOf } from './paragraphs/runCuts';
 import { cellLines } from './tables/splitColumnsOfCells';
 
 const MOST_LABEL_WORDS = 12;
@@ -42,6 +43,10 @@ export const LARGEST_BULLET = 1.4;
 const TO_LABEL = 0.6;
 /** The names of what a chart shows stand outside its frame, behind the marks of its axis. */
 const TO_AXIS = 1.5;
+const LEAST_BETWEEN_HEADS = 0.4;
+const FEWEST_HEADS = 3;
+/** In points. */
+const TO_HEADS = 4;
 
 type BoxTest = (box: Box) => boolean;
 
@@ -204,10 +209,19 @@ function withLabels(region: Box, texts: WordParagraph[], { body, tables, charts 
   return [boxAround([{ bbox: region }, ...own])];
 }
 
+/** Its words stand over the columns of a timetable that has become a drawing, and as text they would close up. */
+function areHeadsOf(region: Box, { bbox, lines, size }: WordParagraph): boolean {
+  const gaps = neighbours(lines[0]!.runs.flatMap(wordsOf)).map(([before, after]) => after.x0 - before.x1);
+  const isAtTop = isNear(bbox[3], region[1], TO_HEADS) && overlapX(bbox, region) > 0.9 * width(bbox);
+  return isAtTop && lines.length === 1 && gaps.length >= FEWEST_HEADS && median(gaps) >= LEAST_BETWEEN_HEADS * size;
+}
+
 /** The render grows over what lies mostly in it, long text aside, and takes only what it then holds. */
 export function renderRegion(region: Box, work: OwnWork): WordPicture[] {
   const liesMostlyIn = ({ bbox }: { bbox: Box }) => holdsCentre(region, bbox, 1.5);
-  const texts = work.paragraphs.filter(paragraph => liesMostlyIn(paragraph) && isWhole(paragraph, work));
+  const texts = work.paragraphs.filter(
+    paragraph => (liesMostlyIn(paragraph) || areHeadsOf(region, paragraph)) && isWhole(paragraph, work),
+  );
   const pictures = freePictures(work);
   const whole = expand(
     boxAround([{ bbox: region }, ...texts.filter(text => !isLong(text, work)), ...pictures.filter(liesMostlyIn)]),

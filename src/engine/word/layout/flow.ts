@@ -5,21 +5,28 @@ import { isParagraph } from '../measures/blocks';
 import type { NextId } from '../scan/primitives';
 import { markers, type DrawnBullets } from './lists/markers';
 import { isWhole, ownWork, type OwnWork, type PageWork } from './pageWork';
-import { byPanel, type PanelEdge } from './panels';
+import { byPanel, edgesOfColumns, type PanelEdge } from './panels';
 import { indexEntries } from './paragraphs/indexEntries';
 import { withoutLines } from './paragraphs/lineMeasures';
 import { splitColumnsOfCells } from './tables/splitColumnsOfCells';
 import { takeUnruledTables } from './tables/unruledTables';
 
+interface Flow {
+  flow: WordParagraph[];
+  work: PageWork;
+  panels: PanelEdge[];
+}
+
 /** What turns out to be a table is one in the work that it answers. */
-export function flowOf(before: PageWork, panels: PanelEdge[], bullets: DrawnBullets): { flow: WordParagraph[]; work: PageWork } {
+export function flowOf(before: PageWork, known: PanelEdge[], bullets: DrawnBullets): Flow {
   const work = ownWork(before);
   const { nextId, taken } = work;
   const marked = markers(withoutLines(work.paragraphs, taken, nextId), bullets, nextId);
+  const panels = [...known, ...edgesOfColumns(marked)];
   const flow =
     indexEntries(marked, work.body, nextId) ?? byPanel(marked, panels).flatMap(({ things }) => withTables(things, work));
   const tables = work.tables.map(table => withMarkers(table, bullets, nextId));
-  return { flow: flow.filter(paragraph => isWhole(paragraph, work)), work: { ...work, tables } };
+  return { flow: flow.filter(paragraph => isWhole(paragraph, work)), work: { ...work, tables }, panels };
 }
 
 function withTables(paragraphs: WordParagraph[], work: OwnWork): WordParagraph[] {

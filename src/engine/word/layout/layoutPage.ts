@@ -79,7 +79,6 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const content = kindOfPage(seen, tools);
   if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
 
-  const panels = panelEdges(seen);
   const page: Box = [0, 0, width, height];
   const { ground, ...onGround } = partGround({ ...seen, pictures: content.pictures }, tools);
   const { paragraphs, ...drawing } = denseDrawings({ ...onGround, paragraphs: content.paragraphs }, page, tools);
@@ -97,7 +96,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     leftInTables: [],
   };
   const { frame, formulas, bullets, turned, unreadTexts, ...found } = takePicturesAndTables(whole, textTables, watermarks);
-  const { flow, work } = flowOf(found.work, panels, bullets);
+  const { flow, work, panels } = flowOf(found.work, panelEdges(seen), bullets);
   const { bands, pinned } = setInBands(flow, formulas, work, panels);
 
   const { kept, acrossText, lost } = lostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground], bullets);

@@ -1,10 +1,22 @@
 // The tall panels of a page, such as the coloured side of a résumé. What stands on one is level only by chance with what stands
 // beside it, and makes no rows with it.
-import type { Box, Span } from '../../../shared/word/pageLayout';
-import { height, overlapY, type Boxed } from '../../base/boxes';
-import { intersect } from '../../base/geometry';
-import { groupBy } from '../../base/groups';
+import type { Box, Span, WordLine, WordParagraph } from '../../../shared/word/pageLayout';
+import { boxAround, byLeft, byTop, height, middleY, overlapY, type Boxed } from '../../base/boxes';
+import { expand, intersect, union } from '../../base/geometry';
+import { groupBy, stretches } from '../../base/groups';
+import { standLevel } from '../measures/rows';
+import { isFigure, lineText } from '../measures/texts';
 import type { PagePrimitives } from '../scan/primitives';
+import { lineSize } from './paragraphs/lineMeasures';
+import { cellLines } from './tables/splitColumnsOfCells';
+
+/** In points. */
+const SAME_START = 2;
+const FEWEST_ENTRIES = 12;
+/** Of the entries of either column: more are level than by chance, and make rows. */
+const MOST_LEVEL = 0.5;
+/** In text sizes. */
+const FARTHEST_TITLE = 3;
 
 /** An upright edge of a panel, as a box without a width. */
 export type PanelEdge = Box;
@@ -22,6 +34,45 @@ export function panelEdges({ width, height: pageHeight, fills, shapes, panels }:
   return tall
     .flatMap(([left, top, right, bottom]) => [left, right].map((x): PanelEdge => [x, top, x, bottom]))
     .filter(([x]) => x > LEAST_WIDTH * width && x < (1 - LEAST_WIDTH) * width);
+}
+
+/** The edges between columns of short entries, as those of a menu. Text that runs on shows its columns by itself. */
+export function edgesOfColumns(paragraphs: WordParagraph[]): PanelEdge[] {
+  const texts = paragraphs.filter(({ turned }) => !turned);
+  const lines = texts.flatMap(paragraph => paragraph.lines);
+  const entries = texts.filter(cellLines).flatMap(paragraph => paragraph.lines);
+  const columns = stretches(entries.toSorted(byLeft), ({ bbox }, column) => bbox[0] - column.at(-1)!.bbox[0] <= SAME_START);
+  return columns.flatMap((column): PanelEdge[] => {
+    if (column.length < FEWEST_ENTRIES) return [];
+    const start = column[0]!.bbox[0];
+    const crossing = lines.filter(({ bbox }) => bbox[0] < start - 1 && bbox[2] > start);
+    const isCrossed = (above: WordLine, below: WordLine) =>
+      crossing.some(({ bbox }) => bbox[3] > above.bbox[1] && bbox[1] < below.bbox[3]);
+    const parts = stretches(column.toSorted(byTop), (entry, above) => !isCrossed(above.at(-1)!, entry));
+    return parts.flatMap((own): PanelEdge[] => {
+      const [, top, , bottom] = headed(boxAround(own), lines, crossing);
+      const before = entries.filter(({ bbox }) => bbox[2] <= start && middleY(bbox) > top && middleY(bbox) < bottom);
+      const levelOf = (some: WordLine[], others: WordLine[]) =>
+        some.filter(line => others.some(({ baseline }) => standLevel(baseline, line.baseline, lineSize(line)))).length /
+        some.length;
+      const areApart = levelOf(own, before) < MOST_LEVEL && levelOf(before, own) < MOST_LEVEL;
+      const areFigures = 2 * own.filter(entry => isFigure(lineText(entry))).length > own.length;
+      if (Math.min(own.length, before.length) < FEWEST_ENTRIES || !areApart || areFigures) return [];
+      const x = (boxAround(before)[2] + start) / 2;
+      return [[x, top, x, bottom]];
+    });
+  });
+}
+
+/** With the titles above it, and what follows close below. */
+function headed(column: Box, lines: WordLine[], crossing: WordLine[]): Box {
+  const reaches = (line: WordLine) =>
+    overlapY(expand(line.bbox, FARTHEST_TITLE * lineSize(line)), column) > 0 &&
+    (line.bbox[1] < column[1] || line.bbox[3] > column[3]);
+  const more = lines.filter(line => !crossing.includes(line) && reaches(line));
+  const whole = more.map(({ bbox }) => bbox).reduce(union, column);
+  const isFree = !crossing.some(({ bbox }) => overlapY(bbox, whole) > 0);
+  return more.length && isFree ? headed(whole, lines, crossing) : column;
 }
 
 /** Nothing runs across it. */

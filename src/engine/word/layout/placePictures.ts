@@ -1,4 +1,5 @@
 // Decides where each picture goes, and keeps text readable whose dark ground will not be behind it.
+import { clamp } from '../../../shared/clamp';
 import type { Box, WordParagraph, WordPicture, WordRun, WordTable } from '../../../shared/word/pageLayout';
 import {
   boxAround,
@@ -16,8 +17,8 @@ import {
 } from '../../base/boxes';
 import { BLACK, unreadableOnWhite } from '../../base/colours';
 import { neighbours } from '../../base/groups';
-import { best } from '../../base/numbers';
-import { paragraphsIn } from '../measures/blocks';
+import { best, smallest } from '../../base/numbers';
+import { paragraphsIn, WRAP_DISTANCE } from '../measures/blocks';
 import { CAPITAL, hasInk, runsOf } from '../measures/texts';
 import { isRunningText, LOWEST_COLUMNS } from './arrange';
 import type { FloatingBlock } from './bands';
@@ -77,11 +78,18 @@ export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { 
       // An arrow stays before the ground of its cells. Words could move under a drawing that surrounds them.
       const isOnWords = paragraphsIn([...tables]).some(paragraph => paragraph.lines.some(isOverlapped));
       placed.pinned.push({ ...picture, behind: !picture.drawing || isOnWords });
-    } else if (anchor) placed.floats.push({ block: { ...picture, float: true }, anchor: anchor.id });
+    } else if (anchor)
+      placed.floats.push({ block: { ...picture, float: true, distance: distanceTo(beside, picture.bbox) }, anchor: anchor.id });
     else if (tables.some(table => picturesOfRows(table, pictures).includes(picture))) placed.pinned.push(picture);
     else placed.inline.push(picture);
   }
   return placed;
+}
+
+/** Text that has to keep further off than it does on the page goes below the picture in some word processors. */
+function distanceTo(beside: WordParagraph[], [left, , right]: Box): number {
+  const gaps = beside.map(({ bbox }) => Math.max(bbox[0] - right, left - bbox[2]));
+  return clamp(smallest(gaps) - 1, 0, WRAP_DISTANCE);
 }
 
 /** A single line right beside which a picture as small as a tick box or an icon stands. */

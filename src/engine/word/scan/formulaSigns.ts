@@ -21,8 +21,8 @@ export interface Piece {
 export type PiecesIn = (box: Box) => Piece[];
 
 export const OPERATOR = /[∑∏∐∫∮⋃⋂⨄⋀⋁⨀⨁⨂⨆]/;
-/** Signs and names that have others above or below them. */
-const HOLDS_LIMITS = /^(lim|limsup|liminf|sup|inf|max|min|arg|det|gcd|Pr|[=−]*[=→←↔⇒⟶⟵])$/;
+/** Signs and names that have others above or below them, as dots have their count. */
+const HOLDS_LIMITS = /^(lim|limsup|liminf|sup|inf|max|min|arg|det|gcd|Pr|[·⋯…]|[=−]*[=→←↔⇒⟶⟵])$/;
 
 // In text sizes.
 /** The free room at the sides of a letter: what is drawn to end with it, as the line of a root does, ends so close to its ink. */

@@ -66,6 +66,8 @@ const ITEM_SIGN = /^([•–∗*·◦▪]|\(?(\d{1,3}|[a-z]|[ivx]+)[.)])$/;
 const EQUATION_NUMBER = /^[([](\p{L}{1,2}[.\d]?)?\d*([.\-–]\d+)*\p{Ll}?[*'′]*[)\]]$/u;
 
 // In text sizes.
+/** How far above or below its letter a mark stands. */
+const MARK_REACH = 0.2;
 /** No sign within a line of text is so high. */
 const TALL = 1.3;
 /** Within a formula: two of TeX's wide spaces. */
@@ -171,10 +173,16 @@ function formulasInText(seeds: Box[], brackets: Box[], rules: Rule[], piecesIn: 
   return joinPairs(seeds, join, 'any order').flatMap(seed => {
     const held = piecesIn(seed).filter(({ bbox }) => holdsCentre(seed, bbox));
     const size = largest(held.map(piece => piece.size));
-    const isMark = (piece: Piece) =>
-      piece.size < MARK_SIZE * size && middleY(piece.bbox) > seed[1] && middleY(piece.bbox) < seed[3];
-    const marks = piecesIn([seed[2], seed[1], seed[2] + TOUCHING * size, seed[3]]).filter(
-      piece => !held.includes(piece) && isMark(piece),
+    const [left, top, right, bottom] = seed;
+    const isBehind = ({ bbox }: Piece) => bbox[0] > right - 1 && middleY(bbox) > top && middleY(bbox) < bottom;
+    /** The exponent in a numerator may stand above all else. */
+    const isOnLetter = (piece: Piece) =>
+      held.some(({ bbox }) => {
+        const gap = piece.bbox[0] - bbox[2];
+        return gap > -1 && gap < TOUCHING * size && overlapY(expand(bbox, MARK_REACH * size), piece.bbox) > 0;
+      });
+    const marks = piecesIn(expand([left, top, right + TOUCHING * size, bottom], MARK_REACH * size)).filter(
+      piece => !held.includes(piece) && piece.size < MARK_SIZE * size && (isBehind(piece) || isOnLetter(piece)),
     );
     const members = [...held, ...marks];
     if (!members.length) return [];

@@ -87,10 +87,11 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
   const mainSize = largest((unraised.length ? unraised : detected.runs).map(run => run.userSize));
   const texts = cleanPieces(pieces.map(piece => piece.text));
 
-  const places = pieces.map(({ text, runId }, index) => {
+  const owns = rtl ? pieces.map(({ runId }) => sources.get(runId)!) : partsOfRuns(pieces, sources);
+  const places = pieces.map(({ text }, index) => {
     // A tab or a line feed among the glyphs is drawn as a space, and no wider.
     const read = texts[index]!.replace(/[\t\n]/g, ' ');
-    return place(read, sources.get(runId)!, !RIGHT_TO_LEFT.test(read) && !rtl && texts[index] === text, setting);
+    return place(read, owns[index]!, !RIGHT_TO_LEFT.test(read) && !rtl && texts[index] === text, setting);
   });
   if (!rtl && pieces.some(({ text }) => RIGHT_TO_LEFT.test(text))) putFromTheLeft(places.filter(placed => placed !== undefined));
 
@@ -180,6 +181,23 @@ const digitsAs = (signs: string) => (text: string) => text.replace(/\d/g, digit 
 const raisedDigits = digitsAs('⁰¹²³⁴⁵⁶⁷⁸⁹');
 const loweredDigits = digitsAs('₀₁₂₃₄₅₆₇₈₉');
 
+/** For each piece the run that draws it, with no more than its own letters: a table's row may go on behind another run in its gap. */
+function partsOfRuns(pieces: PageLine['pieces'], sources: ReadonlyMap<string, TextRun>): TextRun[] {
+  const next = new Map<string, number>();
+  return pieces.map(({ text, runId }) => {
+    const run = sources.get(runId)!;
+    if (pieces.filter(piece => piece.runId === runId).length === 1) return run;
+    const from = next.get(runId) ?? 0;
+    const own = text.replace(/\s/g, '');
+    let [to, read] = [from, ''];
+    while (read.length < own.length && to < run.glyphs.length) read += run.glyphs[to++]!.unicode.trim();
+    next.set(runId, to);
+    const glyphs = run.glyphs.slice(from, to);
+    const inked = glyphs.filter(({ unicode }) => unicode.trim());
+    return read === own && inked.length ? { ...run, glyphs, bbox: boxAround(inked) } : run;
+  });
+}
+
 /** Letters that a file tells together are read with the first run that draws them, and reach as far as the last. */
 function withItsSpan(run: TextRun, runs: readonly TextRun[]): TextRun {
   const drawn = run.actualTextSpan ? runs.filter(({ actualTextSpan }) => actualTextSpan === run.actualTextSpan) : [];
@@ -260,8 +278,12 @@ function letterBoxes(text: string, { glyphs }: TextRun, userToLayout: Matrix): {
       const [left, y0, right, y1] = (paired.at(-1) ?? drawn[0]!).bbox;
       const x = paired.length ? right : left;
       paired.push({ letter, bbox: [x, y0, x, y1] });
-    } else if (drawn[next]) paired.push({ letter, bbox: drawn[next++]!.bbox });
-    else return undefined;
+    } else if (drawn[next]) {
+      const [left, ...edges] = drawn[next++]!.bbox;
+      // Some programs draw a blank behind the gap before a table's next cell.
+      const before = isSpace(letter) && paired.length ? paired.at(-1)!.bbox[2] : left;
+      paired.push({ letter, bbox: [Math.min(left, before), ...edges] });
+    } else return undefined;
   }
   return drawn.slice(next).every(({ letter }) => isSpace(letter)) ? paired : undefined;
 }

@@ -23,7 +23,7 @@ const SIGNS: Record<string, string> = {
   ý: '☒',
   þ: '☑',
 };
-const BOX = /[☐☒☑]/;
+const BOX = /[☐☒☑□▢❏❑❒]/;
 
 const SYMBOL = /^([A-Z]{6}\+)?Symbol(MT)?(,|$)/;
 /** By code, from these on. Bullets are known without. */
@@ -33,7 +33,10 @@ const SYMBOL_SIGNS: [from: number, signs: string][] = [
   [0xf0b8, '÷≠≡≈…⏐⎯↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊⟨®©™∑'],
 ];
 
-/** Changes the model, whose forms must be dissolved. Answers the fields without those that a printed box now shows. */
+/**
+ * Changes the model, whose forms must be dissolved. Answers the fields without those that a printed box, of whatever font, now
+ * shows.
+ */
 export function writeWingdings(model: PageModel, fields: WordParagraph[]): WordParagraph[] {
   const { userToLayout } = layoutBasis(model);
   const shown = new Set<WordParagraph>();
@@ -42,19 +45,21 @@ export function writeWingdings(model: PageModel, fields: WordParagraph[]): WordP
     const inked = run.glyphs.filter(({ unicode }) => unicode.trim());
     if (!font || run.actualText !== undefined) continue;
     const signOf = WINGDINGS.test(font.baseName) ? wingdingOf : SYMBOL.test(font.baseName) ? symbolOf : undefined;
-    if (!signOf || !inked.length || !inked.every(signOf)) continue;
-    for (const glyph of inked) {
-      glyph.unicode = signOf(glyph)!;
+    const isSigns = signOf !== undefined && inked.length > 0 && inked.every(signOf);
+    if (isSigns) {
+      for (const glyph of inked) glyph.unicode = signOf(glyph)!;
+      run.fontKey = `${font.key} as signs`;
+      model.fonts.set(run.fontKey, { ...font, key: run.fontKey, baseName: 'ZapfDingbats' });
+    }
+    const boxes = fields.length ? inked.filter(({ unicode }) => BOX.test(unicode)) : [];
+    for (const glyph of boxes) {
       const box = transformRect(glyph.bbox, userToLayout);
-      const isOver = (field: WordParagraph) => BOX.test(paragraphText(field)) && holdsCentre(field.bbox, box);
-      const field = BOX.test(glyph.unicode) ? fields.find(isOver) : undefined;
+      const field = fields.find(field => BOX.test(paragraphText(field)) && holdsCentre(field.bbox, box));
       if (!field) continue;
       glyph.unicode = paragraphText(field);
       shown.add(field);
     }
-    run.text = run.glyphs.map(({ unicode }) => unicode).join('');
-    run.fontKey = `${font.key} as signs`;
-    model.fonts.set(run.fontKey, { ...font, key: run.fontKey, baseName: 'ZapfDingbats' });
+    if (isSigns || boxes.length) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
   }
   return fields.filter(field => !shown.has(field));
 }

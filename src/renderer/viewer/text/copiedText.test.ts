@@ -172,6 +172,19 @@ test.each([
     text: 'Elm Road\t1413 1443\nChurch\t1418 1448\nPark\t1425 1455\nUpper Gate\t1432 1502\nStation\t1458 1528\nYard\nMill\t1503 1533',
   },
   {
+    why: 'a price that typed blanks set apart, but no blank to fill in',
+    lines: [at('Roast chicken        S/20', 0, 20), at('I,        the tenant', 0, 34)],
+    text: 'Roast chicken\tS/20\nI,        the tenant',
+  },
+  {
+    why: 'a table that is drawn column by column',
+    lines: [
+      ...['Wood', 'Nails', 'Paint', 'Glue', 'Work', 'Post'].map((text, row) => at(text, 0, 20 + 14 * row)),
+      ...['80.00', '2.50', '19.00', '3.10', '120.00', '4.90'].map((text, row) => at(text, 100, 20 + 14 * row)),
+    ],
+    text: 'Wood\t80.00\nNails\t2.50\nPaint\t19.00\nGlue\t3.10\nWork\t120.00\nPost\t4.90',
+  },
+  {
     why: 'the only amount beside a label, level with its middle or a little higher',
     lines: [
       ...[at('Courts of law and', 0, 20), at('their clerks', 0, 34), at('8,350.17', 200, 27)],
@@ -277,6 +290,16 @@ test.each([
       ...[at('Paid in full,', 0, 90), at('with thanks.', 0, 102)],
     ],
     text: 'What we bought:\nItem and size\tMade of\t12\nGarden bench\thardwood\t80\nLamp\t\t9\nPaid in full,\nwith thanks.',
+  },
+  {
+    why: 'what runs on over the next cell stays whole, whether that is empty or not',
+    ruled: ruledAt(3, [10, 24, 38, 52]),
+    lines: [
+      ...[at('Item', 0, 20), at('Price', 200, 20)],
+      ...[at('Bench of oak with a back for three', 0, 34, 3.6), at('80', 200, 34)],
+      ...[at('Lamp', 0, 48), at('for the hall and for each room', 100, 48, 3.6), at('9', 200, 48)],
+    ],
+    text: 'Item\t\tPrice\nBench of oak with a back for three\t\t80\nLamp\tfor the hall and for each room\t9',
   },
   {
     why: 'a column that holds two is parted',

@@ -27,6 +27,8 @@ const MIDDLE = 0.3;
 const LEVEL = 0.2;
 /** In the letters' size: a raised figure stands less far above its word. */
 const NEXT_LINE = 0.6;
+/** In the letters' size: between two cells there is more room, unless they hold just a letter or two. */
+const BLANK = 0.4;
 /** Cells with more lines are parts of a form or of a page. */
 const MOST_LINES = 6;
 /** So many lines of so many words, on average, are running text in a frame. */
@@ -134,9 +136,13 @@ function entriesIn({ cells }: RuledTable, lines: Lines, [dx, dy]: RowPlace['dire
     if (!line?.words.length || line.direction[0] * dx + line.direction[1] * dy < 0.999) continue;
     const y = line.baseline - MIDDLE * line.size;
     const level = cells.filter(({ bbox }) => y >= bbox[1] && y <= bbox[3]);
-    const holders = line.words.map(({ start, end }) =>
-      level.find(({ bbox }) => (start + end) / 2 >= bbox[0] && (start + end) / 2 <= bbox[2]),
-    );
+    const holders: (RuledCell | undefined)[] = [];
+    for (const [index, { start, end, isApart }] of line.words.entries()) {
+      // An entry may run on over the next cell.
+      const runsOn = !isApart && index > 0 && Math.abs(start - line.words[index - 1]!.end) < BLANK * line.size;
+      const holder = level.find(({ bbox }) => (start + end) / 2 >= bbox[0] && (start + end) / 2 <= bbox[2]);
+      holders.push(holder && runsOn ? holders.at(-1) : holder);
+    }
     if (!holders.some(Boolean)) continue;
     for (const [index, cell] of holders.entries()) {
       if (!cell) return [];

@@ -25,6 +25,8 @@ const FEWEST_MARKS = 3;
 const [LEAST_DRAWN, LEAST_REACH] = [0.05, 0.3];
 /** Of a table's width. */
 const LEAST_ACROSS = 0.9;
+/** In points. */
+const SAME_EDGE = 3;
 /** In half of a figure's lines. */
 const MOST_LABEL_WORDS = 3;
 // In text sizes.
@@ -47,8 +49,9 @@ export function ruledTables(before: PageWork): Ruled {
   const groups = touchingSegments(freeRules(work));
   const plots = groups.filter(group => hasAxis(group, work)).map(boxOfRules);
   work.charts = plots;
-  const drawnGrids = groups.flatMap(group => {
-    if (plots.some(plot => holds(plot, boxOfRules(group)))) return [];
+  const drawnGrids = groups.flatMap(whole => {
+    if (plots.some(plot => holds(plot, boxOfRules(whole)))) return [];
+    const group = withoutLinesToWriteOn(whole, groups.flat(), work.body);
     const grid = gridOf(withoutColumnLine(group, work.body));
     return grid && !isPartOfDrawing(group, grid.bbox, work) ? { group, grid } : [];
   });
@@ -146,6 +149,20 @@ function withoutColumnLine(group: Segment[], body: number): Segment[] {
   const [line, ...others] = upright.filter(({ start, end }) => top - start > RUNS_ON * body || end - bottom > RUNS_ON * body);
   if (!line || others.length || level.length < 3 || upright.length < 3) return group;
   return group.map(one => (one === line ? { ...line, start: Math.max(line.start, top), end: Math.min(line.end, bottom) } : one));
+}
+
+/** In a frame without columns, a line that ends on the way to its sides parts no cells, unless it goes on in pieces. */
+function withoutLinesToWriteOn(group: Segment[], all: Segment[], body: number): Segment[] {
+  const [left, , right] = boxOfRules(group);
+  const isSide = (x: number) => isNear(x, left, body) || isNear(x, right, body);
+  if (!group.every(({ vertical, position }) => !vertical || isSide(position))) return group;
+  const goesOn = (own: Segment, x: number) =>
+    all.some(other => {
+      const isLevel = other !== own && !other.vertical && isNear(other.position, own.position, 1);
+      return isLevel && x > other.start - SAME_EDGE && x < other.end + SAME_EDGE;
+    });
+  const isWhole = (one: Segment) => [one.start, one.end].every(x => isSide(x) || goesOn(one, x));
+  return group.filter(one => one.vertical || isWhole(one));
 }
 
 /** Boxes for single letters, for a signature or a photo hold nothing yet. */
@@ -299,7 +316,25 @@ function workWithin(cell: Box, work: PageWork): PageWork {
   };
 }
 
-function tableOf(whole: Grid, work: OwnWork): WordTable {
+/** What is open to the side and holds nothing lies beside the table: its foot, or head, goes on as that of the next box. */
+function withoutOpenSides(grid: Grid, work: PageWork): Grid {
+  const { cells, xs, ys } = grid;
+  const last = xs.length - 2;
+  const isOpen = (side: 'left' | 'right') => {
+    const own = cells.filter(({ col, colSpan }) => (side === 'left' ? col === 0 : col + colSpan - 1 === last));
+    const holdsNothing = ({ bbox, colSpan, borders }: WordCell) =>
+      colSpan === 1 && !borders[side] && !(borders.top && borders.bottom) && !freeLinesIn(bbox, work).length;
+    return last > 0 && own.every(holdsNothing);
+  };
+  const from = Number(isOpen('left'));
+  const to = last - Number(isOpen('right'));
+  if (to - from === last || to < from) return grid;
+  const kept = cells.filter(({ col }) => col >= from && col <= to).map(cell => ({ ...cell, col: cell.col - from }));
+  return { bbox: boxAround(kept), xs: xs.slice(from, to + 2), ys, cells: kept };
+}
+
+function tableOf(drawn: Grid, work: OwnWork): WordTable {
+  const whole = withoutOpenSides(drawn, work);
   const grid = withNumberedRows(withRowsOfText(whole, work), work);
   work.pictures = [...work.pictures, ...grid.cells.flatMap(cell => artIn(cell.bbox, work))];
   const around = expand(grid.bbox, 2);
