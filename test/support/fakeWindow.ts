@@ -72,6 +72,7 @@ export const operations = {
   'core.beginTransaction': vi.fn<Answer>(),
   'core.endTransaction': vi.fn<Answer>(({ docId }) => changeResult(revisionOf(docId) + 1)),
   'core.clearHistory': vi.fn<Answer>(),
+  'core.text': vi.fn<Answer>(() => ({ text: '', lines: [] })),
   'core.search': vi.fn<Answer>(() => []),
   'core.hiddenWords': vi.fn<Answer>(),
   'redact.marks': vi.fn<Answer>(() => []),

@@ -9,6 +9,7 @@ import { charsOfMatch, findOnPage, quadsOfEach, type PageChar } from './findOnPa
 import { findText, LINE_END } from './findText';
 import { isInitialOf, orderReadOn, readsOnElsewhere } from './readOn';
 import { SHOWN_TEXT } from './shownText';
+import { TEXT_ON_INK } from './textOnInk';
 import { findOtherwise } from './spelledOtherwise';
 import { foundTurned } from './turnedNumbers';
 
@@ -28,8 +29,9 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
     const found = context.skipBlocked(docId, pageIndex)
       ? undefined
       : attempt(() => {
-          const text = context.reading(docId, pageIndex, SHOWN_TEXT);
-          return { ...text, ...searchLines(text.lines, args) };
+          const { lines, overlaid, breaksOff } = context.reading(docId, pageIndex, SHOWN_TEXT);
+          const onInk = () => [...context.reading(docId, pageIndex, TEXT_ON_INK).lines, ...lines.slice(lines.length - overlaid)];
+          return { breaksOff, ...searchLines(args.onInk ? onInk() : lines, args) };
         });
     if (!found) report({ type: 'searchSkipped', pageId, pageIndex });
     if (found?.breaksOff) report({ type: 'searchBroken', pageId, pageIndex });

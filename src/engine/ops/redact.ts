@@ -15,13 +15,13 @@ import type { HandlerOf, OperationRequest, OperationTable } from '../document/op
 import { dropPlaceNames } from '../pages/references/dropPlaceNames';
 import { ALL_LETTERS } from '../redaction/allLetters';
 import { applyPage } from '../redaction/applyPage';
-import { isLargeEnough } from '../redaction/areas';
+import { isLargeEnough, patchesOf } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
 import { flattenSignatures, signaturesOf } from '../redaction/flattenSignatures';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
 import { clearElsewhere } from '../redaction/clearElsewhere';
 import { withPages } from '../redaction/lastNames';
-import { namesAnyOf } from '../redaction/namesAnyOf';
+import { namesAnyOf, withoutHalves } from '../redaction/namesAnyOf';
 import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
 import { withLeftovers } from '../redaction/page/Leftovers';
 import { besideInk, onInk } from '../redaction/onInk';
@@ -29,7 +29,7 @@ import { withPagesNaming } from '../redaction/pagesNaming';
 import { removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
 import { reportPage } from '../redaction/reportPage';
-import { quadsOfRange } from '../redaction/textLines';
+import { linesAround, quadsOfRange } from '../redaction/textLines';
 
 function onPage(pdf: PDFDocument, index: number, work: (page: PDFPage) => void): void {
   destroyAfter(pdf.loadPage(index), work);
@@ -94,7 +94,9 @@ function listMarks(
     const found = marksOnPage(pdf, pageIndex);
     // Looking for the ink of recognised text takes as long as drawing the page.
     reportPage(request, 0, marked.length);
-    const { lines, unsure } = context.reading(docId, pageIndex, TEXT_ON_INK);
+    const { lines, unsure } = context.reading(docId, pageIndex, ALL_LETTERS).hasUnseen
+      ? context.reading(docId, pageIndex, TEXT_ON_INK)
+      : { lines: linesAround(pdf, pageIndex, patchesOf(found)), unsure: [] };
     const all = [...lines, ...destroyAfter(pdf.loadPage(pageIndex), overlaidLines)];
     return found.map(mark => {
       const isUnsure = coveredTexts([...unsure], mark).length > 0;
@@ -143,10 +145,11 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   const listed = listMarks(context, docId, request);
   const texts = listed.map(mark => mark.texts);
   report.unsure = [...new Set(listed.flatMap(({ pageIndex, isUnsure }) => (isUnsure ? pageIndex : [])))];
-  const covered = texts.flatMap(phrasesOf);
+  const covered = withoutHalves(texts).flatMap(phrasesOf);
   const words = [...new Set(texts.flat())];
   const marksByPage = new Map(marked.map(({ index }) => [index, marksOnPage(pdf, index)]));
   const unseen = marked.map(({ index }) => {
+    if (!context.reading(docId, index, ALL_LETTERS).hasUnseen) return [];
     const { lines } = context.reading(docId, index, CONTENT_TEXT);
     return besideInk(marksByPage.get(index)!, lines, context.reading(docId, index, TEXT_ON_INK));
   });

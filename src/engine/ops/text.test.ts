@@ -161,6 +161,16 @@ describe('a correction', () => {
     expect(await textsInSecondReader(await saved(page))).toEqual(['To Ann Lee']);
   });
 
+  test('of a year is drawn in its order where a word processor has rounded half of its letters', async () => {
+    const page = await open(textPage('BT /F1 10 Tf 50 700 Td (on 4 May 1) Tj -0.02 Tc (943) Tj ET'));
+    await page.retype([{ text: 'on 4 May 1934', style: {} }]);
+    expect(
+      runsOf(page)
+        .map(({ text }) => text)
+        .join(''),
+    ).toBe('on 4 May 1934');
+  });
+
   test('sets its letters as far apart as the others of a spaced-out word', async () => {
     const page = await open(textPage(linesAt(50, 100, 'o)-120(o)-120(o)-120(o')));
     await page.retype('oooooo');
@@ -233,6 +243,13 @@ describe('a correction', () => {
     expect(await page.retype(line.replace(old, text))).toMatchObject({ tier: 1, notices: [] });
     expect(priceAt()).toBeCloseTo(before, 1);
     expect((await linesOf(page))[0]!.text).toMatch(/13:08( late)? {5,}[\d.]+$/);
+  });
+
+  test('keeps a header in one line whose parts typed blanks set apart, though it fills the page', async () => {
+    const header = ['Case: 20-1507', 'Document: 00117684624', 'Filed: 12/22/2020', 'Entry ID: 6390389'].join(' '.repeat(7));
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(linesAt(33, 20, header).replace('F1', 'F2'), { fonts }));
+    expect(await page.retype(header.replace('ID', 'No. ID'))).toMatchObject({ tier: 1, lineCount: 1 });
   });
 
   test('keeps a label flush right among others, also where it begins as one of them does by chance', async () => {
@@ -319,8 +336,12 @@ describe('a correction', () => {
     expect(ends[1]).toEqual(ends[0]);
   });
 
-  test.each(['', ' )-3600('])('of a date in a row of cells leaves the others in their places, behind "%s"', async tab => {
-    const page = await open(textPage(linesAt(50, 100, `${tab}214 )-2700(GHS )-4000(13-May`)));
+  test.each([
+    { why: 'from the first on', content: linesAt(50, 100, '214 )-2700(GHS )-4000(13-May') },
+    { why: 'behind a tab', content: linesAt(50, 100, ' )-3600(214 )-2700(GHS )-4000(13-May') },
+    { why: 'and one that is drawn later', content: linesAt(50, 100, '18 )-6000(28 )-2700(13-May') + linesAt(80, 100, '28') },
+  ])('of a date in a row of cells leaves the others in their places, $why', async ({ content }) => {
+    const page = await open(textPage(content));
     const before = lettersOf(page);
     const { stops = {}, text } = (await linesOf(page))[0]!;
     const styled = Array.from(text, (letter, at) => ({ text: letter, ...(stops[at] && { style: { stop: stops[at] } }) }));
@@ -554,6 +575,15 @@ describe('a correction in a paragraph of several lines', () => {
     expect(annotationsOf(engine.context.get(page.page.docId).pdf.findPage(0))).toEqual([]);
   });
 
+  test('that nobody sees leaves the strokes of a drawing alone that shows its letters', async () => {
+    const dash = '61.12 703 3.33 .5 re f';
+    const page = await open(textPage(linesAt(50, 100, '21-06').replace('BT', 'BT 3 Tr') + dash));
+    const strokes = () => modelOf(page).objects.flatMap(({ kind, bbox }) => (kind === 'path' ? [bbox] : []));
+    const before = strokes();
+    await page.retype('2122-06');
+    expect(strokes()).toEqual(before);
+  });
+
   test('takes the ground of some words along, and leaves that of a cell', async () => {
     const grounds = '1 1 0 rg 296 697 48 11 re f 45 660 310 60 re f 0 g ';
     const page = await open(textPage(`${grounds}${ragged}`, { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' }));
@@ -637,6 +667,16 @@ describe('a correction in a paragraph of several lines', () => {
     const page = await open(textPage(stretched(0, lines)));
     await page.retype(soft(lines).replace('very ', ''));
     expect((await edgesOf(page))[2]).toBeLessThan(190);
+  });
+
+  test('of which only the first tells how far it may go keeps its words there, as long as others go further', async () => {
+    const [dish, other] = [
+      ['Fillet of chicken with a salad', 'or a portion of chips'],
+      ['Yam with fried plantain and some toast', 'and coffee'],
+    ] as const;
+    const page = await open(textPage(linesAt(50, 100, ...dish) + linesAt(50, 200, ...other)));
+    await page.retype(`Strips of chicken with a salad${SOFT_END}${dish[1]}`);
+    expect((await linesOf(page)).map(({ text }) => text)).toEqual(['Strips of chicken with a salad', dish[1]]);
   });
 
   test('sends no word on when the new one is as wide as the old one', async () => {
@@ -1275,8 +1315,9 @@ test.each([
     const { pixels, width } = await engine.call('core.render', { docId: page.page.docId, pageId, scale: 1 });
     return pixels![4 * ((842 - 704) * width + 80)]!;
   };
-  await change(page);
+  const { notices } = (await change(page)) as { notices?: string[] };
   expect([await greyBehindLastLetter(1), await greyBehindLastLetter(2)]).toEqual([isShadow ? 255 : 0, 0]);
+  if (notices) expect(notices.some(notice => notice.includes('shadow'))).toBe(isShadow);
 });
 
 test('a word more in a form has the fonts and colours that only the form names', async () => {

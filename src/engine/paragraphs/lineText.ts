@@ -107,8 +107,8 @@ export function clustersAsRead(runs: readonly TextRun[], direction: TextDirectio
 export const textOfPieces = (pieces: readonly LinePiece[]) => pieces.map(({ text }) => text).join('');
 
 /** For a line that reads from left to right: see `ParagraphLine.stops`. */
-export function tabStops({ runs, text, layoutBBox: [left] }: PageLine): Record<number, number> {
-  const clusters = clustersOf(runs);
+export function tabStops({ runs, text, direction, layoutBBox: [left] }: PageLine): Record<number, number> {
+  const clusters = clustersAsRead(runs, direction);
   const stops: Record<number, number> = {};
   let cursor = 0;
   let reach = clusters[0]?.start ?? 0;

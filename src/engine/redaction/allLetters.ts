@@ -2,7 +2,7 @@
 import type { PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { watchReading } from '../../mupdf/diagnostics';
-import { extractedLines } from '../../mupdf/text/told/lines';
+import { extractedLines, holdsUnseenLetters } from '../../mupdf/text/told/lines';
 import { readWithLostText } from '../../mupdf/text/told/lostText';
 import { TEXT_OPTIONS } from '../../mupdf/text/readText';
 import { contains } from '../base/geometry';
@@ -17,6 +17,8 @@ export interface AllLetters {
   words: string;
   /** Some stand beyond the page's edges, where readers show nothing and the file keeps them. */
   standOutside: boolean;
+  /** The page draws some without showing them, as programs do that recognise scans. */
+  hasUnseen: boolean;
   /** Damage may have cost some. */
   breaksOff: boolean;
 }
@@ -38,7 +40,7 @@ function readAll(page: PDFPage): Omit<AllLetters, 'breaksOff'> {
     destroyAfter(page.toStructuredText(options), text => {
       const chars = extractedLines(text, bbox => !contains(edges, bbox)).flatMap(lines => lines.flatMap(line => line.chars));
       const standOutside = chars.some(({ c, quad }) => /[\p{L}\p{N}]/u.test(c) && !intersects(quadBounds(quad), edges));
-      return { words: wordsOf(text.asText()), standOutside };
+      return { words: wordsOf(text.asText()), standOutside, hasUnseen: holdsUnseenLetters(text) };
     });
   return readWithLostText(page, WITH_UNSEEN_TEXT, read, ({ words }) => words).result;
 }

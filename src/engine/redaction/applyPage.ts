@@ -32,7 +32,7 @@ export function applyPage(
   const outcome = redactPage(pdf, index, areas, { ...options, annotations, besideInk }, leftovers);
   if (outcome.isPartlyUnread) throw new Error(`Part of page ${index + 1} cannot be read, so nothing was redacted.`);
   // Before the overlay text is drawn, which is no residue.
-  const residuals = residualText(pdf, index, areas, !options.removeAnnotations);
+  const residuals = residualText(pdf, index, areas, !options.removeAnnotations, outcome.inkAt);
   drawOverlayText(pdf, index, areas, options.overlayText ?? '', { isWhite: options.blackBoxes, fonts });
   return { ...outcome, residuals };
 }

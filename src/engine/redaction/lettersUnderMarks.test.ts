@@ -117,6 +117,13 @@ test.each([
   expect(holdsText(unpackedText(bytes), 'Bellamy')).toBe(false);
 });
 
+test('a search can tell where the ink of an unseen word lies', async () => {
+  const { docId } = await engine.open(drawnWords('Ann Bellamy lives here'));
+  const [hit] = await engine.call('core.search', { docId, query: 'Bellamy', onInk: true });
+  const [left, , right] = hit!.quads[0]!;
+  expect([Math.round(left), Math.round(right)]).toEqual([81, 137]);
+});
+
 test('of letters that are drawn as lines nothing stays under a mark', async () => {
   // "Ill" again and again, each time a little further to the right: the lines begin anywhere between two pixels.
   const lines = Array.from({ length: 10 }, (_, row) => {

@@ -16,7 +16,6 @@ import { overlaidLines } from '../core/overlaidLines';
 import { coreOf, holds, intersects, mappedCorners, patchesOf, touches, type Patch, type RedactionArea } from './areas';
 import {
   glyphsUnderMarks,
-  inkAround,
   NO_WIDTH,
   toleranceOf,
   touchesLetter,
@@ -38,16 +37,19 @@ const LOSES_CONTENT = /^(Damaged stream|Truncated|Nesting limit|Inline image bou
 const LOSES_TEXT = /text without a font|^Form depth limit|operator \d+ \((Do|Tf|Tj|TJ|'|")\)/;
 const NUMBERS_THAT_PLACE = new Map(Object.entries({ cm: 6, Tm: 6, Td: 2, TD: 2 }));
 
-/** At most two: what the PDF library still extracts, then what the content still draws or may draw. */
+/**
+ * At most two: what the PDF library still extracts, then what the content still draws or may draw. `inkAt` may know the page as it was:
+ * what stays there stays in its place.
+ */
 export function residualText(
   pdf: PDFDocument,
   pageIndex: number,
   areas: RedactionArea[],
   keptAnnotations: boolean,
+  inkAt: InkAt,
 ): RedactionResidual[] {
   const patches = patchesOf(areas);
   const model = readExactly(pdf, pageIndex, patches);
-  const inkAt = inkAround(pdf, pageIndex, patches);
   const choose = glyphsUnderMarks(pdf, model, patches, {}, inkAt);
   const extracted = extractedText(linesAround(pdf, pageIndex, patches), patches, inkAt);
   const onTop = keptAnnotations

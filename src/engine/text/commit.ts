@@ -5,7 +5,7 @@ import { coversSign } from './copying/leftBehind';
 import { changePage } from './editing/changePage';
 import { laidLetters, overlapWarning } from './editing/overlap';
 import { prepareReflow } from './editing/reflow';
-import { removeShadow } from './editing/removeShadow';
+import { removeShadow, SHADOW_REMOVED } from './editing/removeShadow';
 import { commitInPlace, OVERLAP, planInPlace, SIGN_LEFT, type Outcome } from './inPlace';
 import { layoutParagraph } from './layout/layoutParagraph';
 import { textEdit } from './layout/textEdit';
@@ -59,12 +59,14 @@ async function commitReflow(context: EngineContext, request: TextEditRequest): P
   const judge = collides || leavesSign ? undefined : secondLook(context, request.docId, state.index, edit);
   try {
     const label = paragraph ? 'Edit paragraph' : 'Add text box';
+    let hadShadow = false;
     const change = () => {
-      removeShadow(state, paragraph);
+      hadShadow = removeShadow(state, paragraph);
       return write(state.pdf);
     };
     const result = changePage(context, request, label, change, judge);
-    const notices = [...layout.notices, ...(collides ? [OVERLAP] : []), ...(leavesSign ? [SIGN_LEFT] : [])];
+    const told = [collides ? OVERLAP : '', leavesSign ? SIGN_LEFT : '', hadShadow ? SHADOW_REMOVED : ''];
+    const notices = [...layout.notices, ...told.filter(Boolean)];
     return { ...result, tier: 2, notices, overlap: collides || leavesSign, paragraphId: tag, lineCount: layout.lines.length };
   } catch (error) {
     throw error instanceof Objection ? new Error(NOT_RIGHT) : error;

@@ -8,7 +8,7 @@ import { paragraphRuns } from '../paragraphs/runs';
 import { applyCopy } from './copying/applyCopy';
 import { planCopy, type CopyPlan } from './copying/planCopy';
 import { changePage } from './editing/changePage';
-import { removeShadow } from './editing/removeShadow';
+import { removeShadow, SHADOW_REMOVED } from './editing/removeShadow';
 import { lineByLine, textEdit, type TextEdit } from './layout/textEdit';
 import { pageState, type PageState } from './pageState';
 import { hasCells, Objection, secondLook, type Judge } from './secondLook';
@@ -38,7 +38,10 @@ export async function commitInPlace(context: EngineContext, request: TextEditReq
     return { ...context.result(request.docId, []), ...factsOf(planned), paragraphId: request.paragraphId };
   const write = (correction: Correction, judge?: Judge) => {
     const written = writeCorrection(context, request, correction, judge);
-    return written && { ...written, ...factsOf(correction) };
+    if (!written) return undefined;
+    const { hadShadow, ...result } = written;
+    const facts = factsOf(correction);
+    return { ...result, ...facts, notices: [...facts.notices, ...(hadShadow ? [SHADOW_REMOVED] : [])] };
   };
   const first = unlessObjected(() => write(planned, judgeOf(context, request, planned)));
   if (!(first instanceof Objection)) return first;
@@ -129,10 +132,11 @@ function writeCorrection(
   request: TextEditRequest,
   { state, edit, plan }: Correction,
   judge: Judge | undefined,
-): (Pick<Outcome, 'paragraphId'> & OpResult) | undefined {
+): (Pick<Outcome, 'paragraphId'> & OpResult & { hadShadow: boolean }) | undefined {
   const newIds = new Set<string>();
+  let hadShadow = false;
   const change = () => {
-    removeShadow(state, edit.paragraph);
+    hadShadow = removeShadow(state, edit.paragraph);
     const { model, newIds: became } = applyCopy(state.pdf, state, edit, plan);
     // Where only whole runs have gone, those that are left tell.
     for (const run of paragraphRuns(edit.paragraph!)) for (const id of became.get(run.id) ?? []) newIds.add(id);
@@ -142,7 +146,7 @@ function writeCorrection(
     const result = changePage(context, request, 'Edit paragraph', change, judge);
     const after = attempt(() => pageState(context, request));
     const holder = after?.paragraphs.find(found => paragraphRuns(found).some(run => newIds.has(run.id)));
-    return { ...result, paragraphId: holder?.id };
+    return { ...result, paragraphId: holder?.id, hadShadow };
   } catch (error) {
     if (error instanceof Objection || trapped(error)) throw error;
     return undefined;

@@ -72,7 +72,9 @@ function objectionTo(before: Sight, after: Sight, { lines }: PageParagraph, type
   const old = lines.map(({ text }) => text).join('\n');
   if (signsOf(old) !== signsOf(typed) && isSamePicture(after.picture, before.picture)) return 'nothing has changed';
   if (haveRunTogether(before.words, after.words, old, typed)) return 'words run together';
-  if (surplus(pairsOnEachOther(after.letters), pairsOnEachOther(before.letters)).length > 0) return 'letters lie on each other';
+  const [pairs, oldPairs] = [after, before].map(({ letters }) => pairsOnEachOther(letters)) as [string[], string[]];
+  // Where a cell's text has always run into the next one, other letters do so now.
+  if (pairs.length > oldPairs.length && surplus(pairs, oldPairs).length > 0) return 'letters lie on each other';
   if (hiddenLetters(after) > hiddenLetters(before)) return 'letters are hidden';
   return hasTornRow(lines, typed, after.words) ? 'a row is torn' : undefined;
 }

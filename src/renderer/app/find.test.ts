@@ -149,6 +149,23 @@ test('another document never shows the hits of this one', async () => {
   expect(useApp.getState().hits).toEqual([]);
 });
 
+test('on a recognised page the hits move to the ink of their words, and the steps go on', async () => {
+  const unseen = { text: 'word', bbox: [0, 0, 9, 9], chars: [{ isInvisible: true }] };
+  operations['core.text'].mockImplementation(({ pageId }) => ({ lines: pageId === 16 ? [unseen] : [] }));
+  const stated = search.getMockImplementation()!;
+  search.mockImplementation(args =>
+    args.onInk ? [hitAt(15, 130), hitAt(15, 530)] : (stated as (asked: typeof args) => SearchHit[])(args),
+  );
+  await find('word');
+  stepHit(1);
+  await pause();
+  expect(useApp.getState().hits).toEqual([hitAt(2), hitAt(15, 130), hitAt(15, 530), hitAt(28)]);
+  stepHit(1);
+  await edit(docId);
+  await pause();
+  expect(state()).toEqual({ count: '3 of 4', page: 15 });
+});
+
 test('pages that cannot be searched are counted, each once and only for their own search', async () => {
   vi.spyOn(engine, 'call').mockImplementationOnce(async (_method, _args, options) => {
     for (const pageId of [4, 5, 4]) options!.onProgress!({ type: 'searchSkipped', pageId });

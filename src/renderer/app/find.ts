@@ -9,7 +9,7 @@ import { activeTab, useApp } from '../state/store';
 import type { AppState } from '../state/types';
 import { reportFailure, speak } from '../state/ui';
 import { quadBounds } from '../viewer/quadBounds';
-import { revealHit } from '../viewer/viewerHandle';
+import { revealHit, useViewer } from '../viewer/viewerHandle';
 import { follow } from './follow';
 import { useFrame } from './frameStore';
 import { placeAmongHits, type Place } from './placeAmongHits';
@@ -61,6 +61,23 @@ async function sayPlace(docId: string, hit: SearchHit, pageIndex: number): Promi
   const [x0, y0, x1, y1] = quads[0] ? quadBounds(quads[0]) : [NaN, NaN, NaN, NaN];
   const line = text?.lines.find(({ bbox }) => contains(bbox, [(x0 + x1) / 2, (y0 + y1) / 2]));
   speak([`Page ${pageIndex + 1}`, line?.text].filter(Boolean).join(': '));
+  if (text?.lines.some(({ chars }) => chars.some(({ isInvisible }) => isInvisible))) await placeOnInk(hit, pageIndex);
+}
+
+/** On recognised pages the search finds unseen letters, which may stand beside the words that people see. */
+async function placeOnInk(hit: SearchHit, pageIndex: number): Promise<void> {
+  const range = { from: pageIndex, to: pageIndex + 1 };
+  const seen = await engine.call('core.search', { ...searched!, range, onInk: true }).catch(() => []);
+  const { hits } = useApp.getState();
+  const onPage = hits.filter(({ pageId }) => pageId === hit.pageId);
+  if (current !== hit || seen.length !== onPage.length || String(seen[onPage.indexOf(hit)]?.quads) === String(hit.quads)) return;
+  const placed = new Map(onPage.map((stated, at) => [stated, { ...stated, quads: seen[at]!.quads }]));
+  current = placed.get(hit)!;
+  useApp.setState({ hits: hits.map(other => placed.get(other) ?? other) });
+  const { quads } = current;
+  useViewer.setState(({ found }) =>
+    found?.hit.quads === hit.quads ? { found: { ...found, hit: { ...found.hit, quads } } } : {},
+  );
 }
 
 /** From the last hit on to the first, and from the first back to the last. */

@@ -86,6 +86,8 @@ export interface SearchArgs extends OnDocument {
   wholeWord?: boolean;
   /** Only the pages with an index from `from` up to, but without, `to`. */
   range?: { from: number; to: number };
+  /** Answers where recognised words are seen, and not where their unseen letters stand. It takes as long as drawing the pages. */
+  onInk?: boolean;
 }
 /** One quad for each line that the match covers. */
 export interface SearchHit {

@@ -15,7 +15,7 @@ interface Row {
   heights: Span;
 }
 
-interface DrawnTwice {
+export interface DrawnTwice {
   /** Its first line, and the one behind its last. */
   from: number;
   to: number;
@@ -39,8 +39,7 @@ const LONG = 0.2;
 const ASTRAY = 0.15;
 
 /** Some of a page's lines, with the cells of such a table row by row. Each cell is one line. */
-export function withLaterEntries(some: Lines, lines: Lines): Lines {
-  const table = drawnTwice(lines);
+export function withLaterEntries(some: Lines, lines: Lines, table = drawnTwice(lines)): Lines {
   if (!table) return some;
   const cells = table.rows.flatMap(({ parts }) => {
     const baseline = Math.max(...parts.map(part => lines[part.lines.at(-1)!]!.baseline));
@@ -58,7 +57,8 @@ export function withLaterEntries(some: Lines, lines: Lines): Lines {
   ];
 }
 
-function drawnTwice(lines: Lines): DrawnTwice | undefined {
+/** On a drawing with a thousand labels, to find out takes a tenth of a second. */
+export function drawnTwice(lines: Lines): DrawnTwice | undefined {
   let last: RowPlace | undefined;
   const backs = lines.flatMap((line, at) => {
     if (!line?.words.length) return [];

@@ -69,12 +69,17 @@ function levelEntry(own: number[], lines: Lines): RowPlace | undefined {
     line.baseline < last.baseline + line.size / 2;
   const from = Math.max(0, own[0]! - NEAR);
   const beside = lines.slice(from, own.at(-1)! + NEAR).filter(isBeside);
+  if (!beside.some(isAmount)) return undefined;
   const centred = asOneLine(own, lines, (first.baseline + last.baseline) / 2);
   // Nothing else stands beside it but entries as high as itself.
   const isOfRow = (entry: RowPlace) => {
     const level = beside.filter(line => areOneRow(entry, line));
     const isAsHigh = (line: RowPlace) => entry === centred && own.length === 2 && own.some(at => areOneRow(lines[at], line));
-    return level.length >= FEWEST_BESIDE && level.some(isAmount) && beside.every(line => level.includes(line) || isAsHigh(line));
+    return (
+      level.length >= (entry === centred ? 1 : FEWEST_BESIDE) &&
+      level.some(isAmount) &&
+      beside.every(line => level.includes(line) || isAsHigh(line))
+    );
   };
   if (isOfRow(centred)) return centred;
   const ended = asOneLine(own, lines, last.baseline);

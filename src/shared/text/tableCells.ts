@@ -65,6 +65,8 @@ interface Row {
 
 /** Shares of the letters' size. */
 const SAME_ROW = 0.2;
+/** For an amount right behind its label. */
+const SAME_AMOUNT = 0.6;
 /** A table's next row, however high its cells are, and not the next table. */
 const FARTHEST_ROW = 4;
 /** By so much a gap between cells is wider than a blank. After a comma or a full stop, TeX leaves such a gap too. */
@@ -165,11 +167,37 @@ function linesInRows(lines: readonly (RowPlace | undefined)[]): number[][] {
   const ends = new RowEnds(lines);
   lines.forEach((line, at) => {
     if (!line) return void rows.push([at]);
-    const place = rowBeside(rows, line, lines, ends) ?? rows.push([]) - 1;
+    const place =
+      rowBeside(rows, line, lines, ends) ?? (isOfLabel(rows.at(-1), line, lines) ? rows.length - 1 : rows.push([]) - 1);
     rows[place]!.push(at);
     ends.add(place, line);
   });
-  return rows;
+  return withLabelsInPlace(rows, lines);
+}
+
+/** An amount may stand somewhat higher or lower than its label, where nothing else does. */
+function isOfLabel(row: number[] | undefined, line: RowPlace, lines: readonly (RowPlace | undefined)[]): boolean {
+  const label = row?.length === 1 ? lines[row[0]!] : undefined;
+  return (
+    label !== undefined &&
+    AMOUNT.test(line.text) &&
+    /\p{L}{2}/u.test(label.text) &&
+    runAlike(label, line) &&
+    line.start > label.end &&
+    Math.abs(line.baseline - label.baseline) < SAME_AMOUNT * line.size
+  );
+}
+
+/** Where labels are drawn after their values, one that has none stands above the next. */
+function withLabelsInPlace(rows: number[][], lines: readonly (RowPlace | undefined)[]): number[][] {
+  const places = new Map(rows.flatMap((row, place) => row.map(line => [line, place] as const)));
+  for (const [place, [label, ...others]] of [...rows.entries()].reverse()) {
+    const next = places.get(label! + 1) ?? place;
+    const [above, below] = [lines[label!], lines[label! + 1]];
+    if (next < place && !others.length && isBelow(above, below) && overlap(above!, below!))
+      places.set(label!, next - 1 / (rows.length + 1));
+  }
+  return rows.toSorted((a, b) => places.get(a[0]!)! - places.get(b[0]!)!);
 }
 
 /** The last one, or the one above in which a cell has several lines, that are listed before the cell beside it. */
@@ -183,12 +211,12 @@ function rowBeside(
   if (at === undefined || at === rows.length - 1) return at;
   const row = rows[at]!;
   const cells = row.map(cell => lines[cell]!);
+  const isValue = ENDS_IN_COLON.test(line.text) || cells.every(({ text }) => FIGURE.test(text));
+  if (isValue && isNamedLater(rows.slice(at), line, lines)) return at;
+  if (AMOUNT.test(line.text) && /\d/.test(line.text) && isColumnBefore(rows.slice(at), line, lines)) return at;
   const isUnder = (own: number) => isBelow(cells[0], lines[own]) && cells.some(cell => overlap(cell, lines[own]!));
   for (let below = at + 1; below < rows.length; below++) if (!rows[below]!.every(isUnder)) return undefined;
   if (row.length > 1 || FIGURE.test(line.text)) return at;
-  // Some programs draw all values before their labels.
-  const isLabel = line.end < cells[0]!.start && (ENDS_IN_COLON.test(line.text) || AMOUNT.test(cells[0]!.text));
-  if (isLabel) return at;
   // The columns of a text stand side by side too, but not below a row with a cell for each.
   const head = rows.findLastIndex((cells, place) => place < at && cells.length > 1);
   // The head of a group may stand between them.
@@ -200,6 +228,36 @@ function rowBeside(
     isNear(rows[head]!) &&
     rows[head]!.some(cell => overlap(lines[cell]!, line) && !overlap(lines[cell]!, cells[0]!));
   return isHeaded ? at : undefined;
+}
+
+/** Some programs draw all values before their labels: since the first of the rows, nothing but values, and labels that have none. */
+function isNamedLater(rows: number[][], label: RowPlace, lines: readonly (RowPlace | undefined)[]): boolean {
+  let above: RowPlace | undefined;
+  return (
+    /\p{L}/u.test(label.text) &&
+    rows.every(row => {
+      const first = lines[row[0]!];
+      if (!first) return false;
+      if (above && overlap(first, label) && isBelow(first, label)) return true;
+      // The dishes of a menu stand far apart.
+      const isNext = !above || (first.baseline > above.baseline && runAlike(above, first));
+      above = first;
+      return isNext && row.every(own => lines[own]!.start > label.end);
+    })
+  );
+}
+
+/** Others draw column by column: since the first of the rows, nothing but what stands before the amount, row below row. */
+function isColumnBefore(rows: number[][], amount: RowPlace, lines: readonly (RowPlace | undefined)[]): boolean {
+  return rows.every((row, at) => {
+    const above = at ? lines[rows[at - 1]![0]!] : undefined;
+    const first = lines[row[0]!];
+    return (
+      first !== undefined &&
+      row.every(own => lines[own]!.end < amount.start) &&
+      (!at || (isBelow(above, first) && overlap(above!, first)))
+    );
+  });
 }
 
 /** Finds rows by the height at which their last line stands: a map has thousands. */

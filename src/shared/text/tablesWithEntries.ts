@@ -1,21 +1,24 @@
 // The tables among a page's lines as they are copied: an entry of several lines is one, wherever its row stands beside it.
-import { withLaterEntries } from './laterEntries';
+import { drawnTwice, withLaterEntries } from './laterEntries';
 import { isOfSeveral, withLevelEntries, type Lines } from './levelEntries';
 import { tablesOfCells, type Cell, type CellTable } from './tableCells';
 
 /** Maps have thousands of labels, and no entries. */
-const MOST_LINES = 3000;
+export const LINES_OF_MAP = 3000;
 
-/** Those among some of a page's lines, with entries of several lines in their rows if each of them comes into a cell. */
-export function tablesWithEntries(own: Lines, lines: Lines): CellTable[] {
-  const plain = tablesOfCells(own, lines);
-  if (lines.length > MOST_LINES) return plain;
-  const placed = withLaterEntries(own, lines);
-  for (const entries of new Set([withLevelEntries(placed), placed, withLevelEntries(own)])) {
-    const tables = entries === own ? plain : tablesOfCells(entries, lines);
-    if (holdEntries(tables, entries)) return tables;
-  }
-  return plain;
+/** Finds those among some of a page's lines, with entries of several lines in their rows if each of them comes into a cell. */
+export function tablesWithEntries(lines: Lines): (own: Lines) => CellTable[] {
+  if (lines.length > LINES_OF_MAP) return own => tablesOfCells(own, lines);
+  const later = drawnTwice(lines);
+  return own => {
+    const plain = tablesOfCells(own, lines);
+    const placed = later ? withLaterEntries(own, lines, later) : own;
+    for (const entries of new Set([withLevelEntries(placed), placed, withLevelEntries(own)])) {
+      const tables = entries === own ? plain : tablesOfCells(entries, lines);
+      if (holdEntries(tables, entries)) return tables;
+    }
+    return plain;
+  };
 }
 
 /** Not where one is torn, or stands in no table. */

@@ -26,6 +26,8 @@ type Changed = Pick<Target, 'page' | 'boxes' | 'touchedGlyphs'>;
 export async function assertSameOutside(before: JudgedFile, after: JudgedFile, target: Changed): Promise<void> {
   const { index } = target.page;
   const watermarks = await annotationBoxes(before, index, 'Watermark');
+  // Redaction leaves of digital signatures only their look, as content.
+  const hasOverlays = watermarks.length > 0 || (await annotationBoxes(before, index, 'Sig')).length > 0;
   const isMarked = (place: Rect) => target.boxes.some(box => intersects(box, place));
   // Fields and comments go whole; headers that lie over the page as a watermark don't.
   const removed = (await annotationBoxes(before, index)).filter(
@@ -33,10 +35,10 @@ export async function assertSameOutside(before: JudgedFile, after: JudgedFile, t
   );
   // The engine doesn't read a watermark's letters. Those that a mark touches go whole too.
   const inWatermarks = watermarks.length ? (await before.words(index)).map(word => word.box).filter(isMarked) : [];
-  const outside = [...target.boxes, ...target.touchedGlyphs, ...inWatermarks, ...(watermarks.length ? removed : [])].map(box =>
+  const outside = [...target.boxes, ...target.touchedGlyphs, ...inWatermarks, ...(hasOverlays ? removed : [])].map(box =>
     expand(box, OVERHANG),
   );
-  const shown = watermarks.length ? [] : CONTENT_ONLY;
+  const shown = hasOverlays ? [] : CONTENT_ONLY;
   async function compareAt(size: number, maySlip = false): Promise<void> {
     const pictures = [await before.picture(index, size, shown), await after.picture(index, size, shown)] as const;
     assertSamePixels(
@@ -99,7 +101,9 @@ export function annotationBoxes(file: JudgedFile, index: number, kind?: string):
   return file.ask(async document => {
     const page = await document.getPage(index + 1);
     const viewport = page.getViewport({ scale: 1 });
-    const annotations = (await page.getAnnotations()).filter(({ subtype, rect }) => rect && (!kind || subtype === kind));
+    const annotations = (await page.getAnnotations()).filter(
+      ({ subtype, fieldType, rect }) => rect && (!kind || [subtype, fieldType].includes(kind)),
+    );
     return annotations.map(({ rect }) => transformRect(rect, viewport.transform as Matrix));
   });
 }

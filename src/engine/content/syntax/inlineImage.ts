@@ -41,13 +41,13 @@ export function inline(lexer: Lexer): InlineImage {
   if (encoded.trusted) {
     const ei = inlineEI(bytes, encoded.end);
     if (ei >= 0) return found(encoded.end, ei, 'exact');
-    warnAt(lexer, 'Inline image has no EI after exact data', encoded.end);
-    return truncated(NO_BOUNDARY, NO_BOUNDARY);
   }
-  const ei = guessEI(bytes, start, lexer.budget);
-  if (ei < 0) return truncated('Truncated inline image', encoded.reason);
-  warnAt(lexer, encoded.reason, start);
-  return { ...found(ei - 1, ei, 'heuristic'), reason: encoded.reason };
+  // Some programs write more data than the picture has.
+  const reason = encoded.trusted ? 'Inline image has no EI after exact data' : encoded.reason;
+  const ei = guessEI(bytes, encoded.trusted ? encoded.end : start, lexer.budget);
+  if (ei < 0) return truncated('Truncated inline image', reason);
+  warnAt(lexer, reason, start);
+  return { ...found(ei - 1, ei, 'heuristic'), reason };
 }
 
 /** Unlike the lexer's own warnings, these are never dropped. */

@@ -112,9 +112,14 @@ describe('inline images', () => {
     expect(warnings).toEqual([`${reason} at byte 13`]);
   });
 
+  test('behind more data than the picture has, the content goes on', () => {
+    const { operations } = parse('BI /W 1/H 1/CS/G/BPC 8 ID xyz\nEI Q (Name) Tj');
+    expect(operations.map(operation => operation.operator)).toEqual(['BI', 'Q', 'Tj']);
+  });
+
   const unavailable = (start: number) => `Inline image boundary unavailable at byte ${start}`;
   test.each([
-    ['no EI behind the data', '/L 1 ID x Q', ['Inline image has no EI after exact data at byte 12', unavailable(11)]],
+    ['no EI behind the data', '/L 1 ID x Q', ['Truncated inline image at byte 11']],
     ['a colour space of the resources', '/W 1/H 1/CS/Own ID xyzuv EI Q', [unavailable(22)]],
     ['a broken zlib stream', '/F/Fl ID nonsense EI Q', [unavailable(12)]],
     ['a zlib stream cut short', `/F/Fl ID ${deflated(latinBytes(TRAP)).slice(0, -3)}`, [unavailable(12)]],

@@ -58,8 +58,8 @@ export function glyphsUnderMarks(
   pdf: PDFDocument,
   model: PageModel,
   patches: Patch[],
-  { sparesShown, kept, besideInk = [] }: Spared = {},
-  inkAt = inkAround(pdf, model.pageIndex, patches),
+  { sparesShown, kept, besideInk = [] }: Spared,
+  inkAt: InkAt,
 ): GlyphChoice {
   const [fromText, areas] = [patches.filter(patch => patch.isFromText), patches.filter(patch => !patch.isFromText)];
   const isHeld = glyphsHeld(pdf, model, [...fromText, ...besideInk]);

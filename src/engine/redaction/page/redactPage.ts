@@ -18,7 +18,7 @@ import { removeOverlappingAnnotations, type AnnotationChoice } from '../removeAn
 import { blankComments } from '../streams';
 import { ContentRewrite } from './ContentRewrite';
 import { codeOf, isWordSign } from './forgetWordSigns';
-import { glyphsUnderMarks, type GlyphChoice } from './glyphsUnderMarks';
+import { glyphsUnderMarks, inkAround, type GlyphChoice, type InkAt } from './glyphsUnderMarks';
 import { withLeftovers, type Leftovers } from './Leftovers';
 import { readExactly } from './readExactly';
 import { emptySectionIds, removeDescriptions } from './removeDescriptions';
@@ -53,6 +53,8 @@ export interface PageOutcome {
   repainted: Rect[];
   /** Behind an inline image whose end is in doubt, nothing was read, and so nothing removed. */
   isPartlyUnread: boolean;
+  /** Of the letters around the areas, also of those that are gone. */
+  inkAt: InkAt;
 }
 
 /** Call it inside a change. For many pages, share the `leftovers` of one `withLeftovers`. Fails for a blocked page. */
@@ -69,7 +71,8 @@ export function redactPage(
   const model = readUnfolded(pdf, index, patches, options.besideInk, leftovers);
   const rewrites = rewritesOf(pdf, model);
   const isSpared = options.sparedLayers?.size ? hiddenBy(options.sparedLayers) : () => false;
-  const choose = glyphsUnderMarks(pdf, model, patches, options);
+  const inkAt = inkAround(pdf, index, patches);
+  const choose = glyphsUnderMarks(pdf, model, patches, options, inkAt);
   const seen = options.sparesShown ? destroyAfter(pdf.loadPage(index), loaded => loaded.getBounds()) : undefined;
   const job: PageJob = { model, patches, choose, isSpared, seen, options, leftovers };
   const repainted = [...rewrites.values()].flatMap(rewrite => removeContent(pdf, rewrite, job));
@@ -91,7 +94,7 @@ export function redactPage(
   const isPartlyUnread = [...rewrites.keys()].some(
     ({ parsed }) => parsed.operations.at(-1)?.inlineImage?.boundary === 'truncated',
   );
-  return { ...outcome, repainted, isPartlyUnread };
+  return { ...outcome, repainted, isPartlyUnread, inkAt };
 }
 
 type Rewrites = Map<ContentSource, ContentRewrite>;

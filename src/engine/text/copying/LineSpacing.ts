@@ -22,6 +22,8 @@ export interface Column extends WordDivisions {
   isMixed: boolean;
   /** How wide each line may become. */
   rooms: readonly number[];
+  /** By how much a ragged line may go further, as others of its column do, before it gives a word away. */
+  slack: readonly number[];
   /** When another width or alignment was asked for: all lines are broken anew, to fill this. */
   frame?: { left: number; width: number };
   /** Lines that began further in go on to do so. */

@@ -75,10 +75,10 @@ function endOf(letters: readonly SetLetter[], lineStart: number, spaceWidth: num
   let end = lineStart;
   letters.forEach(({ old, spaces, stop, width }, index) => {
     const before = letters[index - 1]?.old;
-    const followsAsBefore = before && old?.beside === before && old.spaces === spaces;
-    end += followsAsBefore ? old.x - before.x - before.width : index > 0 ? spaces * spaceWidth : 0;
-    // The entry's own number may have a tab behind it.
-    if (stop !== undefined) end = Math.max(end, lineStart + stop);
+    const oldGap = before && old?.beside === before ? old.x - before.x - before.width : undefined;
+    const gap = oldGap !== undefined && old!.spaces === spaces ? oldGap : index > 0 ? spaces * spaceWidth : 0;
+    // The entry's own number may have a tab behind it, which gives way to a longer text.
+    end = stop === undefined ? end + gap : Math.max(end + Math.min(gap, spaceWidth), lineStart + stop);
     end += width;
   });
   return end;

@@ -172,7 +172,7 @@ class Flowing {
   private reachesEnd(letters: readonly SetLetter[], line: number | undefined): boolean {
     // Behind a full stop, the paragraph may as well end, in a line that was full by chance.
     const most = ENDS_SENTENCE.test(letters.map(({ text }) => text).join('')) ? CHANGED : ENDS_EARLY;
-    return this.costOf(this.spacing.measure(letters, line, NO_STRAIN), undefined, this.roomOf(line)) < most;
+    return this.costOf(this.spacing.measure(letters, line, NO_STRAIN), undefined, line) < most;
   }
 
   /** For each line, the way that ends with it. The cheapest is followed first, so that most that cost more never are. */
@@ -223,7 +223,7 @@ class Flowing {
       const { end, extent } = ends[index]!;
       if (end === letters.length && !runsOn) return this.costOfLast(extent, room);
       const next = ends[index + 1]?.extent;
-      const cost = this.costOf(extent, next, room);
+      const cost = this.costOf(extent, next, line);
       if (end === letters.length) return Math.min(cost, ENDS_EARLY);
       const looksMeant = !this.column.isBlock && this.hasRoomFor(next, room) && /^\p{Lu}/u.test(letters[end]!.text);
       return cost + (looksMeant ? ENDS_EARLY : 0);
@@ -265,11 +265,13 @@ class Flowing {
   }
 
   /** Of a line that goes on in the next one. */
-  private costOf(extent: Extent, next: Extent | undefined, room: number): number {
+  private costOf(extent: Extent, next: Extent | undefined, line: number | undefined): number {
+    const room = this.roomOf(line);
     const { isBlock, size } = this.column;
     const { width, spaces } = extent;
     const spare = room - width;
-    if (spare < 0) return this.costOfLast(extent, room);
+    if (spare < -this.slackOf(line)) return this.costOfLast(extent, room);
+    if (spare < 0) return 0;
     const isEarly = this.hasRoomFor(next, room);
     if (!isBlock) return isEarly ? (spare / (SHORT * room)) ** 3 : 0;
     const wider = spaces > 0 ? (spare / spaces) * this.spacing.usualSpace : spare;
@@ -291,7 +293,7 @@ class Flowing {
 
   private fits({ width, spaces, fixed }: Extent, line: number | undefined): boolean {
     const narrowest = fixed + (width - spaces - fixed) * this.strain.letters + spaces * this.tightestOf(line);
-    return narrowest <= this.roomOf(line) + this.strain.reach + 0.01;
+    return narrowest <= this.roomOf(line) + this.slackOf(line) + this.strain.reach + 0.01;
   }
 
   private roomOf(line: number | undefined): number {
@@ -303,6 +305,8 @@ class Flowing {
     if (isBlock) return Math.abs(before - rooms[line]!) <= SAME_PLACE ? before : rooms[line]!;
     return Math.max(rooms[line]!, before);
   }
+
+  private readonly slackOf = (line: number | undefined) => (line === undefined ? 0 : this.column.slack[line]!);
 
   /** To which share its spaces may be narrowed: at least to what they were. */
   private tightestOf(line: number | undefined): number {
@@ -354,7 +358,7 @@ class Flowing {
       this.flown.push({ letters: kept, left: old.left, right: old.right, stretch: 1, overflows: false, line, emptyLines });
       return;
     }
-    const room = this.roomOf(line) + (isBlock ? 0 : strain.reach);
+    const room = this.roomOf(line) + this.slackOf(line) + (isBlock ? 0 : strain.reach);
     const natural = this.spacing.measure(letters, line, NO_STRAIN);
     let spaces = 1;
     let stretch = 1;

@@ -8,6 +8,7 @@ import { flattenObjects, type PageModel } from '../../content/model';
 import { getPageDetails } from '../../content/pageDetails';
 import { seenBox } from '../../content/seenBox';
 import { removeLink } from '../../edit/carriedLinks';
+import type { PageParagraph } from '../../paragraphs/runs';
 import type { Flow } from './flowLines';
 import type { SetLetter } from './LineSpacing';
 import type { OldLetter, OldLine } from './oldLetters';
@@ -60,7 +61,9 @@ export function findCompanions(pdf: PDFDocument, model: PageModel) {
   const linkRects = annotationsOf(pdf.findPage(model.pageIndex)).map(annotation =>
     subtypeOf(annotation) === 'Link' ? rectOf(get(annotation, 'Rect')) : undefined,
   );
-  return (space: ReadingSpace, size: number, lines: readonly OldLine[]) => companionsIn(paths, linkRects, space, size, lines);
+  return ({ invisible, dominantStyle: { size } }: PageParagraph, space: ReadingSpace, lines: readonly OldLine[]) =>
+    // What lies at unseen text belongs to the drawing that shows its letters. It may even be one of their strokes.
+    companionsIn(paths, linkRects, space, size, invisible ? [] : lines);
 }
 
 function companionsIn(

@@ -1,4 +1,5 @@
 // Tells how an edited paragraph is to be set: in which column, and how far each of its lines may go.
+import { clamp } from '../../../shared/clamp';
 import { growthAnchor, type GrowthAnchor, type GrowthRoom } from '../../../shared/text/growth';
 import type { PageModel } from '../../content/model';
 import { COLUMN_GAP } from '../../paragraphs/columns';
@@ -72,11 +73,15 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
     const blanks = side === 'left' ? leadingBlanks(line, lines[index]!, paragraph) : 0;
     return Math.min(room - blanks, edge - lines[index]!.left);
   });
+  // Of two ragged lines, the first may have ended early: then others tell how far it may go.
+  const mayGoFurther = lines.length === 2 && !isBlock && !frame && side === 'left';
+  const furthest = mayGoFurther ? Math.min(around.clear, edge, reachOfColumn(edited, around)) : 0;
   const column: Column = {
     lines,
     full: [...soft, runsOn],
     isMixed: letters.some(letter => letter.level > 0),
     rooms,
+    slack: rooms.map((room, index) => clamp(furthest - lines[index]!.left - room, 0, MOST_RAGGED * paragraph.dominantStyle.size)),
     frame,
     keepsIndents: !isRealigned(edited),
     hangingIndent: lines.length === 1 && side === 'left' ? (paragraph.hangingIndent ?? 0) : 0,
@@ -104,10 +109,13 @@ const isRealigned = ({ edit: { alignment }, paragraph }: EditedParagraph) =>
 const isTurned = ({ direction }: PageParagraph) => direction === 'rtl';
 
 /** At which its lines are held, in reading space. */
-function sideOf({ edit: { alignment }, paragraph, letters }: EditedParagraph, around: Surroundings): GrowthAnchor {
+function sideOf({ edit: { alignment }, paragraph, lines, letters }: EditedParagraph, around: Surroundings): GrowthAnchor {
   if (alignment === undefined) {
-    // A row of cells that is one line: only the changed cell moves.
-    if (letters.some(letter => letter.stop !== undefined) || TYPED_GAP.test(paragraph.text)) return 'left';
+    const widthOf = (some: readonly { width: number }[]) => some.reduce((sum, { width }) => sum + width, 0);
+    const longer = widthOf(letters) - widthOf(lines.flatMap(line => line.letters));
+    // A row of cells that is one line: only the changed cell moves, for as long as there is room.
+    const isRow = TYPED_GAP.test(paragraph.text) && around.to + longer <= around.right;
+    if (isRow || letters.some(letter => letter.stop !== undefined)) return 'left';
     if (isFigureAtEnd(paragraph, around)) return 'right';
   }
   const shown = growthAnchor(alignment ?? paragraph.alignment, paragraph.direction);
@@ -183,15 +191,22 @@ function frameAsked(edited: EditedParagraph, around: Surroundings): Column['fram
   return !growth && (alignment !== undefined || paragraph.boxTag) ? { left, width: right - left } : undefined;
 }
 
+/** How far the lines go that begin where these do. */
+function reachOfColumn({ paragraphs, paragraph }: EditedParagraph, { from, to }: Surroundings): number {
+  const lines = paragraphs.flatMap(other => other.lines.map(line => turnedEnds(line.ends, isTurned(paragraph))));
+  return Math.max(to, ...lines.filter(([start]) => Math.abs(start - from) <= 1).map(([, end]) => end));
+}
+
 /** As the lines show that begin where this one does, else all the room that it has. */
 function columnAround(
-  { model, paragraphs, paragraph }: EditedParagraph,
-  { from, to }: Surroundings,
+  edited: EditedParagraph,
+  around: Surroundings,
   room: [left: number, right: number],
 ): NonNullable<Column['frame']> {
+  const { model, paragraph } = edited;
+  const { from, to } = around;
   const { size } = paragraph.dominantStyle;
-  const lines = paragraphs.flatMap(other => other.lines.map(line => turnedEnds(line.ends, isTurned(paragraph))));
-  const reach = Math.max(to, ...lines.filter(([start]) => Math.abs(start - from) <= 1).map(([, end]) => end));
+  const reach = reachOfColumn(edited, around);
   const [left, right] = reach > to + size ? [from, reach] : room;
   // Ragged text ends short of its column's edge: that is as far from the page's edge as the other one.
   const { width } = layoutBasis(model);

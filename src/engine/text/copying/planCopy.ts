@@ -116,7 +116,7 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     let found: MovedAlong | undefined;
     const along = () =>
       (found ??= movedAlong(
-        findCompanions(pdf, model)(space, paragraph.dominantStyle.size, lines),
+        findCompanions(pdf, model)(paragraph, space, lines),
         space,
         flow,
         letter => facts.get(letter)!.look.like,

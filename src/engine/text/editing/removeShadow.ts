@@ -13,9 +13,12 @@ const FLIP: Matrix = [1, 0, 0, -1, 0, 1];
 /** Of 255. */
 const ALIKE = 12;
 
-/** Call it inside a change, before the text's. */
-export function removeShadow({ pdf, index, model }: PageState, paragraph: PageParagraph | undefined): void {
-  if (!paragraph || paragraph.invisible) return;
+export const SHADOW_REMOVED = 'These words had a shadow, which was a picture of the old ones. It has been removed.';
+
+/** Call it inside a change, before the text's. Answers whether there was one. */
+export function removeShadow({ pdf, index, model }: PageState, paragraph: PageParagraph | undefined): boolean {
+  if (!paragraph || paragraph.invisible) return false;
+  let isRemoved = false;
   const page = pdf.findPage(index);
   const firstText = Math.min(...paragraphRuns(paragraph).map(run => run.z));
   for (const object of model.objects) {
@@ -31,7 +34,9 @@ export function removeShadow({ pdf, index, model }: PageState, paragraph: PagePa
     const copy = copyStream(pdf, picture); // other pages may draw the same one
     copy.put('SMask', mask);
     ownResourceList(pdf, page, 'XObject').put(object.resName, copy);
+    isRemoved = true;
   }
+  return isRemoved;
 }
 
 /** It falls a quarter of a line beside the letters, at most. */

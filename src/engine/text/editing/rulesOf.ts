@@ -17,7 +17,7 @@ export function rulesOf(
   const companionsIn = findCompanions(pdf, model);
   return paragraphs.flatMap(paragraph => {
     const space = readingSpace(layoutBasis(model), paragraph.direction);
-    const { rules } = companionsIn(space, paragraph.dominantStyle.size, oldLines(paragraph, space) ?? []);
+    const { rules } = companionsIn(paragraph, space, oldLines(paragraph, space) ?? []);
     return [...rules.keys()].filter(id => !drawn.has(id));
   });
 }

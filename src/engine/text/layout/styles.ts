@@ -83,6 +83,9 @@ function sourcesOf(paragraph: PageParagraph, text: string): (Source | undefined)
   });
 }
 
+/** In points: word processors round the places of their letters by it, and nobody asks for less. */
+const SAME_SPACING = 0.04;
+
 /** Whether a stretch that is asked to look so looks like the letters of the run. */
 export function isOwnStyle(model: PageModel, asked: Partial<TextStyle>, { run, rise: ownRise }: Source): boolean {
   const own = styleOf(model, run);
@@ -94,7 +97,7 @@ export function isOwnStyle(model: PageModel, asked: Partial<TextStyle>, { run, r
     italic === own.italic &&
     Math.abs(size - own.size) <= 0.01 &&
     Math.abs(rise - ownRise) <= 0.01 &&
-    Math.abs(charSpacing - own.charSpacing) <= 0.001 &&
+    Math.abs(charSpacing - own.charSpacing) <= SAME_SPACING &&
     colourGap(color, own.color) <= 1 / 254 &&
     (family === undefined || isFamilyOf(model.fonts.get(run.fontKey)!, family))
   );

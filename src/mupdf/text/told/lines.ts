@@ -6,6 +6,12 @@ import { lib, textAt } from '../../library';
 import { withTexLetters } from '../letters/texLetters';
 
 const TEXT_BLOCK = 0;
+/**
+ * Where the library keeps a character, in words of its memory. Those of this build, which `repair.ts` makes sure of. Asking for one after
+ * the other takes several calls for each letter of a page.
+ */
+const CHAR = { bidi: 1, argb: 2, origin: 3, quad: 5, size: 13, font: 14, next: 15 };
+const BLANKS = new Set([0x20, 0xa0]);
 const LAST_CODE_POINT = 0x10ffff;
 
 export interface ColouredChar extends TextChar {
@@ -23,6 +29,14 @@ export function extractedLines(text: StructuredText, isWanted?: (bbox: TextLine[
   return withTexLetters(blocks);
 }
 
+/** Whether it holds letters that the page doesn't show, such as those over a recognised scan. */
+export function holdsUnseenLetters(text: StructuredText): boolean {
+  const isUnseen = (char: number) => isInvisible(char) && !BLANKS.has(lib.HEAP32[char >>> 2]!);
+  return blocksOfLines(text).some(lines => lines.some(line => charPointers(line).some(isUnseen)));
+}
+
+const isInvisible = (char: number) => lib.HEAPU32[(char >>> 2) + CHAR.argb]! >>> 24 === 0;
+
 /** Every character of the page, with the colour in which it is painted. */
 export function colouredChars(text: StructuredText): ColouredChar[] {
   const fontNames = new Map<number, string>();
@@ -30,7 +44,7 @@ export function colouredChars(text: StructuredText): ColouredChar[] {
     .flat()
     .flatMap(charPointers)
     .map(char => {
-      const channel = (shift: number) => ((lib._wasm_stext_char_get_argb(char) >> shift) & 255) / 255;
+      const channel = (shift: number) => ((lib.HEAPU32[(char >>> 2) + CHAR.argb]! >> shift) & 255) / 255;
       return { ...readChar(char, fontNames), color: [channel(16), channel(8), channel(0)] };
     });
 }
@@ -50,7 +64,8 @@ function blocksOfLines(text: StructuredText): number[][] {
 
 function charPointers(line: number): number[] {
   const found: number[] = [];
-  for (let char = lib._wasm_stext_line_get_first_char(line); char; char = lib._wasm_stext_char_get_next(char)) found.push(char);
+  for (let char = lib._wasm_stext_line_get_first_char(line); char; char = lib.HEAPU32[(char >>> 2) + CHAR.next]!)
+    found.push(char);
   return found;
 }
 
@@ -116,18 +131,26 @@ function onItsGlyph(char: TextChar, [alongX, alongY]: TextLine['direction']): Te
 }
 
 function readChar(char: number, fontNames: Map<number, string>): TextChar {
-  const font = lib._wasm_stext_char_get_font(char);
+  const at = char >>> 2;
+  const font = lib.HEAPU32[at + CHAR.font]!;
   if (!fontNames.has(font)) fontNames.set(font, textAt(lib._wasm_font_get_name(font)));
-  const code = lib._wasm_stext_char_get_c(char); // whatever the file's own map says
-  return {
+  const { HEAP32: words, HEAPF32: floats } = lib;
+  const code = words[at]!; // whatever the file's own map says
+  const [origin, quad] = [at + CHAR.origin, at + CHAR.quad];
+  const read: TextChar = {
     c: code >= 0 && code <= LAST_CODE_POINT ? withoutRadicals(String.fromCodePoint(code)) : '\ufffd',
-    origin: floatsAt(lib._wasm_stext_char_get_origin(char), 2),
-    quad: floatsAt(lib._wasm_stext_char_get_quad(char), 8),
+    origin: [floats[origin]!, floats[origin + 1]!],
+    // prettier-ignore
+    quad: [
+      floats[quad]!, floats[quad + 1]!, floats[quad + 2]!, floats[quad + 3]!,
+      floats[quad + 4]!, floats[quad + 5]!, floats[quad + 6]!, floats[quad + 7]!,
+    ],
     font: fontNames.get(font)!,
-    size: lib._wasm_stext_char_get_size(char),
-    bidi: lib._wasm_stext_char_get_bidi(char),
-    ...(lib._wasm_stext_char_get_argb(char) >>> 24 === 0 ? { isInvisible: true } : {}),
+    size: floats[at + CHAR.size]!,
+    bidi: words[at + CHAR.bidi]! & 0xffff,
   };
+  if (isInvisible(char)) read.isInvisible = true;
+  return read;
 }
 
 function floatsAt<Floats extends number[]>(address: number, count: Floats['length']): Floats {

@@ -5,7 +5,7 @@ import type { PageGeometry } from '../../host/types';
 import type { PageVersion } from '../images/pageImages';
 import { watchSelection } from '../pageElements';
 import type { HeardTable } from './heardTables';
-import { ruledTables } from './ruledCells';
+import { tablesToSelect } from './ruledCells';
 import { seenLines } from './seenLines';
 import { boxesOver, commonFontSize, isHeading, textLineStyle, type PlacedLine } from './textLines';
 import { useRuledTables } from './useRuledTables';
@@ -70,14 +70,10 @@ export function TextLayer({ version, page, lines: read, scale }: Props) {
 
   const ruled = useRuledTables(version, isCrossed || outline !== '');
 
-  const tables = useMemo(
-    () =>
-      ruledTables(
-        lines.map(({ row }) => row),
-        ruled ?? [],
-      ).map(({ table }) => table),
-    [lines, ruled],
-  );
+  const tables = useMemo(() => {
+    const rows = lines.map(({ row }) => row);
+    return ruled ? tablesToSelect(rows, ruled) : [];
+  }, [lines, ruled]);
 
   useLayoutEffect(() => void layerContents.set(layer.current!, { page, lines, ruled, tables }), [page, lines, ruled, tables]);
   useEffect(() => {

@@ -163,6 +163,36 @@ test.each([
     text: 'Date:\t1 May 2026\nTerms:\t30 days\nTotal\t$80.00',
   },
   {
+    why: 'names that are drawn after all figures, one without any',
+    lines: [
+      ...['1413 1443', '1418 1448', '1425 1455', '1432 1502', '1458 1528'].map((text, row) => at(text, 150, 20 + 14 * row)),
+      at('1503 1533', 150, 104),
+      ...['Elm Road', 'Church', 'Park', 'Upper Gate', 'Station', 'Yard', 'Mill'].map((text, row) => at(text, 0, 20 + 14 * row)),
+    ],
+    text: 'Elm Road\t1413 1443\nChurch\t1418 1448\nPark\t1425 1455\nUpper Gate\t1432 1502\nStation\t1458 1528\nYard\nMill\t1503 1533',
+  },
+  {
+    why: 'a price that typed blanks set apart, but no blank to fill in',
+    lines: [at('Roast chicken        S/20', 0, 20), at('I,        the tenant', 0, 34)],
+    text: 'Roast chicken\tS/20\nI,        the tenant',
+  },
+  {
+    why: 'a table that is drawn column by column',
+    lines: [
+      ...['Wood', 'Nails', 'Paint', 'Glue', 'Work', 'Post'].map((text, row) => at(text, 0, 20 + 14 * row)),
+      ...['80.00', '2.50', '19.00', '3.10', '120.00', '4.90'].map((text, row) => at(text, 100, 20 + 14 * row)),
+    ],
+    text: 'Wood\t80.00\nNails\t2.50\nPaint\t19.00\nGlue\t3.10\nWork\t120.00\nPost\t4.90',
+  },
+  {
+    why: 'the only amount beside a label, level with its middle or a little higher',
+    lines: [
+      ...[at('Courts of law and', 0, 20), at('their clerks', 0, 34), at('8,350.17', 200, 27)],
+      ...[at('Roads', 0, 52), at('1,255.45', 200, 52), at('Schools', 0, 70), at('770.88', 200, 66)],
+    ],
+    text: 'Courts of law and their clerks\t8,350.17\nRoads\t1,255.45\nSchools\t770.88',
+  },
+  {
     why: 'words that are each set by themselves',
     lines: [
       ...[at('Item', 0, 20), at('Unit_price', 100, 20)],
@@ -262,6 +292,16 @@ test.each([
     text: 'What we bought:\nItem and size\tMade of\t12\nGarden bench\thardwood\t80\nLamp\t\t9\nPaid in full,\nwith thanks.',
   },
   {
+    why: 'what runs on over the next cell stays whole, whether that is empty or not',
+    ruled: ruledAt(3, [10, 24, 38, 52]),
+    lines: [
+      ...[at('Item', 0, 20), at('Price', 200, 20)],
+      ...[at('Bench of oak with a back for three', 0, 34, 3.6), at('80', 200, 34)],
+      ...[at('Lamp', 0, 48), at('for the hall and for each room', 100, 48, 3.6), at('9', 200, 48)],
+    ],
+    text: 'Item\t\tPrice\nBench of oak with a back for three\t\t80\nLamp\tfor the hall and for each room\t9',
+  },
+  {
     why: 'a column that holds two is parted',
     ruled: ruledAt(2, [10, 24, 38, 52]),
     lines: [
@@ -303,6 +343,16 @@ test.each([
       .map((text, row) => at(text, 0, 20 + 13 * row, 5))
       .concat(['Name', 'Street', 'City'].map((text, row) => at(text, 100, 26 + 26 * row))),
     text: 'We send you this,\nsince you asked\nfor it when you\nhad been with us\nat our house and\nmet us all there.\nName\nStreet\nCity',
+  },
+  {
+    why: 'figures keep the names of their rows, which stand outside',
+    ruled: ruledAt(2, [10, 24, 38, 52]),
+    lines: [
+      ...[at('Hours', 0, 20), at('Price', 100, 20)],
+      ...[at('Teacher', -100, 34), at('11', 0, 34), at('440', 100, 34)],
+      ...[at('Helper', -100, 48), at('3', 0, 48), at('90', 100, 48)],
+    ],
+    text: '\tHours\tPrice\nTeacher\t11\t440\nHelper\t3\t90',
   },
 ])('in drawn cells, $why', ({ lines, ruled, text }) => {
   const whole = wholeLines(lines.map(line => line.text));

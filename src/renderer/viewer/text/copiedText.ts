@@ -13,6 +13,9 @@ const WORDS_OF_TEXT = 5;
 /** So short a word has a hyphen of its own, as Russian heads for quantities do. */
 const SHORT_WORD = /(?<!\p{L})(\p{L}{1,3}-)\u2028(?=\p{L}{2}(?!\p{L}))/gu;
 
+/** Blanks that were typed to set a price apart: "Roast chicken          S/20". */
+const TYPED_GAP = /(?<=\S) {4,}(?=(\p{Sc}|\p{Lu}\/)?\s?\d[\d.,]*\s?\p{Sc}?\s*$)/u;
+
 /** `lines` are all of the page, of which the ranges are copied. */
 export function copiedText(
   lines: readonly (RowPlace | undefined)[],
@@ -37,7 +40,11 @@ export function copiedText(
     const [cell, ...others] = cells;
     const range = chosen.get(cell!.words[0]!.line);
     const isOneLine = !others.length && cell!.words.every(({ line }) => line === cell!.words[0]!.line);
-    if (isOneLine) return range ? [{ text: lines[range.line]!.text.slice(range.start, range.end), column: cell!.column }] : [];
+    if (isOneLine && range) {
+      const text = lines[range.line]!.text.slice(range.start, range.end);
+      return [{ text: text.replace(TYPED_GAP, '\t'), column: cell!.column }];
+    }
+    if (isOneLine) return [];
     return cells.map(own => ({ text: textOf(own), column: own.column })).filter(({ text }) => text);
   }
 

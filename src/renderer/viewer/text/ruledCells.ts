@@ -1,7 +1,7 @@
 // The tables among a page's lines where the page draws cells: an entry of several lines is one, wherever its lines stand.
 import type { RuledTable } from '../../../shared/operations/core';
-import { tablesWithEntries } from '../../../shared/text/tablesWithEntries';
-import { spanAround, type Cell, type CellTable, type RowPlace, type Span } from '../../../shared/text/tableCells';
+import { LINES_OF_MAP, tablesWithEntries } from '../../../shared/text/tablesWithEntries';
+import { runAlike, spanAround, type Cell, type CellTable, type RowPlace, type Span } from '../../../shared/text/tableCells';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
 
 type Lines = readonly (RowPlace | undefined)[];
@@ -16,7 +16,9 @@ interface Entry {
 }
 
 export interface CopiedTable extends Pick<CellTable, 'rows' | 'columns'> {
+  /** The page draws its cells. */
   isRuled?: true;
+  hasColumns?: boolean;
 }
 
 /** In the letters' size: how far above the baseline their middle is. */
@@ -25,6 +27,8 @@ const MIDDLE = 0.3;
 const LEVEL = 0.2;
 /** In the letters' size: a raised figure stands less far above its word. */
 const NEXT_LINE = 0.6;
+/** In the letters' size: between two cells there is more room, unless they hold just a letter or two. */
+const BLANK = 0.4;
 /** Cells with more lines are parts of a form or of a page. */
 const MOST_LINES = 6;
 /** So many lines of so many words, on average, are running text in a frame. */
@@ -46,15 +50,20 @@ const textOf = ({ words }: Entry) => words.map(({ text }) => text).join(' ');
 export function tablesToCopy(lines: Lines, ruled: readonly RuledTable[]): CopiedTable[] {
   const tables = ruledTables(lines, ruled);
   const taken = new Set(tables.flatMap(({ own }) => own));
+  const tablesAmong = tablesWithEntries(lines);
   const textBetween = (from: number, to = lines.length) => {
     const own = lines.map((line, at) => (at >= from && at < to && !taken.has(at) ? line : undefined));
-    return tablesWithEntries(own, lines).map(table => (table.hasColumns ? withWholeEntries(table, lines) : table));
+    return tablesAmong(own).map(table => (table.hasColumns ? withWholeEntries(table, lines) : table));
   };
   return [
     ...textBetween(0, tables[0]?.first),
     ...tables.flatMap(({ first, table }, at) => [table, ...textBetween(first, tables[at + 1]?.first)]),
   ];
 }
+
+/** Whose cells a drag takes. Among the thousand labels of a map, to find those that aren't drawn takes a second. */
+export const tablesToSelect = (lines: Lines, ruled: readonly RuledTable[]): CopiedTable[] =>
+  lines.length > LINES_OF_MAP ? ruledTables(lines, ruled).map(({ table }) => table) : tablesToCopy(lines, ruled);
 
 /** Those that the page draws with lines, as they follow each other. */
 export function ruledTables(lines: Lines, ruled: readonly RuledTable[]): { first: number; own: number[]; table: CopiedTable }[] {
@@ -69,8 +78,24 @@ export function ruledTables(lines: Lines, ruled: readonly RuledTable[]): { first
     for (const line of own) taken.add(line);
     tables.push({ first: Math.min(...own), own, table: tableOf(entries, lines) });
   }
-  return tables.sort((a, b) => a.first - b.first);
+  return tables.filter(({ table }) => !isNamedBeside(table, lines, taken)).sort((a, b) => a.first - b.first);
 }
+
+/** Only its figures have drawn cells, and the names of its rows stand outside. Text of a column beside it runs on. */
+function isNamedBeside({ rows }: CopiedTable, lines: Lines, taken: ReadonlySet<number>): boolean {
+  const others = lines.filter((line, at): line is RowPlace => !taken.has(at) && /\p{L}{2}/u.test(line?.text ?? ''));
+  const isNamed = (row: Cell[]) => {
+    const own = row.flatMap(({ words }) => words.map(({ line }) => lines[line]!));
+    const first = own[0]!;
+    return (
+      own.every(line => isLevel(first, line)) &&
+      others.some(other => runAlike(first, other) && isLevel(first, other) && other.end < row[0]!.start)
+    );
+  };
+  return rows.slice(1).every(isNamed);
+}
+
+const isLevel = (a: RowPlace, b: RowPlace) => Math.abs(a.baseline - b.baseline) < LEVEL * Math.max(a.size, b.size);
 
 /** The way that most of the page's lines run, where it is along an edge of the page. */
 function mainDirection(lines: Lines): RowPlace['direction'] {
@@ -111,9 +136,13 @@ function entriesIn({ cells }: RuledTable, lines: Lines, [dx, dy]: RowPlace['dire
     if (!line?.words.length || line.direction[0] * dx + line.direction[1] * dy < 0.999) continue;
     const y = line.baseline - MIDDLE * line.size;
     const level = cells.filter(({ bbox }) => y >= bbox[1] && y <= bbox[3]);
-    const holders = line.words.map(({ start, end }) =>
-      level.find(({ bbox }) => (start + end) / 2 >= bbox[0] && (start + end) / 2 <= bbox[2]),
-    );
+    const holders: (RuledCell | undefined)[] = [];
+    for (const [index, { start, end, isApart }] of line.words.entries()) {
+      // An entry may run on over the next cell.
+      const runsOn = !isApart && index > 0 && Math.abs(start - line.words[index - 1]!.end) < BLANK * line.size;
+      const holder = level.find(({ bbox }) => (start + end) / 2 >= bbox[0] && (start + end) / 2 <= bbox[2]);
+      holders.push(holder && runsOn ? holders.at(-1) : holder);
+    }
     if (!holders.some(Boolean)) continue;
     for (const [index, cell] of holders.entries()) {
       if (!cell) return [];
@@ -171,7 +200,6 @@ function holdsRows({ cell, lines: own }: Entry, entries: Entry[], lines: Lines):
   const rows = rowsOf(
     entries.filter(other => other.cell !== cell && other.cell.row >= cell.row && other.cell.row < cell.row + cell.rowSpan),
   );
-  const isLevel = (a: RowPlace, b: RowPlace) => Math.abs(a.baseline - b.baseline) < LEVEL * Math.max(a.size, b.size);
   const isBeside = (row: Entry[]) =>
     row.some(entry => entry.lines.some(line => own.some(other => isLevel(lines[line]!, lines[other]!))));
   return rows.length > 1 && rows.every(isBeside);

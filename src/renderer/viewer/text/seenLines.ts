@@ -2,11 +2,9 @@
 // several lines last; but who drags over it wants all that lies between, and who hears it wants one row after the other.
 import { isNextLine, withLaterEntries } from '../../../shared/text/laterEntries';
 import { tablesOfCells, type CellTable, type RowPlace } from '../../../shared/text/tableCells';
+import { LINES_OF_MAP } from '../../../shared/text/tablesWithEntries';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
 import { heardTables, type HeardTable } from './heardTables';
-
-/** Maps have thousands of labels, and would take a second. */
-const MOST_LINES = 3000;
 
 type Lines = readonly (RowPlace | undefined)[];
 
@@ -17,8 +15,8 @@ interface SeenLines {
 }
 
 export function seenLines(lines: Lines): SeenLines {
-  const placed = lines.length > MOST_LINES ? lines : withLaterEntries(lines, lines);
-  const tables = lines.length > MOST_LINES ? [] : tablesOfCells(placed, lines);
+  const placed = lines.length > LINES_OF_MAP ? lines : withLaterEntries(lines, lines);
+  const tables = lines.length > LINES_OF_MAP ? [] : tablesOfCells(placed, lines);
   const order = seenOrder(lines, placed, tables);
   return { order, tables: heardTables(tables, lines, order) };
 }

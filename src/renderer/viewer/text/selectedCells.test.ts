@@ -3,7 +3,7 @@ import { textLineAt as at } from '../../../../test/support/fixtures/textLineAt';
 import type { RuledTable } from '../../../shared/operations/core';
 import { rowPlace } from '../../../shared/text/tableCells';
 import { copiedText } from './copiedText';
-import { ruledTables } from './ruledCells';
+import { ruledTables, tablesToCopy } from './ruledCells';
 import { cellsBetween, linesBetween } from './selectedCells';
 import { placeLine } from './textLines';
 
@@ -82,6 +82,26 @@ test.each<{ why: string; ends: [End, End]; text: string | undefined }>([
   expect(ranges && copiedText(rows, ranges, [ruled])).toBe(text);
 });
 
+test('a drag from a name to a figure takes the rows between, though no line is drawn around them', () => {
+  const bill = [
+    ...[at('Bench', 0, 14), at('Lamp', 0, 28), at('Rake', 0, 42)],
+    ...[at('80.00', 200, 14), at('9.50', 200, 28), at('7.25', 200, 42)],
+  ];
+  const addresses = [at('Ann Lee', 0, 0), at('1 Elm Road', 0, 14), at('Bob Ray', 200, 0), at('2 Oak Lane', 200, 14)];
+  const taken = (own: typeof bill, from: string, to: string) => {
+    const places = own.map(rowPlace);
+    const line = (text: string) => own.findIndex(other => other.text === text);
+    const ends = [
+      { line: line(from), offset: 0 },
+      { line: line(to), offset: to.length },
+    ] as const;
+    const ranges = cellsBetween(tablesToCopy(places, []), ends);
+    return ranges && copiedText(places, ranges);
+  };
+  expect(taken(bill, 'Bench', '9.50')).toBe('Bench\t80.00\nLamp\t9.50');
+  expect(taken(addresses, 'Ann Lee', '2 Oak Lane')).toBeUndefined();
+});
+
 test('the rows of a list are taken from the upper end to the lower one, though the file draws them upwards', () => {
   const menu = [at('Tea 2', 0, 60), at('Milk 1', 0, 40), at('Cake 4', 200, 40), at('Juice 3', 0, 20), at('Cola 2', 0, 0)].map(
     placeLine,
@@ -95,4 +115,20 @@ test('the rows of a list are taken from the upper end to the lower one, though t
   // In another column, or in one line.
   expect(taken([0, 3], [2, 0])).toBeUndefined();
   expect(taken([0, 1], [0, 3])).toBeUndefined();
+});
+
+test('a drag from a dish down to a price takes the rows between, though the prices are drawn first', () => {
+  const menu = [
+    at('$9', 200, 60),
+    at('$7', 200, 40),
+    at('$5', 200, 21),
+    at('Tea', 0, 20),
+    at('Milk', 0, 40),
+    at('Juice', 0, 60),
+  ].map(placeLine);
+  const ranges = linesBetween(menu, [
+    { line: 0, offset: 2 },
+    { line: 3, offset: 0 },
+  ]);
+  expect(ranges?.map(({ line }) => menu[line]!.text).sort()).toEqual(['$5', '$7', '$9', 'Juice', 'Milk', 'Tea']);
 });

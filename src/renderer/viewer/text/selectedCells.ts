@@ -1,6 +1,6 @@
-// What a drag takes where the file draws a page's text in another order: the cells of a table that has lines, row by row, and the
-// rows of a list from the upper to the lower end.
-import type { Cell } from '../../../shared/text/tableCells';
+// What a drag takes where the file draws a page's text in another order: the cells of a table, row by row, and the rows of a list
+// from the upper to the lower end.
+import { AMOUNT, FIGURE, type Cell } from '../../../shared/text/tableCells';
 import type { CopiedTable } from './ruledCells';
 import type { Caret, LineRange, PlacedLine } from './textLines';
 
@@ -14,11 +14,14 @@ interface Place {
 
 /** None where the two ends aren't in two columns of one table. */
 export function cellsBetween(tables: readonly CopiedTable[], ends: readonly [Caret, Caret]): LineRange[] | undefined {
-  for (const { rows } of tables) {
+  for (const { rows, isRuled, hasColumns } of tables) {
     const [first, last] = ends.flatMap(end => placeIn(rows, end) ?? []).sort(inOrder);
     if (!first || !last) continue;
     // Straight down a column, the order in which it is drawn tells whether its rows belong together.
     if (first.cell.column === last.cell.column) return undefined;
+    // Addresses, and clauses behind their numbers, stand side by side too.
+    const areOfTable = hasColumns && isOfFigures(rows, Math.max(first.cell.column, last.cell.column));
+    if (!isRuled && (!areOfTable || ends[0].line === ends[1].line)) return undefined;
     const between = rows.slice(first.row, last.row + 1).flatMap((cells, at) =>
       cells.filter(cell => {
         const isBefore = at === 0 && (cell === first.cell ? first.isAtEnd : cell.column < first.cell.column);
@@ -32,8 +35,8 @@ export function cellsBetween(tables: readonly CopiedTable[], ends: readonly [Car
 }
 
 /**
- * None unless the file draws the lower of the two ends first. They have to stand below each other: from the foot of a column, text
- * goes on at the top of the next.
+ * None unless the file draws the lower of the two ends first. They have to stand below each other, or the lower one is an
+ * amount behind the upper: from the foot of a column, text goes on at the top of the next.
  */
 export function linesBetween(lines: readonly PlacedLine[], [first, last]: readonly [Caret, Caret]): LineRange[] | undefined {
   const [lowest, topmost] = [lines[first.line], lines[last.line]];
@@ -45,14 +48,20 @@ export function linesBetween(lines: readonly PlacedLine[], [first, last]: readon
   };
   const [lower, upper] = [placeOf(lowest), placeOf(topmost)];
   const overlaps = (one: typeof lower, other: typeof lower) => one.start < other.end && other.start < one.end;
-  if (lower.middle - upper.middle < lowest.height / 2 || !overlaps(lower, upper)) return undefined;
+  const letters = topmost.row?.letters;
+  const isReversed = letters !== undefined && letters.left > letters.right;
+  const isBehind = AMOUNT.test(lowest.text) && (isReversed ? lower.end < upper.start : lower.start > upper.end);
+  if (lower.middle - upper.middle < lowest.height / 2 || !(overlaps(lower, upper) || isBehind)) return undefined;
   const column = { ...upper, start: Math.min(lower.start, upper.start), end: Math.max(lower.end, upper.end) };
+  // In the rows of the two ends, what stands between their columns.
+  const slack = isBehind ? Math.min(lowest.height, topmost.height) / 2 : 0;
   return lines
     .map((line, index) => ({ line, index, place: placeOf(line) }))
     .filter(({ line: { direction }, index, place }) => {
       if (index === first.line || index === last.line) return true;
       const isAlongside = direction[0] * dx + direction[1] * dy > 0.99;
-      return isAlongside && place.middle > upper.middle && place.middle < lower.middle && overlaps(place, column);
+      const isBetween = place.middle > upper.middle - slack && place.middle < lower.middle + slack;
+      return isAlongside && isBetween && overlaps(place, column);
     })
     .sort((a, b) => a.place.middle - b.place.middle)
     .map(({ line, index }) => ({
@@ -62,6 +71,14 @@ export function linesBetween(lines: readonly PlacedLine[], [first, last]: readon
     }))
     .filter(({ start, end }) => end > start);
 }
+
+function isOfFigures(rows: Cell[][], column: number): boolean {
+  const texts = rows.flatMap(cells => cells.filter(cell => cell.column === column).map(textOf));
+  const figures = texts.filter(text => FIGURE.test(text));
+  return figures.length > 1 && 2 * figures.length >= texts.length;
+}
+
+const textOf = ({ words }: Cell) => words.map(({ text }) => text).join(' ');
 
 const inOrder = (one: Place, other: Place) => one.row - other.row || one.cell.column - other.cell.column;
 

@@ -26,7 +26,7 @@ interface LayerContents {
   lines: PlacedLine[];
   /** None until they have been read. */
   ruled?: RuledTable[];
-  /** Those of them that are tables. */
+  /** Those that copying finds, drawn or not. None until the drawn ones have been read. */
   tables: CopiedTable[];
 }
 

@@ -20,6 +20,8 @@ const FIELDS = [
   field(7, 'text', 'Text3', 'Text3'),
   field(8, 'checkbox', 'insurance', 'insurance', 'Medicare'),
   field(9, 'checkbox', 'insurance', 'insurance', 'Medicaid'),
+  field(10, 'text', 'baby_dob_9', 'baby_dob'),
+  field(11, 'text', 'AGI', '00'),
 ];
 
 test.each([
@@ -29,6 +31,8 @@ test.each([
   { why: 'boxes of one field on a page without words', id: 9, words: undefined, said: 'insurance: Medicaid' },
   { why: 'a blank keeps its label, as the words beside it may be those of another', id: 4, words: 'Debtor', said: 'Last name' },
   { why: 'a label that nothing shares', id: 6, words: 'married', said: 'I am married.' },
+  { why: 'a label that is a name for programs', id: 10, words: 'Date of birth', said: 'Date of birth' },
+  { why: 'a label without a word', id: 11, words: 'Income', said: 'Income' },
   { why: 'a name that tells nothing', id: 7, words: 'Born', said: 'Born' },
 ])('$why', ({ id, words, said }) => {
   expect(spokenName(FIELDS[id]!, words, FIELDS)['aria-label']).toBe(said);

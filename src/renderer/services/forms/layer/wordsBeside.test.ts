@@ -33,6 +33,8 @@ const FORM = [
   line('Pears', 20, 680),
   line('If you moved, check here .....................', 20, 720),
   line('Blind', 340, 760),
+  line('FOB:', 20, 860),
+  line('Pro number:', 110, 860),
   line('☐ Chapter 7 ☐ 50–99', 300, 70),
   line('Deceased MM DD', 300, 100),
 ];
@@ -65,6 +67,12 @@ const FIELDS: Record<string, { rect: Rect<'shown'>; type?: 'checkbox' | 'listbox
   'a row of dots leads to the box': { rect: [300, 720, 310, 730], type: 'checkbox', words: 'If you moved, check here' },
   'its own words': { rect: [326, 760, 336, 770], type: 'checkbox', words: 'Blind' },
   'far behind the words of another box': { rect: [450, 760, 460, 770], type: 'checkbox', words: undefined },
+  'words close before a single box, and farther behind it those of a blank': {
+    rect: [50, 860, 60, 870],
+    type: 'checkbox',
+    words: 'FOB',
+  },
+  'that blank': { rect: [180, 858, 260, 872], words: 'Pro number' },
   'nothing near': { rect: [20, 800, 220, 820], words: undefined },
 };
 

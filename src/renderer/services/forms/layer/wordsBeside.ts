@@ -232,8 +232,13 @@ function wordsOfToggle(field: Field, fields: Field[], words: Words[]): Words[] {
     nearer += right - x1 - (x0 - left);
     height = y1 - y0;
   }
-  const areBehind = Math.abs(nearer) > WIDEST_SPACE * height ? nearer > 0 : !!between(last + 1).behind;
   const [left, right] = [between(index), between(index + 1)];
+  // A single box between words has those that stand nearer, if the others may be those of a blank.
+  if (first === last && left.before && right.behind) {
+    nearer = left.right - left.before.box[2] - (right.behind.box[0] - right.left);
+    height = right.behind.box[3] - right.behind.box[1];
+  }
+  const areBehind = Math.abs(nearer) > WIDEST_SPACE * height ? nearer > 0 : !!between(last + 1).behind;
   const isOfBlank = row[index + 1] !== undefined && right.behind === right.before;
   const own = [left.isShared && areBehind ? undefined : left.before, isOfBlank && !areBehind ? undefined : right.behind];
   return own.filter(text => text !== undefined);
