@@ -2,7 +2,7 @@
 // them: each becomes one piece of its row before columns are looked for.
 import { gapsBefore } from '../../shared/text/wordGaps';
 import type { Matrix } from '../base/geometry';
-import { NARROWEST_COLUMN, WIDEST_SPACE, WIDEST_STRETCHED } from './columns';
+import { NARROWEST_COLUMN, WIDEST_SPACE } from './columns';
 import { lineDirection } from './lineText';
 import { isBulletMarker } from './listMarkers';
 import { isPageRun, type Row } from './rows';
@@ -18,7 +18,6 @@ const DEEPEST_INDENT = 3;
 const SHOWN_WITHIN = 14;
 /** The next line is no further below, also where lines stand twice as far apart as usual. */
 const NEXT_LINE = 2.1;
-const EVEN_WORDS = 4;
 /** How much wider the widest gap of a stretched line is than its narrowest. */
 const ALIKE = { times: 1.4, plus: 0.1 };
 /** As narrow as a usual space may be. */
@@ -109,24 +108,15 @@ function wordsOf(row: Row, userToLayout: Matrix): Words {
 
 const isWide = ({ start, end }: Stretch, size: number) => end - start >= NARROWEST_COLUMN * size;
 
-/** Its words that stand close, or evenly. */
+/** Its words that stand close. */
 function columnsShownBy({ words, size }: Words): Stretch[] {
-  const stretchesUpTo = (gap: number) => {
-    const stretches: Word[][] = [];
-    for (const word of words) {
-      const last = stretches.at(-1)?.at(-1);
-      if (last && word.start - last.end <= gap * size) stretches.at(-1)!.push(word);
-      else stretches.push([word]);
-    }
-    return stretches;
-  };
-  const areLoose = (some: Word[]) => Math.min(...gapsOf(some)) > 1.01 * WIDEST_SPACE * size;
-  const even = stretchesUpTo(WIDEST_STRETCHED).filter(
-    some => some.length >= EVEN_WORDS && areAlike(some, size) && areLoose(some),
-  );
-  return [...stretchesUpTo(WIDEST_SPACE), ...even]
-    .map(some => ({ start: some[0]!.start, end: some.at(-1)!.end }))
-    .filter(stretch => isWide(stretch, size));
+  const stretches: Stretch[] = [];
+  for (const { start, end } of words) {
+    const last = stretches.at(-1);
+    if (last && start - last.end <= WIDEST_SPACE * size) last.end = end;
+    else stretches.push({ start, end });
+  }
+  return stretches.filter(stretch => isWide(stretch, size));
 }
 
 /** No dots that lead to a page number, nor the signs of a form. */
