@@ -21,6 +21,10 @@ const MOST_WORDS = 0.8;
 const FEWEST_WORDS = 0.5;
 /** A line of text is at least so many times as high as most of its letters. */
 const LEAST_LEADING = 1.3;
+/** A letter, in such heights as are stated. What is taller belongs to a drawing that crosses the line. */
+const TALLEST = 2;
+/** Above and below the letters of such a line, of their usual height. */
+const MARGIN = 0.1;
 
 export function wordsOnInk(stated: Rect[], ink: Rect[]): PlacedWords {
   const words = inTrueHeight(stated, ink);
@@ -51,12 +55,14 @@ function inTrueHeight(words: Rect[], ink: Rect[]): Rect[] {
   const [left, top, right, bottom] = words.reduce(union);
   const [height, middle] = [bottom - top, (top + bottom) / 2];
   const letters = ink.filter(([x0, y0, x1, y1]) => {
-    return x1 > left && x0 < right && y0 < middle && y1 > middle && y1 - y0 > height / 2 && y1 - y0 < 4 * height;
+    return x1 > left && x0 < right && y0 < middle && y1 > middle && y1 - y0 > height / 2 && y1 - y0 < TALLEST * height;
   });
   const usual = median(letters.map(([, y0, , y1]) => y1 - y0));
   if (!usual || height > LEAST_LEADING * usual) return words;
-  const upper = Math.min(top, median(letters.map(([, y0]) => y0))! - usual / 2);
-  const lower = Math.max(bottom, median(letters.map(([, , , y1]) => y1))! + usual / 2);
+  const [tops, feet] = [letters.map(([, y0]) => y0), letters.map(([, , , y1]) => y1)];
+  // Most letters are small ones, unless some are no taller: then they are capitals, which reach down to no tails.
+  const upper = Math.min(top, Math.max(median(tops)! - usual / 2, Math.min(...tops) - MARGIN * usual));
+  const lower = Math.max(bottom, Math.min(median(feet)! + usual / 2, Math.max(...feet) + MARGIN * usual));
   return words.map(([x0, , x1]): Rect => [x0, upper, x1, lower]);
 }
 

@@ -944,6 +944,15 @@ describe('what is seen stays in', () => {
     );
   });
 
+  test('chords stay over their words, also over the first of a line', async () => {
+    const words = ['When the fox runs home at night,', 'nobody can tell the way that he', 'will have taken in the morning'];
+    const verse = (text: string, at: number) =>
+      [72, 130, 190].map((x, chord) => line(['C', 'Am', 'G'][chord]!, x, 707.8 - 20.9 * at, 10)).join('') +
+      line(text, 72, 700 - 20.9 * at, 10);
+    const { texts } = await convert([{ content: words.map(verse).join('') }]);
+    expect(texts).toEqual(words.flatMap(text => ['C\tAm\tG', text]));
+  });
+
   test('the two columns of a menu make no table, as their lines are level only by chance', async () => {
     const dishes = (letter: string, x: number, step: number) =>
       Array.from(

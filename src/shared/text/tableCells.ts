@@ -239,9 +239,10 @@ function isNamedLater(rows: number[][], label: RowPlace, lines: readonly (RowPla
       const first = lines[row[0]!];
       if (!first) return false;
       if (above && overlap(first, label) && isBelow(first, label)) return true;
-      const isNext = row.every(own => lines[own]!.start > label.end) && (!above || isBelow(above, first));
+      // The dishes of a menu stand far apart.
+      const isNext = !above || (first.baseline > above.baseline && runAlike(above, first));
       above = first;
-      return isNext;
+      return isNext && row.every(own => lines[own]!.start > label.end);
     })
   );
 }

@@ -36,11 +36,11 @@ export function panelEdges({ width, height: pageHeight, fills, shapes, panels }:
     .filter(([x]) => x > LEAST_WIDTH * width && x < (1 - LEAST_WIDTH) * width);
 }
 
-/** The edges between columns of short entries, as those of a menu. Text that runs on shows its columns by itself. */
+/** The edges between columns of short entries, as those of a menu or of a songbook's contents. Text that runs on shows its columns by itself. */
 export function edgesOfColumns(paragraphs: WordParagraph[]): PanelEdge[] {
   const texts = paragraphs.filter(({ turned }) => !turned);
   const lines = texts.flatMap(paragraph => paragraph.lines);
-  const entries = texts.filter(cellLines).flatMap(paragraph => paragraph.lines);
+  const entries = texts.filter(text => text.tabs || cellLines(text)).flatMap(paragraph => paragraph.lines);
   const columns = stretches(entries.toSorted(byLeft), ({ bbox }, column) => bbox[0] - column.at(-1)!.bbox[0] <= SAME_START);
   return columns.flatMap((column): PanelEdge[] => {
     if (column.length < FEWEST_ENTRIES) return [];

@@ -1,6 +1,9 @@
 // Reads the lines of a page as paragraphs, and as the tables that they show by themselves.
-import type { WordParagraph } from '../../../shared/word/pageLayout';
+import type { WordLine, WordParagraph } from '../../../shared/word/pageLayout';
+import { overlapX, width } from '../../base/boxes';
 import type { Rule } from '../../drawn/drawing';
+import { indexBy } from '../../paragraphs/sortedLists';
+import { standLevel } from '../measures/rows';
 import type { Link, NextId } from '../scan/primitives';
 import { withNoteNumbers } from './noteNumbers';
 import type { PageWork } from './pageWork';
@@ -9,10 +12,13 @@ import { fillBlanks } from './paragraphs/fillBlanks';
 import { hangingLabels } from './paragraphs/hangingLabels';
 import { joinPieces } from './paragraphs/joinPieces';
 import { joinPageNumbers, splitLeaders } from './paragraphs/leaders';
-import { bodySize } from './paragraphs/lineMeasures';
+import { bodySize, cutParagraph, isPlainText, lineSize } from './paragraphs/lineMeasures';
 import { withMarks } from './paragraphs/marks';
 import { partColumns } from './paragraphs/partColumns';
 import { textTables, type TextTable } from './tables/textTables';
+
+/** In text sizes: two lines of a text are further apart. */
+const HIGHEST_CHORD = 0.9;
 
 interface Setting {
   /** Of form fields. */
@@ -42,7 +48,26 @@ export function readText(
 
 /** The detection tells where paragraphs end. What lies on one line belongs together in Word, or stands in cells. */
 function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
-  const parted = joinPageNumbers(partColumns(withNoteNumbers(detected, rules, nextId), rules, nextId), nextId);
+  const alone = withChordsAlone(withNoteNumbers(detected, rules, nextId), nextId);
+  const parted = joinPageNumbers(partColumns(alone, rules, nextId), nextId);
   const pieced = joinPieces(dropCaps(parted, nextId), nextId);
   return hangingLabels(pieced, rules, nextId).flatMap(paragraph => splitLeaders(paragraph, nextId));
+}
+
+/** What stands over the first word of a line, as a chord in a songbook, is no line of the text above or below it. */
+function withChordsAlone(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
+  const lines = paragraphs.flatMap(paragraph => paragraph.lines);
+  const linesNear = indexBy(lines, ({ baseline }) => baseline);
+  const isChord = ({ bbox, baseline, ...line }: WordLine) => {
+    const reach = HIGHEST_CHORD * lineSize({ bbox, baseline, ...line });
+    return [...linesNear(baseline + reach / 2, reach / 2)].some(
+      other =>
+        !standLevel(baseline, other.baseline, reach) && overlapX(bbox, other.bbox) > 0 && 2 * width(bbox) < width(other.bbox),
+    );
+  };
+  return paragraphs.flatMap(paragraph =>
+    paragraph.lines.length > 1 && isPlainText(paragraph)
+      ? cutParagraph(paragraph, (line, above) => isChord(line) || isChord(above), nextId)
+      : paragraph,
+  );
 }

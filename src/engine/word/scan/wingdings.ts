@@ -7,6 +7,7 @@ import type { Glyph, PageModel } from '../../content/model';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { textRuns } from '../../paragraphs/runs';
 import { paragraphText } from '../measures/texts';
+import { UNREAD } from './unknownSigns';
 
 const WINGDINGS = /^wingdings(-regular)?$/i;
 /** By the letters on whose keys they lie. Bullets are known without. */
@@ -23,7 +24,8 @@ const SIGNS: Record<string, string> = {
   ý: '☒',
   þ: '☑',
 };
-const BOX = /[☐☒☑□▢❏❑❒]/;
+/** A sign that nobody can tell is a box, too, where a field lies over it. */
+const BOX = new RegExp(`[☐☒☑□▢❏❑❒${UNREAD}]`);
 
 const SYMBOL = /^([A-Z]{6}\+)?Symbol(MT)?(,|$)/;
 /** By code, from these on. Bullets are known without. */

@@ -116,3 +116,19 @@ test('the rows of a list are taken from the upper end to the lower one, though t
   expect(taken([0, 3], [2, 0])).toBeUndefined();
   expect(taken([0, 1], [0, 3])).toBeUndefined();
 });
+
+test('a drag from a dish down to a price takes the rows between, though the prices are drawn first', () => {
+  const menu = [
+    at('$9', 200, 60),
+    at('$7', 200, 40),
+    at('$5', 200, 21),
+    at('Tea', 0, 20),
+    at('Milk', 0, 40),
+    at('Juice', 0, 60),
+  ].map(placeLine);
+  const ranges = linesBetween(menu, [
+    { line: 0, offset: 2 },
+    { line: 3, offset: 0 },
+  ]);
+  expect(ranges?.map(({ line }) => menu[line]!.text).sort()).toEqual(['$5', '$7', '$9', 'Juice', 'Milk', 'Tea']);
+});

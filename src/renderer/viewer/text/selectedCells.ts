@@ -1,6 +1,6 @@
 // What a drag takes where the file draws a page's text in another order: the cells of a table, row by row, and the rows of a list
 // from the upper to the lower end.
-import { FIGURE, type Cell } from '../../../shared/text/tableCells';
+import { AMOUNT, FIGURE, type Cell } from '../../../shared/text/tableCells';
 import type { CopiedTable } from './ruledCells';
 import type { Caret, LineRange, PlacedLine } from './textLines';
 
@@ -35,8 +35,8 @@ export function cellsBetween(tables: readonly CopiedTable[], ends: readonly [Car
 }
 
 /**
- * None unless the file draws the lower of the two ends first. They have to stand below each other: from the foot of a column, text
- * goes on at the top of the next.
+ * None unless the file draws the lower of the two ends first. They have to stand below each other, or the lower one is an
+ * amount behind the upper: from the foot of a column, text goes on at the top of the next.
  */
 export function linesBetween(lines: readonly PlacedLine[], [first, last]: readonly [Caret, Caret]): LineRange[] | undefined {
   const [lowest, topmost] = [lines[first.line], lines[last.line]];
@@ -48,14 +48,20 @@ export function linesBetween(lines: readonly PlacedLine[], [first, last]: readon
   };
   const [lower, upper] = [placeOf(lowest), placeOf(topmost)];
   const overlaps = (one: typeof lower, other: typeof lower) => one.start < other.end && other.start < one.end;
-  if (lower.middle - upper.middle < lowest.height / 2 || !overlaps(lower, upper)) return undefined;
+  const letters = topmost.row?.letters;
+  const isReversed = letters !== undefined && letters.left > letters.right;
+  const isBehind = AMOUNT.test(lowest.text) && (isReversed ? lower.end < upper.start : lower.start > upper.end);
+  if (lower.middle - upper.middle < lowest.height / 2 || !(overlaps(lower, upper) || isBehind)) return undefined;
   const column = { ...upper, start: Math.min(lower.start, upper.start), end: Math.max(lower.end, upper.end) };
+  // In the rows of the two ends, what stands between their columns.
+  const slack = isBehind ? Math.min(lowest.height, topmost.height) / 2 : 0;
   return lines
     .map((line, index) => ({ line, index, place: placeOf(line) }))
     .filter(({ line: { direction }, index, place }) => {
       if (index === first.line || index === last.line) return true;
       const isAlongside = direction[0] * dx + direction[1] * dy > 0.99;
-      return isAlongside && place.middle > upper.middle && place.middle < lower.middle && overlaps(place, column);
+      const isBetween = place.middle > upper.middle - slack && place.middle < lower.middle + slack;
+      return isAlongside && isBetween && overlaps(place, column);
     })
     .sort((a, b) => a.place.middle - b.place.middle)
     .map(({ line, index }) => ({
