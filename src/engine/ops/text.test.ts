@@ -586,7 +586,9 @@ describe('a correction in a paragraph of several lines', () => {
 
   test("leaves a table's border whole that is drawn cell by cell, and as close as an underline", async () => {
     const border = (y: number) => Array.from({ length: 10 }, (_, at) => `${40 + 11.12 * at} ${y} 11.12 .5 re`).join(' ');
-    const page = await open(textPage(`${linesAt(51.12, 100, 'one two')}${border(698)} ${border(709)} f`.replaceAll(' re', ' re f')));
+    const page = await open(
+      textPage(`${linesAt(51.12, 100, 'one two')}${border(698)} ${border(709)} f`.replaceAll(' re', ' re f')),
+    );
     const pieces = () => modelOf(page).objects.flatMap(({ kind, bbox }) => (kind === 'path' ? [bbox] : []));
     const before = pieces();
     await page.retype('one more two');
