@@ -584,6 +584,17 @@ describe('a correction in a paragraph of several lines', () => {
     expect(strokes()).toEqual(before);
   });
 
+  test("leaves a table's border whole that is drawn cell by cell, and as close as an underline", async () => {
+    const border = (y: number) => Array.from({ length: 10 }, (_, at) => `${40 + 11.12 * at} ${y} 11.12 .5 re`).join(' ');
+    const page = await open(
+      textPage(`${linesAt(51.12, 100, 'one two')}${border(698)} ${border(709)} f`.replaceAll(' re', ' re f')),
+    );
+    const pieces = () => modelOf(page).objects.flatMap(({ kind, bbox }) => (kind === 'path' ? [bbox] : []));
+    const before = pieces();
+    await page.retype('one more two');
+    expect(pieces()).toEqual(before);
+  });
+
   test('takes the ground of some words along, and leaves that of a cell', async () => {
     const grounds = '1 1 0 rg 296 697 48 11 re f 45 660 310 60 re f 0 g ';
     const page = await open(textPage(`${grounds}${ragged}`, { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' }));
