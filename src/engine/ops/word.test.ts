@@ -950,6 +950,23 @@ describe('what is seen stays in', () => {
     );
   });
 
+  test('each time of a timetable has a cell of its own, also below a head amid the rows', async () => {
+    const stops = ['Elm Road to Mill', 'Old Church at Ely', 'Park Road to Mill', 'Upper Gate at Ely'];
+    const times = (row: number) => Array.from({ length: 10 }, (_, hour) => `1${hour}${row}3`);
+    const rows = stops.map((name, row) => {
+      const y = 700 - 12 * (row < 2 ? row : row + 1);
+      const head = row === 2 ? line('Sun', 240.7, 676, 7) : '';
+      return `${head}${line(name, 72, y, 7)} 2.6 Tw ${line(times(row).join(' '), 200, y, 7)} 0 Tw `;
+    });
+    const { page } = await convert([{ content: rows.join('') }]);
+    const [table, ...others] = blocksOf(page);
+    const cells = table?.type === 'table' ? table.cells.flatMap(({ blocks }) => blocks) : [];
+    expect(others).toEqual([]);
+    expect(cells.map(cell => (cell.type === 'paragraph' ? paragraphText(cell).trim() : ''))).toEqual(
+      stops.flatMap((name, row) => [...(row === 2 ? ['Sun'] : []), name, ...times(row)]),
+    );
+  });
+
   test('chords stay over their words, also over the first of a line', async () => {
     const words = ['When the fox runs home at night,', 'nobody can tell the way that he', 'will have taken in the morning'];
     const verse = (text: string, at: number) =>
