@@ -312,14 +312,14 @@ describe('a correction', () => {
     expect(rounded(lettersOf(page).at(-1)!.origin)).toEqual(rounded(end));
   });
 
-  test.each(['12', 'viii'])(
-    'of the page number %s leaves its end and the words before the dots where they were',
+  test.each(['12', 'viii', '12 cups', '$ 12.50'])(
+    'of the page number or price %s leaves its end and the words before the dots where they were',
     async number => {
-      const page = await open(textPage(linesAt(50, 100, 'Some words . . . . . . . . . . 7')));
+      const page = await open(textPage(linesAt(50, 100, 'Some words . . . . . . . . . . . . . . 7')));
       const [before, [line]] = [lettersOf(page), await linesOf(page)];
       await page.retype(line!.text.replace('7', number));
       const [now, after] = [lettersOf(page), await linesOf(page)];
-      expect(after.map(({ text }) => text)).toEqual([expect.stringMatching(new RegExp(`^Some words( \\.)+ ${number}$`))]);
+      expect(after.map(({ text }) => text.replace(/( \.)+ /, ' … '))).toEqual([`Some words … ${number}`]);
       expect(after[0]!.bbox[2]).toBeCloseTo(line!.bbox[2], 1);
       const places = [before, now].map(letters => rounded(letters.slice(0, 14).map(glyph => glyph.origin)));
       expect(places[1]).toEqual(places[0]);

@@ -139,6 +139,12 @@ describe('what nobody sees stays out', () => {
     expect((await convert([{ content: clipped(703) + line('Form', 72, 680) }])).texts).toEqual(['X03', 'Form']);
   });
 
+  test('the end of an entry that its cell cuts off, before the figure of the next cell', async () => {
+    const content = `q 72 690 60 30 re W n ${line('Paid on 29.01.2016', 72, 700)} Q ${line('1074935', 142, 700)}`;
+    const { texts } = await convert([{ content }]);
+    expect(texts.join(' ')).toMatch(/^Paid on 29\.0?\s+1074935$/);
+  });
+
   test('a name in the colour of its ground, and one under a comment that somebody drew over it', async () => {
     const ink = stream('12 w 0 10 m 40 10 l S', '/Subtype/Form/BBox[0 0 40 20]');
     const comment = `<</Type/Annot/Subtype/Ink/Rect[91 594 131 614]/F 4/InkList[[91 604 131 604]]/AP<</N ${reference()}>>>>`;
