@@ -1270,9 +1270,10 @@ test('an index in columns is running text, and each of its entries a paragraph',
 test('a line of contents becomes title, tab and page, also where the page stood apart', async () => {
   const dots = '. '.repeat(30);
   const content = line(`Roots ${dots}`, 72, 700) + line('7', 310, 700) + line(`Stems ${dots}12`, 72, 686);
-  const { texts, part } = await convert([{ content }]);
-  expect(texts).toEqual(['Roots\t7', 'Stems\t12']);
-  expect(part('document').match(/w:leader="dot"/g)).toHaveLength(2);
+  const long = line('The many uses of bark in old gardens . . . 19', 72, 672);
+  const { texts, part } = await convert([{ content: `${content}${long}${line(`Seeds ${dots}21`, 72, 658)}` }]);
+  expect(texts).toEqual(['Roots\t7', 'Stems\t12', 'The many uses of bark in old gardens\t19', 'Seeds\t21']);
+  expect(part('document').match(/w:leader="dot"/g)).toHaveLength(4);
 });
 
 test('numbered lines of contents keep the width of their letters', async () => {
@@ -1842,6 +1843,14 @@ test('signs without a character are known by their shape; others stand as boxes,
   );
   expect(texts.map(text => text.replace(/\s/g, ''))).toEqual(['Frostof−7degrees', 'Field□']);
   expect(page.unreadSigns).toBe(1);
+});
+
+test('a letter without a character is known by its shape where it stands in a word', async () => {
+  const { resources, objects } = muteFont({ 1: '300 0 d0 60 0 100 470 re 60 610 100 100 re f' });
+  const letter = (x: number, y: number) => `BT /T 11 Tf ${x} ${y} Td <01> Tj ET `;
+  const content = `${line('w', 72, 700)}${letter(80, 700)}${line('nter', 83.3, 700)}`;
+  const { texts, page } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect([texts, page.unreadSigns]).toEqual([['winter'], undefined]);
 });
 
 test.each([

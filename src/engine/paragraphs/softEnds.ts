@@ -157,10 +157,14 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   const room = lineRoom(model, paragraph, all);
   const texts = lines.map(({ text }) => text);
   if (isShortList(model, paragraph, all) || isAddress(texts) || areSentences(texts)) return texts.slice(1).map(() => false);
-  // Of two lines without others around, the longer one only looks full, unless it is set in as a paragraph's first is.
+  // Of two lines without a text around, the longer one only looks full, unless it is set in as a paragraph's first is.
   const isSetIn = startOf(lines[0]!) > startOf(lines[1]!) + LEAST_INDENT * dominantStyle.size;
   const isAlone =
-    lines.length === 2 && !isSetIn && !CJK.test(paragraph.text) && isHeldAtStart(paragraph) && !neighbours(paragraph, all).length;
+    lines.length === 2 &&
+    !isSetIn &&
+    !CJK.test(paragraph.text) &&
+    isHeldAtStart(paragraph) &&
+    neighbours(paragraph, all).every(other => other.lines.length === 1);
   const runsOn = lines.slice(0, -1).map((line, index) => {
     const next = lines[index + 1]!;
     if (wasTorn(line, next)) return false;

@@ -26,6 +26,9 @@ const FAMILIES = ['Times-Roman', 'Helvetica', 'Courier', 'Symbol'];
 /** Signs of other fonts differ by 0.05 to 0.24 from their like. */
 const MOST_DIFFERENT = 0.25;
 const SAME_LETTER = 0.09;
+/** Amid a word, a letter is told by its like, if all others are so much less alike. */
+const [LIKE_LETTER, LESS_ALIKE] = [0.28, 0.06];
+const ACCENTED = String.fromCharCode(...Array.from({ length: 0x180 - 0xc0 }, (_, at) => 0xc0 + at));
 
 /** Of a page's letters, those from fonts that tell nothing of theirs; and of those, the ones that read as Latin letters or digits. */
 const [MUCH, READABLE] = [0.5, 0.6];
@@ -61,6 +64,7 @@ export function isUnreadable(model: PageModel): boolean {
 }
 
 let known: KnownShape[] | undefined;
+let accented: KnownShape[] | undefined;
 const shapesOf = new Map<string, KnownShape[]>();
 
 /** TeX's font of sums, integrals and tall brackets. */
@@ -156,11 +160,16 @@ function readByShape(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void 
   readLigaturesInWords(runs.flatMap(({ glyphs }) => glyphs));
   const owners = new Map(unknown.flatMap(run => run.glyphs.filter(isUnknown).map(glyph => [glyph, run] as const)));
 
+  const inWords = glyphsInWords(runs);
   const read = new Map<string, string>();
   visitDrawnGlyphs(pdf, model, [...owners.keys()], (glyph, font, gid) => {
     const run = owners.get(glyph)!;
     const key = `${run.fontKey} ${gid}`;
-    if (!read.has(key)) read.set(key, signOf(shapeOf(font, gid, statedSize(run))));
+    if (!read.has(key)) {
+      const shape = shapeOf(font, gid, statedSize(run));
+      const sign = signOf(shape);
+      read.set(key, shape && sign === UNREAD && inWords.has(`${run.fontKey} ${glyph.code}`) ? letterOf(shape) : sign);
+    }
     glyph.unicode = read.get(key)!;
   });
   for (const run of unknown) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
@@ -254,6 +263,23 @@ function readLigaturesInWords(glyphs: Glyph[]): void {
   withLigatures(texts).forEach((text, index) => {
     if (text !== texts[index]) glyphs[index]!.unicode = text;
   });
+}
+
+/** The fonts and codes of those that stand between two small letters at least once, as "i" in "lime". */
+function glyphsInWords(runs: TextRun[]): Set<string> {
+  const all = runs.flatMap(({ fontKey, glyphs }) => glyphs.map(({ unicode, code }) => ({ unicode, key: `${fontKey} ${code}` })));
+  const isLetter = (at: number) => /^\p{Ll}/u.test(all[at]?.unicode ?? '');
+  return new Set(all.flatMap(({ key, ...glyph }, at) => (isUnknown(glyph) && isLetter(at - 1) && isLetter(at + 1) ? key : [])));
+}
+
+function letterOf(shape: Shape): string {
+  accented ??= FAMILIES.flatMap(family => shapesIn(family, ACCENTED));
+  const nearest = [...known!, ...accented]
+    .map(({ sign, shape: other }) => ({ sign, unlikeness: difference(shape, other) }))
+    .sort((a, b) => a.unlikeness - b.unlikeness);
+  const [{ sign, unlikeness: least }] = nearest as [(typeof nearest)[number]];
+  const next = nearest.find(other => other.sign !== sign)!;
+  return /[a-z]/.test(sign) && least <= LIKE_LETTER && next.unlikeness - least >= LESS_ALIKE ? sign : UNREAD;
 }
 
 /** Empty for what leaves no ink. */

@@ -11,17 +11,20 @@ import { runsBetween } from './runCuts';
 
 const PAGE = '[\\divxlcdm][\\divxlcdm.\\-–]{0,7}';
 const DOT = '[.·…_]';
-const LEADER = new RegExp(`^(.*?\\S)\\s*(?:${DOT}\\s?){4,}\\s*(${PAGE})$`, 'i');
+const leaderOfDots = (fewest: number) => new RegExp(`^(.*?\\S)\\s*(?:${DOT}\\s?){${fewest},}\\s*(${PAGE})$`, 'i');
+const LEADER = leaderOfDots(4);
+/** Beside others, that of a long title. */
+const SHORT_LEADER = leaderOfDots(2);
 const ENDS_IN_PAGE = new RegExp(`${DOT}\\s*${PAGE}$`, 'i');
 const ENDS_IN_DOTS = new RegExp(`(${DOT}\\s?){4}$`);
 const IS_PAGE = new RegExp(`^${PAGE}$`, 'i');
 /** In text sizes: how far behind the last dot the page may stand. */
 const REACH = 4;
 
-function leaderOf(line: WordLine): RegExpExecArray | null {
+function leaderOf(line: WordLine, leader = LEADER): RegExpExecArray | null {
   const text = lineText(line).trimEnd();
   // The quick look spares a long line of dots the slow one.
-  return ENDS_IN_PAGE.test(text) ? LEADER.exec(text) : null;
+  return ENDS_IN_PAGE.test(text) ? leader.exec(text) : null;
 }
 
 /** Page numbers that were read as a column of their own go back behind their dots. */
@@ -50,11 +53,11 @@ export function joinPageNumbers(paragraphs: WordParagraph[], nextId: NextId): Wo
 }
 
 export function splitLeaders(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
-  if (paragraph.rtl || !isPlainText(paragraph) || !paragraph.lines.some(leaderOf)) return [paragraph];
-  return stretches(paragraph.lines, (_, part) => !leaderOf(part.at(-1)!)).map((lines): WordParagraph => {
+  if (paragraph.rtl || !isPlainText(paragraph) || !paragraph.lines.some(line => leaderOf(line))) return [paragraph];
+  return stretches(paragraph.lines, (_, part) => !leaderOf(part.at(-1)!, SHORT_LEADER)).map((lines): WordParagraph => {
     const part = remake(paragraph, lines, nextId());
     const last = lines.at(-1)!;
-    const leader = leaderOf(last);
+    const leader = leaderOf(last, SHORT_LEADER);
     if (!leader) return paragraph.align === 'justified' ? { ...part, align: 'left' } : part;
 
     const [whole, title = '', page = ''] = leader;
