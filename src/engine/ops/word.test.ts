@@ -468,6 +468,15 @@ describe('what is seen stays in', () => {
     expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['☐ Single', '☒ Married', SENTENCE]);
   });
 
+  test('the bullets of Wingdings as InDesign writes them, with a letter stated for the blank beside them', async () => {
+    const resources = '/Font<</F1 3 0 R/W<</Type/Font/Subtype/TrueType/BaseFont/Wingdings/Encoding/WinAnsiEncoding>>>>';
+    const item = (text: string, y: number) =>
+      `/Span<</ActualText<feff0079>>> BDC BT /F1 9 Tf 80 ${y} Td ( ) Tj ET EMC BT /W 9 Tf 72 ${y} Td (y) Tj ET ${line(text, 84, y)}`;
+    const { texts, page } = await convert([{ content: `${item('Bring a pen', 700)}${item('Come early', 686)}`, resources }]);
+    expect([texts, page.readOtherwise]).toEqual([['Bring a pen', 'Come early'], undefined]);
+    expect(paragraphsOf(page).map(({ marker }) => marker?.text)).toEqual(['•', '•']);
+  });
+
   test('those to be clicked, with their state, whether or not the page prints a square under them', async () => {
     const box = (y: number, state: string) =>
       `<</Subtype/Widget/Rect[72 ${y} 82 ${y + 10}]/FT/Btn/T(${y})/V/${state}/AS/${state}>>`;

@@ -1,5 +1,6 @@
 // Reads a page's lines once more, by the PDF library's own eyes, to compare the finished layout with them.
 import type { PDFDocument, PDFPage } from 'mupdf';
+import type { TextChar } from '../../../shared/operations/core';
 import type { Box } from '../../../shared/word/pageLayout';
 import { bounds, transformRect, type Matrix } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
@@ -7,6 +8,9 @@ import { interpretPage } from '../../content/interpretPage';
 import { pageLines } from '../../paragraphs/pageLines';
 import { holdsCentre } from '../../base/boxes';
 import type { ReadLetter } from './primitives';
+
+/** Of Wingdings, the letters are those of the keys. InDesign states that of a bullet twice. */
+const isDingbat = ({ font }: TextChar) => /wingdings/i.test(font);
 
 /** `hidden` are the places of the letters that nobody sees. */
 export function linesAsRead(
@@ -20,8 +24,10 @@ export function linesAsRead(
   const places = new Grid<Box>(16);
   for (const box of hidden) places.add(box, box);
   return pageLines(page, () => interpretPage(pdf, index)).map(({ chars }) =>
-    chars.flatMap(({ c: text, quad: [x0, y0, x1, y1, x2, y2, x3, y3], size, isInvisible }): ReadLetter[] => {
-      if (!text.trim() || isInvisible) return [];
+    chars.flatMap(({ c: text, quad: [x0, y0, x1, y1, x2, y2, x3, y3], size, isInvisible }, at): ReadLetter[] => {
+      const next = chars[at + 1];
+      const isSign = isDingbat(chars[at]!) || (next?.c === text && isDingbat(next));
+      if (!text.trim() || isInvisible || isSign) return [];
       const corners = bounds([
         [x0, y0],
         [x1, y1],

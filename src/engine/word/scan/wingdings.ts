@@ -18,6 +18,8 @@ const SIGNS: Record<string, string> = {
   q: '☐',
   r: '☐',
   x: '☒',
+  // As InDesign calls a bullet.
+  y: '•',
   '¡': '○',
   '¨': '☐',
   ü: '✓',
@@ -42,13 +44,17 @@ const SYMBOL_SIGNS: [from: number, signs: string][] = [
 export function writeWingdings(model: PageModel, fields: WordParagraph[]): WordParagraph[] {
   const { userToLayout } = layoutBasis(model);
   const shown = new Set<WordParagraph>();
-  for (const run of textRuns(model)) {
+  const runs = textRuns(model);
+  for (const [index, run] of runs.entries()) {
+    const before = runs[index - 1];
     const font = model.fonts.get(run.fontKey);
     const inked = run.glyphs.filter(({ unicode }) => unicode.trim());
     if (!font || run.actualText !== undefined) continue;
     const signOf = WINGDINGS.test(font.baseName) ? wingdingOf : SYMBOL.test(font.baseName) ? symbolOf : undefined;
     const isSigns = signOf !== undefined && inked.length > 0 && inked.every(signOf);
     if (isSigns) {
+      // InDesign states the letter once more for the blank beside it.
+      if (before?.actualText === run.text && !before.text.trim()) before.actualText = undefined;
       for (const glyph of inked) glyph.unicode = signOf(glyph)!;
       run.fontKey = `${font.key} as signs`;
       model.fonts.set(run.fontKey, { ...font, key: run.fontKey, baseName: 'ZapfDingbats' });
