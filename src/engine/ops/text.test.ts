@@ -312,14 +312,14 @@ describe('a correction', () => {
     expect(rounded(lettersOf(page).at(-1)!.origin)).toEqual(rounded(end));
   });
 
-  test.each(['12', 'viii'])(
-    'of the page number %s leaves its end and the words before the dots where they were',
+  test.each(['12', 'viii', '12 cups', '$ 12.50'])(
+    'of the page number or price %s leaves its end and the words before the dots where they were',
     async number => {
-      const page = await open(textPage(linesAt(50, 100, 'Some words . . . . . . . . . . 7')));
+      const page = await open(textPage(linesAt(50, 100, 'Some words . . . . . . . . . . . . . . 7')));
       const [before, [line]] = [lettersOf(page), await linesOf(page)];
       await page.retype(line!.text.replace('7', number));
       const [now, after] = [lettersOf(page), await linesOf(page)];
-      expect(after.map(({ text }) => text)).toEqual([expect.stringMatching(new RegExp(`^Some words( \\.)+ ${number}$`))]);
+      expect(after.map(({ text }) => text.replace(/( \.)+ /, ' … '))).toEqual([`Some words … ${number}`]);
       expect(after[0]!.bbox[2]).toBeCloseTo(line!.bbox[2], 1);
       const places = [before, now].map(letters => rounded(letters.slice(0, 14).map(glyph => glyph.origin)));
       expect(places[1]).toEqual(places[0]);
@@ -582,6 +582,17 @@ describe('a correction in a paragraph of several lines', () => {
     const before = strokes();
     await page.retype('2122-06');
     expect(strokes()).toEqual(before);
+  });
+
+  test("leaves a table's border whole that is drawn cell by cell, and as close as an underline", async () => {
+    const border = (y: number) => Array.from({ length: 10 }, (_, at) => `${40 + 11.12 * at} ${y} 11.12 .5 re`).join(' ');
+    const page = await open(
+      textPage(`${linesAt(51.12, 100, 'one two')}${border(698)} ${border(709)} f`.replaceAll(' re', ' re f')),
+    );
+    const pieces = () => modelOf(page).objects.flatMap(({ kind, bbox }) => (kind === 'path' ? [bbox] : []));
+    const before = pieces();
+    await page.retype('one more two');
+    expect(pieces()).toEqual(before);
   });
 
   test('takes the ground of some words along, and leaves that of a cell', async () => {

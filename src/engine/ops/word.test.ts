@@ -2677,7 +2677,7 @@ test('a drawing takes no label that reaches below the text beside it', async () 
   expect([...picturesOf(page), ...(page.overlays ?? [])]).toHaveLength(2);
 });
 
-test('chords among the words below them count as read otherwise only where one runs on behind the words above', async () => {
+test('chords do not run on behind the words above, nor do they count as read otherwise', async () => {
   const verse = (y: number, words: [string, number][], chords: [string, number][]) =>
     chords.map(([chord, x], at) => line(chord, x, y + 7.8, 10) + (words[at] ? line(...words[at], y, 10) : '')).join('');
   const first = line('So when I do ', 72, 698, 10) + verse(698, [['not jump and break no bones of', 130.4]], [['Dm', 130.4]]);
@@ -2689,7 +2689,7 @@ test('chords among the words below them count as read otherwise only where one r
   ];
   const second = verse(677.6, words, [['E', 72], ['E7', 158], ['E', 207]]); // prettier-ignore
   const { page, texts } = await convert([{ content: first + second }]);
-  expect([texts[1], page.readOtherwise]).toEqual(['So when I do not jump and break no bones of E', 1]);
+  expect([texts[1], page.readOtherwise]).toEqual(['So when I do not jump and break no bones of', undefined]);
 });
 
 test('signs that Symbol has under codes of its own are written as what they show', async () => {

@@ -9,8 +9,11 @@ import { assertSamePages } from './samePages';
 
 const MOST_TYPED = 5;
 
-const fieldNames = async (file: JudgedFile, start = 0, end = file.pages.length) =>
-  (await file.facts()).pages.slice(start, end).flatMap(({ fields }) => fields.map(field => field.name));
+/** Without signatures, which become part of the page. */
+async function fieldNames(file: JudgedFile, start = 0, end = file.pages.length): Promise<string[]> {
+  const fields = (await file.facts()).pages.slice(start, end).flatMap(page => page.fields);
+  return fields.filter(({ type }) => type !== 'Sig').map(({ name }) => name);
+}
 
 /** What a person could type, into fields that are not worked out themselves. */
 function numbersToType(form: JudgedFile): Promise<[name: string, value: string][]> {

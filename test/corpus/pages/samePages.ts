@@ -36,7 +36,10 @@ export async function assertSamePages(made: JudgedFile, origin: Origin): Promise
     if (!now) throw new Error(`${page} is missing.`);
     assertEqual(now.size, old.size, `${page} has another size`);
     const isComparable = now.text !== undefined && old.text !== undefined && old.text !== UNREADABLE;
-    if (isComparable) assertEqual(now.text, old.text, `${page} has another text`);
+    // What a signature shows follows the page's own text.
+    const isSigned = old.fields.length > now.fields.length && old.fields.some(({ type }) => type === 'Sig');
+    const text = isSigned ? now.text?.slice(0, old.text?.length) : now.text;
+    if (isComparable) assertEqual(text, old.text, `${page} has another text`);
     assertEqual(now.comments, old.comments, `${page} has other comments`);
     assertEqual(valuesOf(now), valuesOf(old), `${page} has other fields`);
     assertEqual(

@@ -1,4 +1,4 @@
-// A row of dots that leads to a page number gives way to a longer text before it, and follows a shorter one.
+// A row of dots that leads to a page number or a price gives way to a longer text before it, and follows a shorter one.
 import type { SetLetter } from './LineSpacing';
 import { isDot, type OldLetter, type OldLine } from './oldLetters';
 
@@ -10,7 +10,8 @@ const UNSEEN = 0.05;
 /** In spaces: how far the text stays away from them. */
 const CLEAR = 1.5;
 
-const PAGE_NUMBER = /^([\divxlc]{1,6}|[a-z]-?\d{1,4})$/i;
+/** Without its blanks: "iv", "A-3", "€ 12,50" or "2 bottles". */
+const NUMBER_AT_END = /^([ivxlc]{1,6}|(?=.*\d)(?!.*\.\.).{1,14})$/iu;
 
 /** The letters of a line, with more or fewer of its dots. */
 export function withDotsFitted(letters: readonly SetLetter[], line: OldLine, spaceWidth: number): SetLetter[] {
@@ -18,7 +19,7 @@ export function withDotsFitted(letters: readonly SetLetter[], line: OldLine, spa
   if (first < 1) return [...letters];
   let end = first;
   while (letters[end] && isDot(letters[end]!) && letters[end]!.old) end++;
-  const { text, dots, number } = withNumberAtEnd(letters, [first, end], line);
+  const { text, dots, number } = withNumberAtEnd(letters, [first, end], line, spaceWidth);
   const [dot, next] = [dots[0]!.old!, dots[1]!.old!];
   const textEnd = endOf(text, line.left, spaceWidth);
   const oldEnd = dot.beside ? dot.beside.x + dot.beside.width : line.left;
@@ -42,16 +43,21 @@ interface Entry {
   number: SetLetter[];
 }
 
-/** Another page's number ends where the old one did: it grows over the dots, or leaves room for more of them. */
-function withNumberAtEnd(letters: readonly SetLetter[], [first, end]: [first: number, end: number], line: OldLine): Entry {
+/** Another page number or price ends where the old one did: it grows over the dots, or leaves room for more of them. */
+function withNumberAtEnd(
+  letters: readonly SetLetter[],
+  [first, end]: [first: number, end: number],
+  line: OldLine,
+  spaceWidth: number,
+): Entry {
   const entry = { text: letters.slice(0, first), dots: letters.slice(first, end), number: letters.slice(end) };
   const { text, dots, number } = entry;
   const lastDot = dots.at(-1)!.old!;
   const oldNumber = line.letters.slice(lastDot.place + 1);
   const isAsBefore = number.length === oldNumber.length && number.every(({ old }, index) => old === oldNumber[index]);
-  if (isAsBefore || !oldNumber[0] || !PAGE_NUMBER.test(number.map(letter => letter.text).join(''))) return entry;
+  if (isAsBefore || !oldNumber[0] || !NUMBER_AT_END.test(number.map(letter => letter.text).join(''))) return entry;
 
-  const start = line.right - number.reduce((sum, { width }) => sum + width, 0);
+  const start = line.right - endOf([{ ...number[0]!, stop: undefined }, ...number.slice(1)], 0, spaceWidth);
   const step = lastDot.x - dots.at(-2)!.old!.x;
   // The dots end as far before the number as they did.
   const lastX = lastDot.x + start - oldNumber[0].x;

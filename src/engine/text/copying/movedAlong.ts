@@ -98,13 +98,23 @@ function companionsIn(
     return isAmongOthers && !isCell(box) ? found : undefined;
   };
 
+  const level = boxes.filter(([, top, , bottom]) => bottom - top <= THICKEST * size).sort((a, b) => a[0] - b[0]);
+  /** Tables draw their borders cell by cell, and a piece may be just as long as some letters below it. */
+  const isOfBorder = (box: Rect, line: OldLine) => {
+    const beside = level.filter(other => isNear(other[1], box[1]) && isNear(other[3], box[3]));
+    let [left, , right] = box;
+    for (const other of beside) if (other[0] <= right + SAME_SIDE) right = Math.max(right, other[2]);
+    for (const other of beside.toReversed()) if (other[2] >= left - SAME_SIDE) left = Math.min(left, other[0]);
+    return left < line.left - size || right > line.right + size;
+  };
+
   const rules = new Map<string, Companion>();
   for (const { id, box: inUser } of paths) {
     const box = transformRect(inUser, fromUser);
     const [height, middle] = [(box[3] - box[1]) / size, (box[1] + box[3]) / 2];
     const isGround = height >= LOWEST_GROUND && height <= HIGHEST_GROUND;
     const found = height <= THICKEST ? companion(box, middle - LOWEST * size, middle + HIGHEST * size) : isGround && ground(box);
-    if (found) rules.set(id, found);
+    if (found && (isGround || !isOfBorder(box, found.line))) rules.set(id, found);
   }
   const links = new Map<number, Companion>();
   linkRects.forEach((rect, index) => {
