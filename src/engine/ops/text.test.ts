@@ -1443,6 +1443,11 @@ describe('a paragraph that is set anew', () => {
     expect((await page.retype('ж plain word')).notices).toHaveLength(1);
     const italic = runsOf(page).filter(run => modelOf(page).fonts.get(run.fontKey)!.italic);
     expect(italic.map(run => run.text).join('')).toBe('word');
+    // In another font, too, only the word is italic, and not the bracket before it.
+    const bracket = await open(textPage(`BT 50 700 Td /Regu 10 Tf (a \\() Tj /ReguItal 10 Tf (word) Tj ET`, { fonts }));
+    await bracket.retype('a (woжd');
+    const upright = runsOf(bracket).filter(run => !modelOf(bracket).fonts.get(run.fontKey)!.italic);
+    expect(upright.map(run => run.text).join('')).toBe('a (');
   });
 
   test('keeps the uneven steps between its lines', async () => {
