@@ -2003,6 +2003,12 @@ test('curves across a grid with labels are a picture, and an arrow in a form is 
   const typesOf = async (drawn: string) => blocksOf((await convert([{ content: content + drawn }])).page).map(({ type }) => type);
   expect(await typesOf('75 510 m 120 700 160 450 245 670 c S')).toEqual(['paragraph', 'picture']);
   expect(await typesOf('75 510 m 80 515 85 508 90 512 c S')).toEqual(['paragraph', 'table']);
+  // Measured so often that each step is next to upright, as office programs draw it.
+  const measured = Array.from(
+    { length: 1200 },
+    (_, step) => `${75 + 0.14 * step} ${510 + 150 * Math.exp(-step / 300) + (step % 3)} l `,
+  );
+  expect(await typesOf(`75 510 m ${measured.join('')}S`)).toEqual(['paragraph', 'picture']);
 });
 
 test('a row of equal signs tells how wide a receipt is, whose entries stay apart', async () => {
