@@ -71,6 +71,13 @@ describe('a correction', () => {
     expect((await textsInSecondReader(await saved(page)))[0]).toContain('March 2024 in');
   });
 
+  test('of a figure keeps the blank behind it, however wide that behind the number of the item is', async () => {
+    const page = await open(textPage(linesAt(50, 100, '4.)-400( Tasks 20 )100(points')));
+    const before = lettersOf(page);
+    await page.retype('4. Tasks 25 points');
+    expect(rounded(lettersOf(page).map(glyph => glyph.origin))).toEqual(rounded(before.map(glyph => glyph.origin)));
+  });
+
   // prettier-ignore
   test.each([
     ['at the start of a word keeps the gap before it', linesAt(50, 100, 'the)-300(ned)-300(of'), 'the end of'],
