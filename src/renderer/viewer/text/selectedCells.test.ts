@@ -119,6 +119,10 @@ test('a drag over a statement whose columns are drawn one after the other takes 
   const dates = ['1 May', '2 May', '3 May', '4 May'];
   const statement = columns(dates, ['Lamp', 'Rake', 'Soap', 'Bench'], ['9.50 EUR', '7.25 EUR', '2.10 EUR', '80.00 EUR']);
   expect(taken(statement, '2 May', '2.10 EUR')).toBe('2 May\tRake\t7.25 EUR\n3 May\tSoap\t2.10 EUR');
+  // The dates and names are read as rows of their own.
+  const inBlocks = [0, 1, 2, 3].flatMap(row => [at(dates[row]!, 0, 14 * row), at(`Shop ${'ABCD'[row]}`, 100, 14 * row)]);
+  const amounts = ['9.50', '7.25', '2.10', '80.00'].flatMap((text, row) => [at('SG', 200, 14 * row), at(text, 300, 14 * row)]);
+  expect(taken([...inBlocks, ...amounts], '2 May', '2.10')).toBe('2 May\tShop B\tSG\t7.25\n3 May\tShop C\tSG\t2.10');
   const text = columns(['The club met', 'in the hall', 'for tea and'], ['cake. It', 'was decided', 'to go home']);
   expect(taken(text, 'The club met', 'to go home')).toBeUndefined();
 });

@@ -52,9 +52,9 @@ export function tableAcross(
 ): CopiedTable | undefined {
   const [upper, lower] = ends.flatMap(({ line }) => lines[line] ?? []).sort((a, b) => a.baseline - b.baseline);
   if (!upper || !lower || lower.start < upper.end || lower.baseline - upper.baseline < LEVEL * lower.size) return undefined;
-  const rowsOfSeveral = tables.flatMap(({ rows }) => rows.filter(cells => cells.length > 1));
+  const priced = tables.flatMap(({ rows }) => rows.filter(cells => cells.length > 1 && isFigure(cells.at(-1)!)));
   const drawnCells = tables.flatMap(({ rows, isRuled }) => (isRuled ? rows : []));
-  if (ends.every(end => placeIn(rowsOfSeveral, end)) || ends.some(end => placeIn(drawnCells, end))) return undefined;
+  if (ends.every(end => placeIn(priced, end)) || ends.some(end => placeIn(drawnCells, end))) return undefined;
   const level = lines.flatMap((line, at) => {
     const isLevel =
       line?.words.length &&
@@ -128,9 +128,14 @@ export function linesBetween(lines: readonly PlacedLine[], [first, last]: readon
 }
 
 function isOfFigures(rows: Cell[][], column: number): boolean {
-  const texts = rows.flatMap(cells => cells.filter(cell => cell.column === column).map(textOf));
-  const figures = texts.filter(text => FIGURE.test(text) || WITH_UNIT.test(text));
-  return figures.length > 1 && 2 * figures.length >= texts.length;
+  const entries = rows.flatMap(cells => cells.filter(cell => cell.column === column));
+  const figures = entries.filter(isFigure);
+  return figures.length > 1 && 2 * figures.length >= entries.length;
+}
+
+function isFigure(cell: Cell): boolean {
+  const text = textOf(cell);
+  return FIGURE.test(text) || WITH_UNIT.test(text);
 }
 
 const textOf = ({ words }: Cell) => words.map(({ text }) => text).join(' ');
