@@ -653,6 +653,36 @@ describe('what is seen stays in', () => {
     expect([texts, page.ground?.length]).toEqual([['Orchard'], 1]);
   });
 
+  test('letters that are one colour under a finer mask keep their edges, and those of one line their order', async () => {
+    const grey = (width: number, height: number, entries = '') =>
+      `/Subtype/Image/Width ${width}/Height ${height}/BitsPerComponent 8/ColorSpace/DeviceGray${entries}`;
+    const objects = [stream('\0', grey(1, 1, `/SMask ${reference(1)}`)), stream('\0\x7f'.repeat(2000), grey(400, 10))];
+    const piece = (x: number, y: number, width: number) => `q ${width} 0 0 20 ${x} ${y} cm /S Do Q `;
+    const content = `${piece(72, 700, 100)}${line(SENTENCE, 72, 650)}${piece(72, 600, 100)}${piece(171, 600, 12)}${piece(182, 600, 100)}`;
+    const { page } = await convert([{ content, resources: `/XObject<</S ${reference()}>>` }], { objects });
+    const [first, ...others] = picturesOf(page);
+    expect(destroyAfter(new mupdf.Image(new Uint8Array(first!.data)), image => image.getWidth())).toBeGreaterThanOrEqual(400);
+    expect(others.map(({ bbox }) => Math.round(bbox[2] - bbox[0]))).toEqual([213]);
+  });
+
+  test('an item keeps its bullet before it, though its words stand in the middle of their cell', async () => {
+    const words = 'twenty letters wide.'; // 110 points
+    const grid = [600, 620, 640].map(y => `72 ${y} m 222 ${y} l`).join(' ') + ' 72 600 m 72 640 l 222 600 m 222 640 l S';
+    const items = [606, 626]
+      .map(y => `84 ${y + 1} m 87 ${y + 1} l 85.5 ${y + 4} l f ${line(words, 92, y).replace('/F1', '/F2')}`)
+      .join('');
+    const { page } = await convert([{ content: `${grid} ${items}` }]);
+    expect(paragraphsOf(page).map(({ align, marker }) => [align, marker?.text])).toEqual(Array(2).fill(['left', '•']));
+  });
+
+  test('a letter of straight lines stays beside the others of a drawn name', async () => {
+    const letter = (x: number) => `${x} 700 m ${x + 6} 700 l ${x + 3} 708 l f `;
+    const [left, right] = [100, 106];
+    const last = `${left} 700 m ${left} 708 l ${right} 708 l ${right} 700 l ${left} 700 l S`;
+    const { page } = await convert([{ content: `${letter(80)}${letter(90)}${last} ${line(SENTENCE, 72, 600)}` }]);
+    expect(picturesOf(page).map(({ bbox }) => bbox[2] > right)).toEqual([true]);
+  });
+
   test('a chart in a frame is a picture with its labels, and no table', async () => {
     const bars = [40, 80, 60].map((height, index) => `${110 + 40 * index} 520 20 ${height} re f`).join(' ');
     const chart = `100 500 140 120 re S 100 520 m 240 520 l S 0 0 1 rg ${bars} ${line('2024', 110, 505, 8)}`;

@@ -186,6 +186,11 @@ describe('fonts that draw their letters', () => {
     expect([read('\\025 Fu\\377ball'), read('7 \\377')]).toEqual(['– Fußball', '7 ÿ']);
   });
 
+  test("quotes and dashes of TeX's older fonts, which their ligatures tell", () => {
+    const [line] = drawnText('/F2 10 Tf 50 50 Td (e\\016cient \\134hints" 5{10) Tj', { entries: '/Name/F2' });
+    expect(line!.text).toBe('efficient “hints” 5–10');
+  });
+
   test('letters that such a font tells by their names', () => {
     const names = new Map([...'Fubal C'].map(c => [c.charCodeAt(0), c === ' ' ? 'space' : c]));
     const told = new Map([...names, [0xa7, 'section'], [0xb0, 'degree'], [0xdf, 'germandbls']]);

@@ -79,6 +79,13 @@ test.each<{ why: string; blocks: WordBlock[]; ways: string[] }>([
     ways: ['row'],
   },
   {
+    why: "a week's menu, whose dishes stand higher in one column than in the next",
+    blocks: [0, 1, 2, 3, 4].flatMap(day =>
+      [0, 1, 2].map(dish => text(50 + 90 * day, 120 + 90 * day, 100 + 28 * dish + 14 * (day % 2), 2)),
+    ),
+    ways: ['row'],
+  },
+  {
     why: 'labels between each other, without a way between them',
     blocks: [text(50, 200, 100), text(150, 400, 105), text(350, 500, 100)],
     ways: ['grid'],

@@ -34,6 +34,7 @@ interface Run {
   gaps: Span[];
 }
 
+/** More are the cells of rows, unless below their heads nothing stands level. */
 const MOST_COLUMNS = 4;
 const MOST_LABEL_WORDS = 4;
 /** In text sizes: a line of a ragged column reaches no further into the gutter. */
@@ -132,7 +133,12 @@ function arrangeRun({ blocks, gaps }: Run, body: number): Arrangement[] {
   if (!gaps.length || (!isIndex && slabs.every(slab => areOneLine(slab) || slab.length === 1))) return eachAlone();
 
   const { columns, lists } = columnsOf(blocks, leastGutter(body));
-  if (columns.length < 2 || columns.length > MOST_COLUMNS || lists.some(list => list.every(isRule))) return eachAlone();
+  if (columns.length < 2 || lists.some(list => list.every(isRule))) return eachAlone();
+  if (columns.length > MOST_COLUMNS) {
+    const alone = eachAlone();
+    const isUnlevel = alone.some(({ way }) => way === 'grid') && !alone.slice(1).some(({ way }) => way === 'line');
+    if (!isUnlevel) return alone;
+  }
   if (holdFlowingText(columns, lists, body)) return [{ way: 'columns', columns, lists }];
   return rowsOfLabels(lists).map(row => ({ way: 'row', columns, lists: row }));
 }

@@ -14,12 +14,14 @@ import {
   overlapY,
   sharedArea,
   width,
+  type Boxed,
 } from '../../base/boxes';
 import { isWhite, sameColour } from '../../base/colours';
 import { area, expand, intersect, union } from '../../base/geometry';
 import { ConnectedSets, joinPairs, neighbours } from '../../base/groups';
 import { best, isNear, median, sum } from '../../base/numbers';
 import type { Fill } from '../../drawn/drawing';
+import { ruleBox } from '../../drawn/sortPath';
 import { BULLET_REACH } from '../../paragraphs/dividers';
 import { paragraphsInCells } from '../measures/blocks';
 import { areShortEntries } from '../measures/rows';
@@ -116,9 +118,18 @@ function seedsOf(work: PageWork, lines: OwnedLine[]): Box[] {
   }
   const fills = freeFills(work).filter(isArt);
   const frames = work.charts.filter(frame => !work.paragraphs.some(text => holdsCentre(frame, text.bbox) && isLong(text, work)));
-  return [...frames, ...work.shapes.map(({ bbox }) => bbox), ...fills.map(({ rect }) => rect)].filter(
+  const lettering = piecesOfLettering(freePictures(work), lines);
+  return [...frames, ...work.shapes.map(({ bbox }) => bbox), ...fills.map(({ rect }) => rect), ...lettering].filter(
     box => area(box) > 0.5 && !work.tables.some(({ bbox }) => holdsCentre(bbox, box)),
   );
+}
+
+/** Letters with a shadow or an outline are stored as pictures, a few words in each, whose edges overlap. Little faces are text. */
+function piecesOfLettering(pictures: WordPicture[], lines: OwnedLine[]): Box[] {
+  const isInText = (box: Box) => lines.some(({ line }) => meet(line.bbox, box, -1));
+  const pieces = pictures.flatMap(({ bbox, hasHoles }) => (hasHoles && !isInText(bbox) ? [bbox] : []));
+  const goesOn = (a: Box, b: Box) => isNear(a[1], b[1], 1) && isNear(a[3], b[3], 1) && !isNear(a[0], b[0], 1) && meet(a, b, 1);
+  return pieces.filter(piece => pieces.some(other => goesOn(piece, other)));
 }
 
 /** Behind some of its words. */
@@ -192,7 +203,8 @@ function isHollow(region: Box, { colourBehind }: Pick<PageWork, 'colourBehind'>)
 }
 
 /** Nothing for the trimmings of a table. */
-function withLabels(region: Box, texts: WordParagraph[], { body, tables, charts }: PageWork, isAllowed: BoxTest): Box[] {
+function withLabels(region: Box, texts: WordParagraph[], work: PageWork, isAllowed: BoxTest): Box[] {
+  const { body, tables, charts } = work;
   if (sum(tables.map(({ bbox }) => sharedArea(bbox, region))) > area(region) / 2) return [];
   const isLabel = (text: WordParagraph) =>
     meet(region, text.bbox, Math.max(6, TO_LABEL * body)) && text.lines.length <= 2 && wordsIn(text) <= MOST_LABEL_WORDS;
@@ -206,7 +218,20 @@ function withLabels(region: Box, texts: WordParagraph[], { body, tables, charts 
   const own = texts.filter(
     text => holdsCentre(region, text.bbox) || ((isLabel(text) || isAlongAxis(text)) && isAllowed(union(region, text.bbox))),
   );
-  return [boxAround([{ bbox: region }, ...own])];
+  return [
+    boxAround([{ bbox: region }, ...own, ...lettersOfRules(region, work).filter(({ bbox }) => isAllowed(union(region, bbox)))]),
+  ];
+}
+
+/** In the drawn name beside a logo, a letter may be of straight lines only, as a square D is. */
+function lettersOfRules(region: Box, work: PageWork): Boxed[] {
+  const { body } = work;
+  const rules = freeRules(work)
+    .map(ruleBox)
+    .filter(rule => Math.max(width(rule), height(rule)) <= body && meet(region, rule, body));
+  return mergeOverlapping(rules, 0.5)
+    .filter(letter => Math.min(width(letter), height(letter)) > body / 4 && meet(region, letter, TO_LABEL * body))
+    .map(bbox => ({ bbox }));
 }
 
 /** Its words stand over the columns of a timetable that has become a drawing, and as text they would close up. */

@@ -39,7 +39,7 @@ export function readImage(
     const stored = isJpeg && isOpaque ? attempt(() => storedJpeg(pdf, drawn.image, object)) : undefined;
     if (stored) return { bbox, data: stored, format: 'jpg', ...cropOf(whole, bbox) };
 
-    const canvas = { box: bbox, scale: ownScale(drawn) };
+    const canvas = { box: bbox, scale: ownScale(drawn, mask) };
     const draw = (device: Device, toPixels: Matrix) => drawImage(device, drawn, mask, concat(drawn.ctm, toPixels));
     const withHoles = (pixmap: Pixmap) =>
       hasHoles(pixmap) ? { ...asPng(pixmap), hasHoles: true, ...(coverOf(pixmap) < FAINT && { faint: true }) } : undefined;
@@ -92,10 +92,10 @@ function cropOf(whole: Box, shown: Box): Pick<WordPicture, 'crop'> {
   return Object.values(crop).some(share => share > 0.002) ? { crop } : {};
 }
 
-/** The scale at which the image keeps its resolution. */
-function ownScale({ image, ctm: [a, b, c, d], stencil }: DrawnImage): number {
-  const along = image.getWidth() / Math.max(Math.hypot(a, b), 0.01);
-  const across = image.getHeight() / Math.max(Math.hypot(c, d), 0.01);
+/** The scale at which the image keeps its resolution, and that of its mask: letters may be one colour seen through theirs. */
+function ownScale({ image, ctm: [a, b, c, d], stencil }: DrawnImage, mask: Image | undefined): number {
+  const along = Math.max(image.getWidth(), mask?.getWidth() ?? 0) / Math.max(Math.hypot(a, b), 0.01);
+  const across = Math.max(image.getHeight(), mask?.getHeight() ?? 0) / Math.max(Math.hypot(c, d), 0.01);
   return Math.max(along, across, stencil ? RENDER_SCALE : 0);
 }
 

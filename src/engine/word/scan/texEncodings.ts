@@ -1,16 +1,8 @@
 // What TeX's own fonts hold at each code. Their bitmaps come without names, and are read as if they held plain Latin text.
-import { TEX_LETTERS } from '../../../mupdf/text/letters/texLetters';
+import { OLD_TEX_LETTERS, TEX_LETTERS } from '../../../mupdf/text/letters/texLetters';
 
 /** Without the ligatures, which are read with the letters around them. */
-const OLD_TEXT: [from: number, signs: string][] = [
-  [0x00, 'ΓΔΘΛΞΠΣΥΦΨΩ'],
-  [0x19, 'ßæœøÆŒØ'],
-  [0x22, '”'],
-  [0x27, '’'],
-  [0x5c, '“'],
-  [0x60, '‘'],
-  [0x7b, '–—'],
-];
+const OLD_TEXT: [from: number, signs: string][] = [[0x00, 'ΓΔΘΛΞΠΣΥΦΨΩ'], ...OLD_TEX_LETTERS];
 const NEW_TEXT: [from: number, signs: string][] = [[0x0d, '‚‹›'], [0x27, '’'], [0x60, '‘'], ...TEX_LETTERS];
 const LETTERS_OF_FORMULAS: [from: number, signs: string][] = [
   [0x00, 'ΓΔΘΛΞΠΣΥΦΨΩαβγδεζηθικλμνξπρστυφχψω'],

@@ -6,7 +6,7 @@ import { standLevel } from '../../measures/rows';
 import { lineText } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { ownedLines, type OwnedLine } from '../pageWork';
-import { byBaseline, cutParagraph, endOf, isPlainText, remake, startOf } from '../paragraphs/lineMeasures';
+import { byBaseline, cutParagraph, endOf, isPlainText, remake, startAligned, startOf } from '../paragraphs/lineMeasures';
 import { countsItem, loneSign, signAt, type LineSign } from './signs';
 
 /** For a line, the small shape that is drawn in front of it, and the sign that looks like it. */
@@ -50,7 +50,7 @@ function attachLoneSigns(list: WordParagraph[], nextId: NextId): void {
 
     const { rtl } = nearest.paragraph;
     const marker = { ...sign, x: startEdge(alone, rtl), textX: startEdge(nearest.line, rtl) };
-    cutBefore(list, nearest, nextId, owner => ({ ...owner, marker, numberStop: undefined }));
+    cutBefore(list, nearest, nextId, owner => ({ ...asItem(owner), marker, numberStop: undefined }));
     list.splice(list.indexOf(alone), 1);
   }
 }
@@ -61,9 +61,13 @@ function attachDrawnBullets(list: WordParagraph[], drawnBullets: DrawnBullets, n
     if (!paragraph) continue;
     const { rtl } = paragraph;
     const marker: ListMarker = { kind: 'bullet', text, x: startEdge({ bbox }, rtl), textX: startEdge(line, rtl) };
-    cutBefore(list, { line, paragraph }, nextId, owner => ({ ...owner, marker: owner.marker ?? marker }));
+    cutBefore(list, { line, paragraph }, nextId, owner => ({ ...asItem(owner), marker: owner.marker ?? marker }));
   }
 }
+
+/** Without its sign, a single line may stand in the middle of its cell by chance. */
+const asItem = (owner: WordParagraph): WordParagraph =>
+  owner.lines.length === 1 && owner.align === 'centre' ? { ...owner, align: startAligned(owner.rtl) } : owner;
 
 /** In the list, the paragraph that now begins with the line becomes what `change` makes of it. */
 function cutBefore(
