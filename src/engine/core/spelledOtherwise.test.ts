@@ -29,6 +29,7 @@ test.each([
   { text: 'Jean-Luc, Jean Luc', query: 'jean luc', found: ['Jean-Luc'] },
   { text: 'Dr. Hans-Jürgen Müller', query: 'Dr Hans Jürgen Müller', found: ['Dr. Hans-Jürgen Müller'] },
   { text: 'made by L. Spruyt, J.P. Martin', query: 'l.spruyt', found: ['L. Spruyt'] },
+  { text: 'ANNSMITH, Annsmithson', query: 'Ann Smith', found: ['ANNSMITH'] },
   { text: '10.5 and 1 05', query: '105', found: [] },
   { text: 'Born in Dvo-\nřák', query: 'dvorak', found: ['Dvo-\nřák'] },
 ])('$query in $text', ({ text, query, found, ...options }) => {

@@ -46,7 +46,12 @@ export function findOtherwise(letters: Letter[], query: string, options: FindOpt
     // Who types accents means these, as "nhận" and not "nhân". But they may be left out there, or have other codes.
     return accents === 0 || accentsIn(text) < accents || inOneCode(text) === inOneCode(asked);
   }
-  return findText(plainly(letters, hasDigits), plain, { ...options, wholeWord })
+  const page = plainly(letters, hasDigits);
+  const joined = plain.replace(/\s+/g, '');
+  // Recognised text and forms may lack the blank within a name.
+  const runTogether = !hasDigits && isLong && joined !== plain ? findText(page, joined, { ...options, wholeWord: true }) : [];
+  return [...findText(page, plain, { ...options, wholeWord }), ...runTogether]
+    .sort((a, b) => a.first - b.first)
     .map(({ first, last }) => ({ first, last: withMarks(letters, last) }))
     .filter(({ first, last }) => !partsNumber(first - 1) && !partsNumber(last))
     .filter(({ first, last }) => !found.some(match => match.first <= last && first <= match.last))

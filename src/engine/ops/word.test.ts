@@ -139,6 +139,12 @@ describe('what nobody sees stays out', () => {
     expect((await convert([{ content: clipped(703) + line('Form', 72, 680) }])).texts).toEqual(['X03', 'Form']);
   });
 
+  test('the end of an entry that its cell cuts off, before the figure of the next cell', async () => {
+    const content = `q 72 690 60 30 re W n ${line('Paid on 29.01.2016', 72, 700)} Q ${line('1074935', 142, 700)}`;
+    const { texts } = await convert([{ content }]);
+    expect(texts.join(' ')).toMatch(/^Paid on 29\.0?\s+1074935$/);
+  });
+
   test('a name in the colour of its ground, and one under a comment that somebody drew over it', async () => {
     const ink = stream('12 w 0 10 m 40 10 l S', '/Subtype/Form/BBox[0 0 40 20]');
     const comment = `<</Type/Annot/Subtype/Ink/Rect[91 594 131 614]/F 4/InkList[[91 604 131 604]]/AP<</N ${reference()}>>>>`;
@@ -941,6 +947,23 @@ describe('what is seen stays in', () => {
     const { page } = await convert([{ content: row(700, 'Ann') + row(686, 'Bob') + row(672, 'Ken') }]);
     expect(paragraphsOf(page).map(cell => paragraphText(cell).trim())).toEqual(
       ['Ann', 'Bob', 'Ken'].flatMap((name, at) => [name, '12', `${700 - 14 * at}`, '34']),
+    );
+  });
+
+  test('each time of a timetable has a cell of its own, also below a head amid the rows', async () => {
+    const stops = ['Elm Road to Mill', 'Old Church at Ely', 'Park Road to Mill', 'Upper Gate at Ely'];
+    const times = (row: number) => Array.from({ length: 10 }, (_, hour) => `1${hour}${row}3`);
+    const rows = stops.map((name, row) => {
+      const y = 700 - 12 * (row < 2 ? row : row + 1);
+      const head = row === 2 ? line('Sun', 240.7, 676, 7) : '';
+      return `${head}${line(name, 72, y, 7)} 2.6 Tw ${line(times(row).join(' '), 200, y, 7)} 0 Tw `;
+    });
+    const { page } = await convert([{ content: rows.join('') }]);
+    const [table, ...others] = blocksOf(page);
+    const cells = table?.type === 'table' ? table.cells.flatMap(({ blocks }) => blocks) : [];
+    expect(others).toEqual([]);
+    expect(cells.map(cell => (cell.type === 'paragraph' ? paragraphText(cell).trim() : ''))).toEqual(
+      stops.flatMap((name, row) => [...(row === 2 ? ['Sun'] : []), name, ...times(row)]),
     );
   });
 

@@ -453,6 +453,13 @@ test.each([
   expect(softEnds(model, all[0]!, all)).toEqual(soft);
 });
 
+test('a Chinese list whose entries begin with figures keeps its lines', () => {
+  const entries = ['3/28hhhhhhhh', '4/1hhhh', '4/2hhhh', '4/3hhhh'].map((line, row) => at(50, 100 + 12 * row, line, '/F4 10'));
+  const { model } = readContent(entries.join(''), FONTS);
+  const all = detectParagraphs(model);
+  expect(softEnds(model, all[0]!, all)).toEqual([false, false, false]);
+});
+
 // prettier-ignore
 test.each([
   ['the lines of a title end where it reads best', ['UNITED STATES DISTRICT COURT', 'CENTRAL DISTRICT OF CALIFORNIA'], [false]],

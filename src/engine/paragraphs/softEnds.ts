@@ -331,7 +331,7 @@ const widthOf = ({ ends: [left, right] }: PageLine) => right - left;
 const startOf = ({ ends: [left, right], direction }: PageLine) => (direction === 'rtl' ? -right : left);
 
 function firstWordWidth({ text, runs, direction }: PageLine): number {
-  const word = new RegExp(`^\\s*(${IDEOGRAPH.source}|\\S+)`, 'u').exec(text)?.[1] ?? '';
+  const word = new RegExp(`^\\s*(${IDEOGRAPH.source}|\\S+?(?=${IDEOGRAPH.source}|\\s|$))`, 'u').exec(text)?.[1] ?? '';
   let [length, left, right] = [0, Infinity, -Infinity];
   for (const { text: read, start, end } of clustersAsRead(runs, direction)) {
     if (!read.trim()) continue;

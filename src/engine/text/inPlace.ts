@@ -64,10 +64,10 @@ export async function planInPlace(context: EngineContext, request: TextEditReque
   return planned?.plan;
 }
 
-/** As its words flow; but line by line where a row of cells would else be torn. */
+/** As its words flow; but line by line where a row of cells would else be torn, or a word can't be drawn on another line. */
 async function plannedCorrection(context: EngineContext, request: TextEditRequest): Promise<Correction | undefined> {
   const flowing = await correctionFor(context, request);
-  if (!flowing || !tearsRow(flowing)) return flowing;
+  if (flowing && !tearsRow(flowing)) return flowing;
   const byLine = await correctionFor(context, request, lineByLine);
   return byLine && !factsOf(byLine).overlap ? byLine : flowing;
 }

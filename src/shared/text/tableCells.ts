@@ -98,6 +98,13 @@ const ENDS_IN_COLON = /:\s*$/;
 export const AMOUNT = /^[^\p{L}]*(\p{Sc}|\d[.,]\d\d\b)[^\p{L}]*$/u;
 const MARKER = /^([^\p{L}\p{N}]+|\(?([\p{L}\p{N}]{1,4}[.)])+\p{N}*)$/u;
 
+/** Whether the blanks before each word of a line set it apart. Amid a text, people type a second one by a slip. */
+export function setApart(blanks: readonly number[]): boolean[] {
+  const countOf = (count: number) => blanks.filter(own => own === count).length;
+  const isSlip = countOf(2) === 1 && countOf(1) > 0;
+  return blanks.map((count, at) => at > 0 && count !== 1 && !(isSlip && count === 2));
+}
+
 export function rowPlace({ chars, direction, text, isWhole }: TextLine): RowPlace | undefined {
   const first = chars[0];
   if (!first) return undefined;
@@ -105,6 +112,7 @@ export function rowPlace({ chars, direction, text, isWhole }: TextLine): RowPlac
   const along = ([x, y]: Point<'shown'>) => x * dx + y * dy;
   const across = ([x, y]: Point<'shown'>) => y * dx - x * dy;
   const words: Word[] = [];
+  const blanksBefore: number[] = [];
   const letters = { left: 0, right: 0 };
   let [offset, isWithin, blanks] = [0, false, 0];
   for (const { c, quad, bidi, isUndrawn } of chars) {
@@ -124,9 +132,13 @@ export function rowPlace({ chars, direction, text, isWhole }: TextLine): RowPlac
       word.to = offset;
       word.start = Math.min(word.start, start);
       word.end = Math.max(word.end, end);
-    } else words.push({ text: c, start, end, from, to: offset, isApart: words.length > 0 && blanks !== 1 });
+    } else {
+      words.push({ text: c, start, end, from, to: offset, isApart: false });
+      blanksBefore.push(blanks);
+    }
     isWithin = true;
   }
+  setApart(blanksBefore).forEach((isApart, at) => (words[at]!.isApart = isApart));
   const extent = words.length ? spanAround(words) : { start: along(first.origin), end: along(first.origin) };
   // The letters of Nastaliq climb towards the start of their word.
   const climbs = isWhole && letters.left > 0;
@@ -320,6 +332,8 @@ function fromTop(rows: Row[]): Row[] {
 interface Blanks {
   /** Of the letters' size. */
   usual: number;
+  /** On a page of figures, most gaps are those between its columns. */
+  betweenFigures: number;
   /** Then a gap without one divides cells, however narrow. */
   areDrawn: boolean;
 }
@@ -329,20 +343,23 @@ function blanksOf(lines: readonly (RowPlace | undefined)[]): Blanks {
     (line?.words ?? []).slice(1).map((word, at) => ({
       width: widthOf(gapBetween(line!.words[at]!, word)) / line!.size,
       isApart: word.isApart,
+      isOfText: !FIGURE.test(line!.words[at]!.text) && !FIGURE.test(word.text),
     })),
   );
-  const widths = gaps
-    .flat()
-    .map(({ width }) => width)
-    .sort((a, b) => a - b);
-  const usual = Math.min(widths[widths.length >> 2] ?? USUAL_BLANK, WIDEST_BLANK);
+  const usualOf = (own: { width: number }[]) => {
+    const widths = own.map(({ width }) => width).sort((a, b) => a - b);
+    return Math.min(widths[widths.length >> 2] ?? USUAL_BLANK, WIDEST_BLANK);
+  };
+  const usual = usualOf(gaps.flat());
+  const ofText = gaps.flat().filter(({ isOfText }) => isOfText);
+  const betweenFigures = ofText.length < BLANKS_OF_TEXT ? usual : Math.min(usual, usualOf(ofText));
   const near = gaps.map(line => line.filter(({ width }) => width < usual + WIDER));
   const countOf = (line: { isApart: boolean }[], isDrawn: boolean) => line.filter(({ isApart }) => isApart !== isDrawn).length;
   // Some programs set each word by itself, others leave out a blank now and then. It shows in running text.
   const texts = gaps.flatMap((line, at) => (countOf(line, true) >= BLANKS_OF_TEXT ? [near[at]!] : []));
   const mixed = texts.filter(line => countOf(line, false));
   const areDrawn = countOf(near.flat(), true) > countOf(near.flat(), false);
-  return { usual, areDrawn: areDrawn && mixed.length <= SOME * texts.length };
+  return { usual, betweenFigures, areDrawn: areDrawn && mixed.length <= SOME * texts.length };
 }
 
 const gapBetween = (a: Span, b: Span): Span => ({ start: Math.min(a.end, b.end), end: Math.max(a.start, b.start) });
@@ -370,7 +387,9 @@ function wordsOf(place: RowPlace, line: number, blanks: Blanks): PlacedWord[] {
   const blank = isOfFigures(words) ? usual : Math.max(usual, gaps.toSorted((a, b) => a - b)[(gaps.length - 1) >> 2] ?? 0);
   return words.map((word, at): PlacedWord => {
     const isNextLine = word.line !== words[at - 1]?.line;
-    const isApart = !isNextLine && (gaps[at - 1]! > blank + WIDER || (blanks.areDrawn && word.isApart && !letters.left));
+    const areFigures = at > 0 && FIGURE.test(words[at - 1]!.text) && FIGURE.test(word.text);
+    const own = areFigures ? Math.min(blank, blanks.betweenFigures) : blank;
+    const isApart = !isNextLine && (gaps[at - 1]! > own + WIDER || (blanks.areDrawn && word.isApart && !letters.left));
     return {
       ...word,
       line: word.line ?? line,

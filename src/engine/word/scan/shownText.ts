@@ -67,7 +67,10 @@ export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
     if (liesOnWords(object, objects[index - 1])) return [];
     // An outline only sets the letters off that are painted over it.
     if (!isShown(object) || (OUTLINE_MODES.includes(object.renderMode) && filled.has(placeOf(object)))) return [];
-    return object.opacity.fill || object.renderMode ? uncovered(object) : { ...object, renderMode: INVISIBLE_MODE };
+    const parts = withinClip(object);
+    return object.opacity.fill || object.renderMode
+      ? parts.flatMap(uncovered)
+      : parts.map(part => ({ ...part, renderMode: INVISIBLE_MODE }));
   });
 }
 
@@ -78,6 +81,16 @@ function isClippedAway(run: TextRun, clip: Rect): boolean {
   const letters = run.glyphs.filter(({ unicode }) => LETTER_OR_DIGIT.test(unicode));
   const isSeen = (letter: Glyph) => area(intersect(bodyOf(run, letter, 0), clip)) > 0;
   return letters.length > 0 && area(clip) < TIPS * area(run.bbox) && !letters.some(isSeen);
+}
+
+/** Spreadsheets cut an entry off where the next cell begins, whose figure would be read as its end. */
+function withinClip(run: TextRun): TextRun[] {
+  const { clipBBox } = run;
+  if (!clipBBox || area(intersect(run.bbox, clipBBox)) === area(run.bbox)) return [run];
+  const isSeen = (glyph: Glyph) => area(intersect(bodyOf(run, glyph, SAME_PLACE), clipBBox)) > 0;
+  const seen = run.glyphs.filter(isSeen);
+  if (!seen.length || seen.length === run.glyphs.length) return [run];
+  return partsOf(run, isSeen).filter(({ glyphs }) => isSeen(glyphs[0]!));
 }
 
 /** Office programs draw blanks along underlined words, from their first letter to their last. */

@@ -172,6 +172,20 @@ test.each([
     text: 'Elm Road\t1413 1443\nChurch\t1418 1448\nPark\t1425 1455\nUpper Gate\t1432 1502\nStation\t1458 1528\nYard\nMill\t1503 1533',
   },
   {
+    why: 'times that stand a wide blank apart, also beside a name with a blank too many',
+    lines: ['Elm Road to Mill', 'Old Church at  Ely', 'Park Road to Mill', 'Upper Gate at Ely'].flatMap((text, row) => [
+      at(text, 0, 20 + 14 * row, 3),
+      at(
+        `10${row}3 11${row}3 12${row}3 13${row}3 14${row}3 15${row}3 16${row}3 17${row}3 18${row}3 19${row}3`,
+        80,
+        20 + 14 * row,
+      ),
+    ]),
+    text: ['Elm Road to Mill', 'Old Church at Ely', 'Park Road to Mill', 'Upper Gate at Ely']
+      .map((name, row) => [name, ...Array.from({ length: 10 }, (_, hour) => `1${hour}${row}3`)].join('\t'))
+      .join('\n'),
+  },
+  {
     why: 'a price that typed blanks set apart, but no blank to fill in',
     lines: [at('Roast chicken        S/20', 0, 20), at('I,        the tenant', 0, 34)],
     text: 'Roast chicken\tS/20\nI,        the tenant',

@@ -4,7 +4,7 @@ import type { RuledTable } from '../../../shared/operations/core';
 import { areOfOneText } from '../../../shared/text/countedLines';
 import { SOFT_END, withoutSoftEnds } from '../../../shared/text/softEnds';
 import { FIGURE, type Cell, type RowPlace } from '../../../shared/text/tableCells';
-import { tablesToCopy } from './ruledCells';
+import { tablesToCopy, type CopiedTable } from './ruledCells';
 import type { LineRange } from './textLines';
 
 const FEWEST_NUMBERED = 5;
@@ -16,11 +16,12 @@ const SHORT_WORD = /(?<!\p{L})(\p{L}{1,3}-)\u2028(?=\p{L}{2}(?!\p{L}))/gu;
 /** Blanks that were typed to set a price apart: "Roast chicken          S/20". */
 const TYPED_GAP = /(?<=\S) {4,}(?=(\p{Sc}|\p{Lu}\/)?\s?\d[\d.,]*\s?\p{Sc}?\s*$)/u;
 
-/** `lines` are all of the page, of which the ranges are copied. */
+/** `lines` are all of the page, of which the ranges are copied. Other tables than the page's own hold at least these. */
 export function copiedText(
   lines: readonly (RowPlace | undefined)[],
   ranges: readonly LineRange[],
   ruled: readonly RuledTable[] = [],
+  tables: readonly CopiedTable[] = tablesToCopy(lines, ruled),
 ): string {
   const chosen = new Map(ranges.map(range => [range.line, range]));
 
@@ -52,7 +53,7 @@ export function copiedText(
   const runsOn = (cells: { text: string }[], columns: number) =>
     cells.length === 1 && columns === 2 && !FIGURE.test(cells[0]!.text);
 
-  const rows = tablesToCopy(lines, ruled)
+  const rows = tables
     .flatMap(({ rows, columns, isRuled }) =>
       // Somebody may want just the number.
       (ranges.length > 1 && !isRuled ? withoutLineNumbers(rows) : rows)

@@ -4,8 +4,8 @@ import type { RuledTable } from '../../../shared/operations/core';
 import { rowPlace } from '../../../shared/text/tableCells';
 import { copiedText } from './copiedText';
 import { ruledTables, tablesToCopy } from './ruledCells';
-import { cellsBetween, linesBetween } from './selectedCells';
-import { placeLine } from './textLines';
+import { cellsBetween, linesBetween, tableAcross } from './selectedCells';
+import { placeLine, type Caret } from './textLines';
 
 const TOPS = [10, 24, 50, 64];
 const ruled: RuledTable = {
@@ -100,6 +100,31 @@ test('a drag from a name to a figure takes the rows between, though no line is d
   };
   expect(taken(bill, 'Bench', '9.50')).toBe('Bench\t80.00\nLamp\t9.50');
   expect(taken(addresses, 'Ann Lee', '2 Oak Lane')).toBeUndefined();
+});
+
+test('a drag over a statement whose columns are drawn one after the other takes its rows, and no columns of text', () => {
+  const columns = (...texts: string[][]) =>
+    texts.flatMap((column, x) => column.map((text, y) => at(text, 100 * x, 14 * y + (x % 2) * 3)));
+  const taken = (own: ReturnType<typeof at>[], from: string, to: string) => {
+    const places = own.map(rowPlace);
+    const ends = [from, to].map((text, end) => ({
+      line: own.findIndex(other => other.text === text),
+      offset: end * text.length,
+    })) as [Caret, Caret];
+    const tables = tablesToCopy(places, []);
+    const table = tableAcross(places, tables, ends);
+    const ranges = cellsBetween(tables, ends) ?? (table && cellsBetween([table], ends));
+    return ranges && copiedText(places, ranges, [], table && [table]);
+  };
+  const dates = ['1 May', '2 May', '3 May', '4 May'];
+  const statement = columns(dates, ['Lamp', 'Rake', 'Soap', 'Bench'], ['9.50 EUR', '7.25 EUR', '2.10 EUR', '80.00 EUR']);
+  expect(taken(statement, '2 May', '2.10 EUR')).toBe('2 May\tRake\t7.25 EUR\n3 May\tSoap\t2.10 EUR');
+  // The dates and names are read as rows of their own.
+  const inBlocks = [0, 1, 2, 3].flatMap(row => [at(dates[row]!, 0, 14 * row), at(`Shop ${'ABCD'[row]}`, 100, 14 * row)]);
+  const amounts = ['9.50', '7.25', '2.10', '80.00'].flatMap((text, row) => [at('SG', 200, 14 * row), at(text, 300, 14 * row)]);
+  expect(taken([...inBlocks, ...amounts], '2 May', '2.10')).toBe('2 May\tShop B\tSG\t7.25\n3 May\tShop C\tSG\t2.10');
+  const text = columns(['The club met', 'in the hall', 'for tea and'], ['cake. It', 'was decided', 'to go home']);
+  expect(taken(text, 'The club met', 'to go home')).toBeUndefined();
 });
 
 test('the rows of a list are taken from the upper end to the lower one, though the file draws them upwards', () => {

@@ -1,6 +1,7 @@
 // What a drag takes where the file draws a page's text in another order: the cells of a table, row by row, and the rows of a list
 // from the upper to the lower end.
-import { AMOUNT, FIGURE, type Cell } from '../../../shared/text/tableCells';
+import { asOneLine, type Lines } from '../../../shared/text/levelEntries';
+import { AMOUNT, FIGURE, overlap, runAlike, tablesOfCells, type Cell } from '../../../shared/text/tableCells';
 import type { CopiedTable } from './ruledCells';
 import type { Caret, LineRange, PlacedLine } from './textLines';
 
@@ -32,6 +33,60 @@ export function cellsBetween(tables: readonly CopiedTable[], ends: readonly [Car
     return between.length ? rangesOf(between) : undefined;
   }
   return undefined;
+}
+
+/** As in "200 ml", "80pln" or "€ 12 per person". */
+const WITH_UNIT = /^\P{L}*(\p{N}\P{L}*\p{L}{1,4}\.?$|\p{Sc})/u;
+
+/** In the letters' size: a price in a box of its own may stand so much higher or lower than what it is for. */
+const LEVEL = 0.6;
+
+/**
+ * What stands between the ends, read across: recognised statements and designed menus are drawn column by column.
+ * None unless one end stands further down and further on than the other, nor where they have their rows already.
+ */
+export function tableAcross(
+  lines: Lines,
+  tables: readonly CopiedTable[],
+  ends: readonly [Caret, Caret],
+): CopiedTable | undefined {
+  const [upper, lower] = ends.flatMap(({ line }) => lines[line] ?? []).sort((a, b) => a.baseline - b.baseline);
+  if (!upper || !lower || lower.start < upper.end || lower.baseline - upper.baseline < LEVEL * lower.size) return undefined;
+  const priced = tables.flatMap(({ rows }) => rows.filter(cells => cells.length > 1 && isFigure(cells.at(-1)!)));
+  const drawnCells = tables.flatMap(({ rows, isRuled }) => (isRuled ? rows : []));
+  if (ends.every(end => placeIn(priced, end)) || ends.some(end => placeIn(drawnCells, end))) return undefined;
+  const level = lines.flatMap((line, at) => {
+    const isLevel =
+      line?.words.length &&
+      runAlike(line, upper) &&
+      line.baseline > upper.baseline - LEVEL * line.size &&
+      line.baseline < lower.baseline + LEVEL * line.size;
+    return isLevel ? at : [];
+  });
+  const own = level.filter(at => overlap(lines[at]!, { start: upper.start, end: lower.end }));
+  // In the order of drawing, the selection would go beyond its ends. Beside a table, text may run on.
+  const [first, last] = ends.map(({ line }) => line).sort((a, b) => a - b);
+  const drawn = lines.flatMap((line, at) => (line?.words.length && at > first! && at < last! ? at : []));
+  if (drawn.every(at => level.includes(at)) || drawn.some(at => level.includes(at) && !own.includes(at))) return undefined;
+  const rows: number[][] = [];
+  for (const at of own.sort((a, b) => lines[a]!.baseline - lines[b]!.baseline)) {
+    const line = lines[at]!;
+    const row = rows.at(-1);
+    const isBeside = (other: number) =>
+      line.baseline - lines[other]!.baseline < LEVEL * line.size && !overlap(line, lines[other]!);
+    if (row?.every(isBeside)) row.push(at);
+    else rows.push([at]);
+  }
+  const across = rows.flatMap(row => {
+    const { baseline } = lines[row[0]!]!;
+    return row.sort((a, b) => lines[a]!.start - lines[b]!.start).map(at => asOneLine([at], lines, baseline));
+  });
+  const found = tablesOfCells(across, lines);
+  return {
+    rows: found.flatMap(({ rows }) => rows),
+    columns: Math.max(...found.map(({ columns }) => columns)),
+    hasColumns: true,
+  };
 }
 
 /**
@@ -73,9 +128,14 @@ export function linesBetween(lines: readonly PlacedLine[], [first, last]: readon
 }
 
 function isOfFigures(rows: Cell[][], column: number): boolean {
-  const texts = rows.flatMap(cells => cells.filter(cell => cell.column === column).map(textOf));
-  const figures = texts.filter(text => FIGURE.test(text));
-  return figures.length > 1 && 2 * figures.length >= texts.length;
+  const entries = rows.flatMap(cells => cells.filter(cell => cell.column === column));
+  const figures = entries.filter(isFigure);
+  return figures.length > 1 && 2 * figures.length >= entries.length;
+}
+
+function isFigure(cell: Cell): boolean {
+  const text = textOf(cell);
+  return FIGURE.test(text) || WITH_UNIT.test(text);
 }
 
 const textOf = ({ words }: Cell) => words.map(({ text }) => text).join(' ');

@@ -10,7 +10,7 @@ import { pageIndexOf, pagesBetween } from '../pageElements';
 import { copiedText } from './copiedText';
 import { copyWholeText, wholeTextSelected } from './wholeText';
 import type { CopiedTable } from './ruledCells';
-import { cellsBetween, linesBetween } from './selectedCells';
+import { cellsBetween, linesBetween, tableAcross } from './selectedCells';
 import { hitText, wordAround, type Caret, type LineRange, type PlacedLine } from './textLines';
 
 /** The text of every page of a selection has to stay in the window. */
@@ -130,31 +130,49 @@ function caretAt(layer: Element, node: Node, offset: number): Caret | undefined 
   return line && layer.contains(line) ? { line: Number(line.dataset.line), offset: offsetWithin(line, node, offset) } : undefined;
 }
 
+interface Selected {
+  ranges: LineRange[];
+  /** Where none of the page's own was dragged over. */
+  table?: CopiedTable;
+}
+
 /** What the window's selection covers of a text layer, in the order in which that is seen. */
-export function selectedRanges(layer: Element): LineRange[] {
+export const selectedRanges = (layer: Element): LineRange[] => selectedOn(layer).ranges;
+
+function selectedOn(layer: Element): Selected {
   const elements = [...layer.querySelectorAll<HTMLElement>('.text-line')];
   const rangeOf = (element: HTMLElement, start = 0, end = element.textContent.length): LineRange[] =>
     end > start ? [{ line: Number(element.dataset.line), start, end }] : [];
-  if (wholeTextSelected()) return elements.flatMap(element => rangeOf(element));
+  if (wholeTextSelected()) return { ranges: elements.flatMap(element => rangeOf(element)) };
   const selection = getSelection();
   const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
-  if (!range || range.collapsed || !range.intersectsNode(layer)) return [];
+  if (!range || range.collapsed || !range.intersectsNode(layer)) return { ranges: [] };
   const ends = [caretAt(layer, range.startContainer, range.startOffset), caretAt(layer, range.endContainer, range.endOffset)];
   const contents = layerContents.get(layer);
   if (contents && ends[0] && ends[1]) {
     const between: [Caret, Caret] = [ends[0], ends[1]];
-    const seen = cellsBetween(contents.tables, between) ?? linesBetween(contents.lines, between);
-    if (seen) return seen;
+    const cells = cellsBetween(contents.tables, between);
+    if (cells) return { ranges: cells };
+    const table = tableAcross(
+      contents.lines.map(({ row }) => row),
+      contents.tables,
+      between,
+    );
+    const across = table && cellsBetween([table], between);
+    if (across) return { ranges: across, table };
+    const seen = linesBetween(contents.lines, between);
+    if (seen) return { ranges: seen };
   }
   // To ask it of each of a map's thousand labels takes seconds.
   const first = firstIndexWhere(elements, element => range.comparePoint(element, element.childNodes.length) >= 0);
   const end = firstIndexWhere(elements, element => range.comparePoint(element, 0) > 0);
-  return elements.slice(first, end).flatMap(element => {
+  const ranges = elements.slice(first, end).flatMap(element => {
     const { startContainer, startOffset, endContainer, endOffset } = range;
     const from = element.contains(startContainer) ? offsetWithin(element, startContainer, startOffset) : undefined;
     const to = element.contains(endContainer) ? offsetWithin(element, endContainer, endOffset) : undefined;
     return rangeOf(element, from, to);
   });
+  return { ranges };
 }
 
 /** Whether the selection leads from one line of a text layer to another, or beyond it. */
@@ -184,13 +202,14 @@ export function copySelectedText(event: ClipboardEvent<HTMLElement>): void {
     return copyWholeText(whole, event.clipboardData);
   }
   const texts = [...event.currentTarget.querySelectorAll('.text-layer')].flatMap(layer => {
-    const ranges = selectedRanges(layer);
+    const { ranges, table } = selectedOn(layer);
     const { lines = [], ruled } = layerContents.get(layer) ?? {};
     return ranges.length
       ? copiedText(
           lines.map(({ row }) => row),
           ranges,
           ruled,
+          table && [table],
         )
       : [];
   });

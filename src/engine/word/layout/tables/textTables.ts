@@ -1,7 +1,7 @@
 // Takes the tables that a page's text shows by itself out of its lines, before these are read as paragraphs.
-import { FIGURE, tablesOfCells, type Cell, type RowPlace, type Span } from '../../../../shared/text/tableCells';
+import { FIGURE, setApart, tablesOfCells, type Cell, type RowPlace, type Span } from '../../../../shared/text/tableCells';
 import type { Box, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { boxAround, inside, overlap } from '../../../base/boxes';
+import { boxAround, holdsCentre, inside, overlap } from '../../../base/boxes';
 import { stretches } from '../../../base/groups';
 import { largest, median, smallest, sum } from '../../../base/numbers';
 import type { Rule } from '../../../drawn/drawing';
@@ -41,14 +41,14 @@ export function textTables(
   const upright = segments(rules, true);
   // Upright lines show the columns, or a box with text of its own.
   const isBoxed = ({ baseline }: WordLine) => upright.some(({ start, end }) => start < baseline && baseline < end);
-  const lines = ownedLines(paragraphs.filter(isPlainText)).filter(
-    ({ line }) => !line.rtl && !line.runs.some(run => run.rtl) && !isBoxed(line),
-  );
+  const plain = ownedLines(paragraphs.filter(isPlainText));
+  const lines = plain.filter(({ line }) => !line.rtl && !line.runs.some(run => run.rtl) && !isBoxed(line));
+  const others = plain.filter(owned => !lines.includes(owned));
   const all = mayHoldTables(lines) ? inOrder(lines.flatMap(partsOf)) : [];
   const found = tablesOfCells(all.map(({ place }) => place));
   const candidates = found
     .map(({ rows, columns, hasColumns }) => ({ columns, own: hasColumns ? withoutTextAround(rows, columns) : [] }))
-    .filter(({ own, columns }) => isTable(own, columns, all));
+    .filter(({ own, columns }) => isTable(own, columns, all) && !holdsAny(boxOf(own, all), others));
   const known = new Set(candidates.flatMap(({ own }) => partsIn(own, all)));
   const tables = candidates.filter(({ own }) => !goesOnAround(own, all, known));
   const taken = new Set(tables.flatMap(({ own }) => own.flat().flatMap(({ words }) => words.map(({ line }) => all[line]!.line))));
@@ -73,15 +73,16 @@ interface PlacedPart extends OwnedLine {
 function partsOf({ line, paragraph }: OwnedLine): PlacedPart[] {
   const { baseline, drawn } = line;
   const size = lineSize(line);
-  const isApart = (from: number, to: number) => drawn?.blanks.filter(x => x > from && x < to).length !== 1;
+  const blanksIn = (from: number, to: number) => drawn?.blanks.filter(x => x > from && x < to).length ?? 0;
   const parts: RowPlace['words'][] = [];
   for (const word of wordsOf(line)) {
     const last = parts.at(-1)?.at(-1);
-    if (last && word.start - last.end < WIDEST_GAP * size && word.start >= last.start)
-      parts.at(-1)!.push({ ...word, isApart: isApart(last.end - size / 20, word.start + size / 20) });
+    if (last && word.start - last.end < WIDEST_GAP * size && word.start >= last.start) parts.at(-1)!.push(word);
     else parts.push([word]);
   }
-  return parts.map(words => {
+  return parts.map(own => {
+    const apart = setApart(own.map(({ start }, at) => (at ? blanksIn(own[at - 1]!.end - size / 20, start + size / 20) : 0)));
+    const words = own.map((word, at) => ({ ...word, isApart: apart[at]! }));
     const text = lineText(line).slice(words[0]!.from, words.at(-1)!.to);
     const letters = { left: 0, right: text.match(/\p{L}/gu)?.length ?? 0 };
     const [start, end] = [words[0]!.start, words.at(-1)!.end];
@@ -160,7 +161,9 @@ function isTable(rows: Cell[][], columns: number, lines: PlacedPart[]): boolean 
   const box = boxOf(rows, lines);
   const ownLines = new Set([...own].map(({ line }) => line));
   // What was drawn later belongs into the rows too, and no line may lose a part.
-  const isMissing = (part: PlacedPart) => ownLines.has(part.line) || inside(box, middleOf(part.place), part.place.baseline);
+  const top = smallest([...ownLines].map(({ baseline }) => baseline));
+  const isWithin = ({ place }: PlacedPart) => place.baseline >= top && inside(box, middleOf(place), place.baseline);
+  const isMissing = (part: PlacedPart) => ownLines.has(part.line) || isWithin(part);
   if (lines.some(part => !own.has(part) && isMissing(part))) return false;
   if (2 * cells.filter(cell => LETTER_OR_DIGIT.test(textOf(cell))).length <= cells.length) return false;
   if (cells.some(({ words }) => LEADER.test(lineText(lines[words[0]!.line]!.line)))) return false;
@@ -170,13 +173,23 @@ function isTable(rows: Cell[][], columns: number, lines: PlacedPart[]): boolean 
   );
   const isFull = uses.every(count => count >= 2) && sum(uses) >= 0.6 * rows.length * columns;
   // Entries of several lines are told by their paragraphs, and so are headings among the rows.
-  const runsOn = (row: Cell[]) => !row.some(cell => FIGURE.test(textOf(cell))) && (row.length === 1 || row[0]!.column > 0);
-  if (rows.slice(1).some(runsOn) || cells.some(cell => TWO_AMOUNTS.test(textOf(cell)))) return false;
+  const isBelowFigure = ({ column }: Cell, at: number) => {
+    const above = rows.slice(0, at).flatMap(row => row.filter(cell => cell.column === column));
+    return above.length > 0 && FIGURE.test(textOf(above.at(-1)!));
+  };
+  const runsOn = (row: Cell[], at: number) =>
+    at > 0 &&
+    !row.some(cell => FIGURE.test(textOf(cell))) &&
+    (row.length === 1 || row[0]!.column > 0) &&
+    !row.every(cell => isBelowFigure(cell, at));
+  if (rows.some(runsOn) || cells.some(cell => TWO_AMOUNTS.test(textOf(cell)))) return false;
   // Labels, contents and addresses stand in two columns as well.
   const values = cells.filter(({ column }) => column === 1);
   if (columns === 2 && 2 * values.filter(cell => FIGURE.test(textOf(cell))).length <= values.length) return false;
   return isFull && median(cells.map(cell => wordCount(textOf(cell)))) <= 5;
 }
+
+const holdsAny = (box: Box, lines: OwnedLine[]) => lines.some(({ line }) => holdsCentre(box, line.bbox));
 
 const partsIn = (rows: Cell[][], all: PlacedPart[]) => rows.flat().flatMap(({ words }) => words.map(({ line }) => all[line]!));
 
