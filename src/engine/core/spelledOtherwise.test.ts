@@ -29,6 +29,13 @@ test.each([
   { text: 'Jean-Luc, Jean Luc', query: 'jean luc', found: ['Jean-Luc'] },
   { text: 'Dr. Hans-Jürgen Müller', query: 'Dr Hans Jürgen Müller', found: ['Dr. Hans-Jürgen Müller'] },
   { text: 'made by L. Spruyt, J.P. Martin', query: 'l.spruyt', found: ['L. Spruyt'] },
+  {
+    text: 'on 2022-02-28, 28/2/22, 28 02 2022 or 2/28/2022, not 28.03.2022 or 28.2.1922',
+    query: '28.02.2022',
+    found: ['2022-02-28', '28/2/22', '28 02 2022', '2/28/2022'],
+  },
+  { text: '2025年2月3日 and 12.3.2.2025', query: '03.02.2025', found: ['2025年2月3日'] },
+  { text: '3/4/2025, 4/3/2025', query: '2025-04-03', found: ['3/4/2025'] },
   { text: 'ANNSMITH, Annsmithson', query: 'Ann Smith', found: ['ANNSMITH'] },
   { text: '10.5 and 1 05', query: '105', found: [] },
   { text: 'Born in Dvo-\nřák', query: 'dvorak', found: ['Dvo-\nřák'] },

@@ -1,4 +1,5 @@
-// What a search misses only by its spelling: accents that keyboards and tickets leave out, "ue" for "ü", numbers in other groups.
+// What a search misses only by its spelling: accents that keyboards and tickets leave out, "ue" for "ü", numbers in other groups,
+// dates in another order.
 import { findText, withMarks, type FindOptions, type Letter, type Match } from './findText';
 import { fold } from './foldText';
 
@@ -20,9 +21,20 @@ const [LONG_NAME, LONG_NUMBER] = [5, 6];
 const SHORTEST = 3;
 /** So a sum may be shorter. */
 const IN_THOUSANDS = /^(?:\d{4,}|\d{1,3}(?:[\s.,'’]\d{3})+)$/u;
+/** "28.2.2022", "28/02/22", "2022-02-28", "2022年2月28日". */
+const DATE =
+  /(?<![\p{N}./-])(?:(?<first>\d{1,2})(?<sign>\s?[./-]\s?)(?<second>\d{1,2})\k<sign>(?<last>\d{4}|\d\d)|(?<year>\d{4})\s?[./年-]\s?(?<month>\d{1,2})\s?[./月-]\s?(?<day>\d{1,2})日?)(?!\p{N}|[./-]\p{N})/gu;
 
 /** Besides what `findText` has found there. */
 export function findOtherwise(letters: Letter[], query: string, options: FindOptions, found: Match[]): Match[] {
+  const dates = sameDates(letters, query).filter(date => !overlaps(date, found));
+  const alike = findAlike(letters, query, options, found).filter(match => !overlaps(match, dates));
+  return dates.length ? [...dates, ...alike].sort((a, b) => a.first - b.first) : alike;
+}
+
+const overlaps = ({ first, last }: Match, others: Match[]) => others.some(other => other.first <= last && first <= other.last);
+
+function findAlike(letters: Letter[], query: string, options: FindOptions, found: Match[]): Match[] {
   const hasDigits = /\p{Nd}/u.test(query);
   const asked = hasDigits ? query.replace(AROUND_NUMBER, '') : query.trim();
   const typed = [...asked].map(c => ({ c }));
@@ -54,8 +66,27 @@ export function findOtherwise(letters: Letter[], query: string, options: FindOpt
     .sort((a, b) => a.first - b.first)
     .map(({ first, last }) => ({ first, last: withMarks(letters, last) }))
     .filter(({ first, last }) => !partsNumber(first - 1) && !partsNumber(last))
-    .filter(({ first, last }) => !found.some(match => match.first <= last && first <= match.last))
+    .filter(match => !overlaps(match, found))
     .filter(isMeant);
+}
+
+function sameDates(letters: Letter[], query: string): Match[] {
+  const typed = [...query.trim()].map(c => ({ c }));
+  const date = datesIn(typed)[0];
+  if (!date || date.last - date.first + 1 < typed.length) return [];
+  const isSameYear = (year: string) => year.endsWith(date.year) || date.year.endsWith(year);
+  return datesIn(letters).filter(({ day, year }) => day === date.day && isSameYear(year));
+}
+
+/** In figures. American ones have the month first. */
+function datesIn(letters: Letter[]): (Match & { day: string; year: string })[] {
+  // Of a letter that is written with several signs, the first will do: no figure is.
+  const text = letters.map(({ c }) => (c.length === 1 ? c : '\ufffd')).join('');
+  return Array.from(text.matchAll(DATE), ({ index, 0: piece, groups }) => {
+    const { first, second, last, year = last, month = second, day = first } = groups!;
+    const [a, b] = [Number(day), Number(month)];
+    return { first: index, last: index + piece.length - 1, day: (b > 12 ? [b, a] : [a, b]).join('.'), year: year! };
+  });
 }
 
 const inOneCode = (text: string) => text.normalize('NFC').toLowerCase().replace(UNCOUNTED, '');

@@ -51,6 +51,8 @@ const GRID_LINE = 0.5;
 const HAIRLINE = 0.1;
 /** In points: so thick a stroke is drawn to cover what it crosses, or to tint a row. */
 const LEAST_OF_PEN = 7;
+/** In points: how far the straight sides of a frame may lean altogether. Each of a measured curve's thousand steps leans a little. */
+const MOST_LEANING = 3;
 /** Three points, and what rounding to a printer's dots adds. */
 export const THICKEST_RULE = 3.15;
 
@@ -181,6 +183,7 @@ function takeStroked({ points, closed }: Subpath, stroke: number, { color, clip 
   if (!closed && isTick(points)) drawing.ticks.push(bounds(points));
   const sides = neighbours(closed && points.length > 2 ? [...points, points[0]!] : points);
   const straight = sides.filter(([a, b]) => Math.abs(a[0] - b[0]) < 0.5 || Math.abs(a[1] - b[1]) < 0.5);
+  if (sum(straight.map(([a, b]) => Math.min(Math.abs(a[0] - b[0]), Math.abs(a[1] - b[1])))) > MOST_LEANING) return false;
   for (const line of straight.filter(side => distance(...side) > 0.5).map(bounds)) {
     if (!meet(line, clip, Math.max(HAIRLINE, stroke / 2))) continue;
     const rule = ruleAlong(intersect(line, clip), stroke, color);

@@ -71,6 +71,13 @@ describe('a correction', () => {
     expect((await textsInSecondReader(await saved(page)))[0]).toContain('March 2024 in');
   });
 
+  test('of a figure keeps the blank behind it, however wide that behind the number of the item is', async () => {
+    const page = await open(textPage(linesAt(50, 100, '4.)-400( Tasks 20 )100(points')));
+    const before = lettersOf(page);
+    await page.retype('4. Tasks 25 points');
+    expect(rounded(lettersOf(page).map(glyph => glyph.origin))).toEqual(rounded(before.map(glyph => glyph.origin)));
+  });
+
   // prettier-ignore
   test.each([
     ['at the start of a word keeps the gap before it', linesAt(50, 100, 'the)-300(ned)-300(of'), 'the end of'],
@@ -1443,6 +1450,11 @@ describe('a paragraph that is set anew', () => {
     expect((await page.retype('ж plain word')).notices).toHaveLength(1);
     const italic = runsOf(page).filter(run => modelOf(page).fonts.get(run.fontKey)!.italic);
     expect(italic.map(run => run.text).join('')).toBe('word');
+    // In another font, too, only the word is italic, and not the bracket before it.
+    const bracket = await open(textPage(`BT 50 700 Td /Regu 10 Tf (a \\() Tj /ReguItal 10 Tf (word) Tj ET`, { fonts }));
+    await bracket.retype('a (woжd');
+    const upright = runsOf(bracket).filter(run => !modelOf(bracket).fonts.get(run.fontKey)!.italic);
+    expect(upright.map(run => run.text).join('')).toBe('a (');
   });
 
   test('keeps the uneven steps between its lines', async () => {

@@ -2074,6 +2074,12 @@ test('curves across a grid with labels are a picture, and an arrow in a form is 
   const typesOf = async (drawn: string) => blocksOf((await convert([{ content: content + drawn }])).page).map(({ type }) => type);
   expect(await typesOf('75 510 m 120 700 160 450 245 670 c S')).toEqual(['paragraph', 'picture']);
   expect(await typesOf('75 510 m 80 515 85 508 90 512 c S')).toEqual(['paragraph', 'table']);
+  // Measured so often that each step is next to upright, as office programs draw it.
+  const measured = Array.from(
+    { length: 1200 },
+    (_, step) => `${75 + 0.14 * step} ${510 + 150 * Math.exp(-step / 300) + (step % 3)} l `,
+  );
+  expect(await typesOf(`75 510 m ${measured.join('')}S`)).toEqual(['paragraph', 'picture']);
 });
 
 test('a row of equal signs tells how wide a receipt is, whose entries stay apart', async () => {
@@ -2216,6 +2222,24 @@ test("a form's questions stand in the rows of their amounts, and a button to pri
     texts: questions.flatMap((question, row) => [question, String(row + 1), '']),
     others: [],
   });
+});
+
+test("a form's questions follow the heading close above them, and its boxes to choose from stay in their lines", async () => {
+  const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <41> <25a1> endbfchar';
+  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Boxes/FirstChar 65/LastChar 65/Widths[600]/ToUnicode ${reference()}>>`;
+  const choice = (text: string, x: number) => `BT /F2 11 Tf ${x} 700 Td (A) Tj ET\n${line(text, x + 8, 700)}`;
+  const question = (text: string, y: number) =>
+    `${line(text, 340, y)}${line('No', 430, y)}${line('Yes:', 460, y)}340 ${y - 2} m 482 ${y - 2} l S\n`;
+  const content = [
+    choice('Mother', 72),
+    choice('Father, who has signed this paper', 130),
+    line('History of the patient, if any', 240, 656),
+    ...['Complications:', 'Birth weight:', 'Chickenpox:'].map((text, row) => line(text, 72, 630 - 46 * row)),
+    ...['Allergies:', 'Operations:', 'Illnesses:'].map((text, row) => question(text, 630 - 46 * row)),
+  ];
+  const page = { content: content.join(''), entries: `/Resources<</Font<</F1 3 0 R/F2 ${font}>>>>` };
+  const { texts } = await convert([page], { objects: [stream(map)] });
+  expect(texts.slice(0, 2)).toEqual(['□Mother □Father, who has signed this paper', 'History of the patient, if any']);
 });
 
 test('a table in the other column of a page takes in none of the text beside it', async () => {

@@ -85,6 +85,7 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'an accent over the letter before it', pieces: [[0, 'Age'], [2.1, '^'], [3, 'ncia']], text: 'Agência' },
   { why: 'an accent drawn before its letter', pieces: [[0, 'na'], [2.1, '^'], [2, '!'], [3, 've']], text: 'naîve' },
   { why: 'an accent beside a letter', pieces: [[0, 'a^b']], text: 'aˆb' },
+  { why: 'a blank that a word is drawn over', pieces: [[0, 'Q'], [0.8, ' '], [1, 'uantity']], text: 'Quantity' },
   { why: 'a soft hyphen drawn as a blank', pieces: [[0, 'Zimmer '], [6, 'mann']], text: 'Zimmermann' },
   { why: 'a line stretched to its column', pieces: [[0, 'down the road'], [0, 'I', 1], [4, 'went', 1], [11, 'on', 1], [0, 'to the west;', 2]], text: 'down the road|I went on|to the west.' },
   { why: 'a wide blank between sentences', pieces: [[0, 'down the road;'], [0, 'Yes;', 1], [7, 'It was;', 1]], text: 'down the road.|Yes. It was.' },

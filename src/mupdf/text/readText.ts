@@ -108,7 +108,10 @@ function withoutUnseenMarks(line: TextLine): TextLine {
   return UNSEEN_MARK.test(line.text) ? onlyChars(line, ({ c }) => !UNSEEN_MARK.test(c)) : line;
 }
 
-/** Some programs draw a soft hyphen as a blank, or one behind each ligature, and go back over it for the rest of the word. */
+/**
+ * Some programs draw a soft hyphen as a blank, or one behind each ligature, and go back over it for the rest of the word. Others
+ * leave one where the middle of a cell was, and draw the cell's word over it.
+ */
 function withoutHiddenBlanks({ chars, direction, ...line }: TextLine): TextLine {
   const spanAt = (at: number) => spanOf(chars[at]!.quad, direction);
   return onlyChars({ ...line, chars, direction }, ({ c, size }, at) => {
@@ -119,8 +122,8 @@ function withoutHiddenBlanks({ chars, direction, ...line }: TextLine): TextLine 
     let glyph = at ? spanAt(at - 1) : blank;
     // The further letters of a ligature have no width.
     for (let before = at - 2; glyph.to - glyph.from < near && before >= 0; before--) glyph = spanAt(before);
-    const isWithinGlyph = glyph.from < blank.from && blank.to < glyph.to;
-    return Math.abs(next.from - blank.from) > near && !(isWithinGlyph && Math.abs(next.from - glyph.to) <= near);
+    const beginsWithinGlyph = glyph.from < blank.from && blank.from < glyph.to - near;
+    return Math.abs(next.from - blank.from) > near && !(beginsWithinGlyph && Math.abs(next.from - glyph.to) <= near);
   });
 }
 

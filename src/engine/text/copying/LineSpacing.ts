@@ -215,16 +215,25 @@ export class LineSpacing {
     const follows = before.old && old?.beside === before.old && before.scale === after.scale;
     // What a tab leads to stays also behind a longer text.
     const fixed = spaces === 0 ? this.spread * after.scale : 0;
-    if (!follows) return { fixed, space: natural, stop: spaces > 0 && old?.beside && this.isTab(gap, old) ? stop : undefined };
-    const oldSpaces = this.spacesBefore(old);
+    const oldSpaces = old ? this.spacesBefore(old) : 0;
+    if (!follows) {
+      const hasTab = spaces > 0 && old?.beside !== undefined && this.isTab(gap, old);
+      // Behind another word, the same blank is as wide as it was.
+      const isKept = !before.old && old?.beside && spaces > 0 && spaces === oldSpaces && !hasTab;
+      return { fixed, space: isKept ? this.spaceNow(gap, old.line) : natural, stop: hasTab ? stop : undefined };
+    }
     if (oldSpaces === 0) return { fixed: gap, space: natural };
     if (spaces === 0) return { fixed: 0, space: 0 };
     if (this.isTab(gap, old) || this.beginsHanging(old)) return { fixed: gap, space: 0, stop };
-    const mean = this.meanSpaces[old.line]!;
+    return { fixed: 0, space: this.spaceNow(gap, old.line) + (spaces - oldSpaces) * this.usualSpace };
+  }
+
+  /** How wide a gap of an old line is before any is stretched. */
+  private spaceNow(gap: number, line: number): number {
+    const mean = this.meanSpaces[line]!;
     // An earlier correction may have left its line tight.
     const isAsUsual = !this.column.wasStretched && mean > LEAST_TIGHT * Math.min(this.usualSpace, this.column.spaceWidth);
-    const own = isAsUsual ? gap : (gap / mean) * this.usualSpace;
-    return { fixed: 0, space: own + (spaces - oldSpaces) * this.usualSpace };
+    return isAsUsual ? gap : (gap / mean) * this.usualSpace;
   }
 
   /** Between it and the letter that stood beside it. */

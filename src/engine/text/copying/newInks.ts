@@ -55,7 +55,7 @@ export async function newInks(
   const passages: StandInWord[][] = [];
   const shapes = typed.map((_, place) => shapeOf(typed, place));
   const restyled = shapes.filter((shape, place) => looks[place]!.font && ARABIC.test(shape));
-  for (const places of stretches(typed, looks)) {
+  for (const places of stretches(model, typed, looks)) {
     const added = places.filter(place => !typed[place]!.old || looks[place]!.font);
     if (added.length === 0) continue;
     const look = looks[added[0]!]!;
@@ -108,13 +108,14 @@ function inOwnFont(fonts: LetterFonts, info: FontInfo, shape: string): NewInk | 
 
 /**
  * The places of each word's letters, cut where the font that they are to have changes, and around Chinese, Japanese and Korean. Nor
- * have Arabic fonts the slash and the brackets that stand among their letters.
+ * have Arabic fonts the slash and the brackets that stand among their letters. A bracket before an italic word stays upright.
  */
-function stretches(typed: readonly TypedLetter[], looks: readonly LetterLook[]): number[][] {
+function stretches(model: PageModel, typed: readonly TypedLetter[], looks: readonly LetterLook[]): number[][] {
   const keyOf = (place: number) => {
-    const { font } = looks[place]!;
+    const { font, like } = looks[place]!;
     const { text } = typed[place]!;
-    return JSON.stringify([CJK.test(text), RIGHT_TO_LEFT.test(text), font?.info.key, font?.wish]);
+    const style = fontStyle(model.fonts.get(like.glyphs[0]!.run.fontKey)!);
+    return JSON.stringify([CJK.test(text), RIGHT_TO_LEFT.test(text), style, font?.info.key, font?.wish]);
   };
   const found: number[][] = [];
   typed.forEach((letter, place) => {

@@ -373,6 +373,34 @@ test.each([
   expect(copiedText(lines.map(rowPlace), whole, [ruled])).toBe(text);
 });
 
+test('a timetable that is drawn column by column has its lessons in their rows, each with its teacher and room', () => {
+  const lesson = (column: number, ...lines: [text: string, y: number][]) => lines.map(([text, y]) => at(text, 100 * column, y));
+  const lines = [
+    ...lesson(0, ['7:30', 46], ['8:20', 88], ['9:10', 130], ['10:00', 160], ['10:20', 174]),
+    ...lesson(1, ['Class 1', 20], ['Mrs Lee', 34], ['Music', 46], ['Hall', 58], ['Mr Orr', 76], ['Art', 88], ['Room 2', 100]),
+    ...lesson(1, ['Mr Fox', 118], ['Sport', 130], ['Yard', 142], ['Break', 160], ['Choir', 174]),
+    // It lasts two lessons: its teacher stands level with the first, its room with the second.
+    ...lesson(2, ['Class 2', 20], ['Mrs Day', 34], ['Physics', 67], ['Room 7', 100]),
+    ...lesson(2, ['Mrs Lee', 118], ['Music', 130], ['Hall', 142], ['Break', 160], ['Choir', 174]),
+    ...lesson(3, ['Class 3', 20], ['Mr Fox', 34], ['Sport', 46], ['Yard', 58], ['Mrs Lee', 76], ['Music', 88], ['Hall', 100]),
+    ...lesson(3, ['Mr Orr', 118], ['Art', 130], ['Room 2', 142], ['Break', 160], ['Choir', 174]),
+  ];
+  const cells = ruledAt(4, [10, 24, 66, 108, 150, 164, 178]).cells.flatMap((cell): RuledTable['cells'] => {
+    if (cell.col !== 2 || (cell.row !== 1 && cell.row !== 2)) return [cell];
+    return cell.row === 1 ? [{ ...cell, rowSpan: 2, bbox: [198, 24, 298, 108] }] : [];
+  });
+  expect(copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), [{ cells }])).toBe(
+    [
+      '\tClass 1\tClass 2\tClass 3',
+      '7:30\tMrs Lee Music Hall\tMrs Day Physics Room 7\tMr Fox Sport Yard',
+      '8:20\tMr Orr Art Room 2\t\tMrs Lee Music Hall',
+      '9:10\tMr Fox Sport Yard\tMrs Lee Music Hall\tMr Orr Art Room 2',
+      '10:00\tBreak\tBreak\tBreak',
+      '10:20\tChoir\tChoir\tChoir',
+    ].join('\n'),
+  );
+});
+
 test('a table that lies on its side has the cells that it would have upright', () => {
   const ruled = ruledAt(2, [10, 36, 50]);
   const upright = [at('Garden', 0, 20), at('bench', 0, 32), at('80', 100, 26), at('Lamp', 0, 46), at('9', 100, 46)];

@@ -1,7 +1,15 @@
 // The tables among a page's lines where the page draws cells: an entry of several lines is one, wherever its lines stand.
 import type { RuledTable } from '../../../shared/operations/core';
 import { LINES_OF_MAP, tablesWithEntries } from '../../../shared/text/tablesWithEntries';
-import { runAlike, spanAround, type Cell, type CellTable, type RowPlace, type Span } from '../../../shared/text/tableCells';
+import {
+  FIGURE,
+  runAlike,
+  spanAround,
+  type Cell,
+  type CellTable,
+  type RowPlace,
+  type Span,
+} from '../../../shared/text/tableCells';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
 
 type Lines = readonly (RowPlace | undefined)[];
@@ -35,6 +43,11 @@ const MOST_LINES = 6;
 const [LINES_OF_TEXT, WORDS_OF_TEXT] = [4, 10];
 /** Two such cells side by side may hold several rows, where only the columns are ruled. */
 const LINES_OF_ROWS = 3;
+/** In a timetable, many rows have such cells, none with an amount in each line. */
+const ROWS_OF_LESSONS = 3;
+const HOUR = /^\d{1,2}[:.]\d\d/;
+/** Of the cells in a column. In a timetable, the lines of a double lesson may happen to stand level with the lessons beside it. */
+const SHARE_OF_ROWS = 1 / 4;
 /** As in "Total ........ 12": the columns of such a form aren't all ruled. */
 const LEADER_WITHIN = /(\.\s?){4}\s*[\p{L}\p{N}]/u;
 
@@ -175,24 +188,36 @@ const rowsOf = (entries: Entry[]) =>
 /** And not a form, a frame, or columns whose rows aren't ruled. */
 function isTable(entries: Entry[], lines: Lines): boolean {
   const rows = rowsOf(entries);
+  const high = rows.map(row => row.filter(entry => entry.lines.length >= LINES_OF_ROWS)).filter(row => row.length > 1);
+  const areLessons = high.length >= ROWS_OF_LESSONS && !high.flat().some(isOfFigures);
   return (
     rows.filter(row => row.length > 1).length > 1 &&
     entries.filter(entry => runsOn(entry, entries)).length <= MOST_RUNNING_ON &&
-    !rows.some(row => row.filter(entry => entry.lines.length >= LINES_OF_ROWS).length > 1) &&
-    !entries.some(
-      entry =>
-        entry.lines.length > MOST_LINES || isText(entry) || LEADER_WITHIN.test(textOf(entry)) || holdsRows(entry, entries, lines),
-    )
+    (high.length === 0 || areLessons) &&
+    !entries.some(entry => entry.lines.length > MOST_LINES || isText(entry) || LEADER_WITHIN.test(textOf(entry))) &&
+    !hasColumnOfRows(entries, lines)
   );
 }
 
 const isText = ({ words, lines }: Entry) => lines.length >= LINES_OF_TEXT && words.length >= WORDS_OF_TEXT * lines.length;
+
+function isOfFigures({ words, lines }: Entry): boolean {
+  const texts = lines.map(at => words.flatMap(({ line, text }) => (line === at ? text : [])).join(' '));
+  return texts.every(text => FIGURE.test(text)) && !texts.some(text => HOUR.test(text));
+}
 
 /** A sentence of the cell above goes on in it. */
 function runsOn(entry: Entry, entries: Entry[]): boolean {
   const { row, col } = entry.cell;
   const above = entries.find(({ cell }) => cell.col === col && cell.row + cell.rowSpan === row);
   return above !== undefined && BEGINS_WITHIN.test(textOf(entry)) && ENDS_WITHIN.test(textOf(above));
+}
+
+function hasColumnOfRows(entries: Entry[], lines: Lines): boolean {
+  const holding = entries.filter(entry => holdsRows(entry, entries, lines)).map(({ cell }) => cell.col);
+  const countIn = (columns: number[], column: number) => columns.filter(other => other === column).length;
+  const all = entries.map(({ cell }) => cell.col);
+  return holding.some(column => countIn(holding, column) >= SHARE_OF_ROWS * countIn(all, column));
 }
 
 /** Each row beside a high cell has a line of its own in there. */

@@ -61,6 +61,8 @@ export function signAt(line: WordLine): LineSign | undefined {
   const start = strong ?? WEAK_START.exec(text);
   // A minus before an amount.
   if (start && !strong && isFigure(text.slice(1))) return undefined;
+  // Boxes in one line, as in "□ Yes □ No", are there to choose from.
+  if (/^[□○]/.test(text) && text.includes(text[0]!, 1)) return undefined;
   if (start) return { sign: bullet(text[0]!), isWeak: !strong, length: lead + start[0].length };
   const reading = readNumber(text);
   if (!reading || !countsItem(number(reading), text.slice(reading.length))) return undefined;
