@@ -1276,6 +1276,20 @@ test('an index in columns is running text, and each of its entries a paragraph',
   expect(texts).toEqual(columns.flatMap(entriesAt));
 });
 
+test('two entries below a heading stay apart, however little the first is shorter than that', async () => {
+  const entries = [
+    'Recommended use*: Polymer; for industrial processing only',
+    'Suitable for use in industrial sector: Polymers industry',
+  ];
+  const lines = ['Recommended use of the chemical and the restrictions on its use', ...entries].map((text, row) =>
+    line(text, 72, 700 - 13 * row),
+  );
+  const { texts } = await convert([
+    { content: lines[0]!.replace('700', '712') + lines[1]! + lines[2]! + line(`${SENTENCE} and on, and on, and on`, 72, 500) },
+  ]);
+  expect(texts.slice(1, 3)).toEqual(entries);
+});
+
 test('a line of contents becomes title, tab and page, also where the page stood apart', async () => {
   const dots = '. '.repeat(30);
   const content = line(`Roots ${dots}`, 72, 700) + line('7', 310, 700) + line(`Stems ${dots}12`, 72, 686);
