@@ -60,7 +60,7 @@ describe('cropping', () => {
   });
 
   test('for good, is refused where text behind a broken picture would stay', async () => {
-    const { call } = await open({ content: `BI /L 2 ID xxxx EI ${words('Margin', 5, 5)}` });
+    const { call } = await open({ content: `BI /L 2 ID xxxx ${words('Margin', 5, 5)}` });
     const crop = call('pages.crop', { pageIds: [1], margins: { ...NONE, bottom: 50 }, removeContent: true });
     await expect(crop).rejects.toThrow('Part of page 1 cannot be read');
   });

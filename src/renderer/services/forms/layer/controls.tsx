@@ -107,14 +107,21 @@ export function TextField(props: ControlProps) {
   const stored = shownValue(widget).replace(/\r\n?/g, '\n');
   const valueOf = (typed: string) => options.find(({ label }) => label === typed)?.value ?? typed;
   const text = useFieldValue(widget, stored, typed => ({ value: valueOf(typed) }));
+  const isUndone = useRef(false);
   function fit(typed: Typed): Typed {
     const fitted = fitLetters(typed, widget.maxLen);
     if (fitted.isCut) toast(`This field takes ${plural(widget.maxLen, 'character')}, and no more.`);
     return fitted;
   }
+  /** After Ctrl+Z the browser selects all that was fitted, and the next letter would take its place. */
+  function goOnBehind(control: TextControl): void {
+    if (isUndone.current) control.setSelectionRange(control.selectionEnd, control.selectionEnd);
+    isUndone.current = false;
+  }
   /** Lets the browser put in the fitted text itself: its undo would lose its way over what a script has set. */
   function fitAhead(event: InputEvent): void {
     const control = event.target as TextControl;
+    goOnBehind(control);
     const entered = enteredText(event, widget.multiline);
     if (!entered) return;
     const { value, selectionStart, selectionEnd } = control;
@@ -162,8 +169,9 @@ export function TextField(props: ControlProps) {
     onChange({ target, nativeEvent }: ChangeEvent<TextControl>) {
       const { isComposing, inputType } = nativeEvent as InputEvent;
       take(target, isComposing);
-      // The browser then selects all that was fitted, and the next letter would take its place.
-      if (inputType === 'historyUndo') setTimeout(() => target.setSelectionRange(target.selectionEnd, target.selectionEnd));
+      isUndone.current = inputType === 'historyUndo';
+      // A fast typist is there before that.
+      setTimeout(() => goOnBehind(target));
     },
     onCompositionEnd: ({ currentTarget }: CompositionEvent<TextControl>) => take(currentTarget, false),
     onBlur: commit,
