@@ -268,6 +268,18 @@ describe('applying', () => {
     expect(names).toEqual(pages.length ? [{ name, pages, places: {} }] : []);
   });
 
+  test('who redacts a whole name, and the first one by itself, is told of each', async () => {
+    const page = inLines('Ann Smith', 'Ann', 'Smith');
+    const objects = ['<</Title(Invoice for Ann)>>'];
+    const { docId } = await engine.open(pdfOfPages([page], { trailer: `/Info ${pageObject(1)} 0 R`, objects }));
+    for (const name of ['Ann Smith', 'Smith']) {
+      const { hits } = await engine.call('redact.find', { docId, spec: typed(name) });
+      await engine.call('redact.markHits', { docId, hits });
+    }
+    const { named } = await redactWord(docId, 'Ann');
+    expect(named.names).toEqual([{ name: 'Ann', pages: [], places: { properties: 1 } }]);
+  });
+
   test('a name in a marked address is known by its line', async () => {
     const address = inLines('Ann Smith', 'Flat', '12 Long Street in a town with a name that needs most of a line', '99999 Far');
     const objects = ['<</Title(Letter to Ann Smith)>>', '<</Subtype/Link/Rect[9 9 20 20]/Contents(More on Ann Smith)>>'];

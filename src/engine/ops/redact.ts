@@ -21,7 +21,7 @@ import { flattenSignatures, signaturesOf } from '../redaction/flattenSignatures'
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
 import { clearElsewhere } from '../redaction/clearElsewhere';
 import { withPages } from '../redaction/lastNames';
-import { namesAnyOf, withoutHalves } from '../redaction/namesAnyOf';
+import { namesAnyOf } from '../redaction/namesAnyOf';
 import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
 import { withLeftovers } from '../redaction/page/Leftovers';
 import { besideInk, onInk } from '../redaction/onInk';
@@ -145,7 +145,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   const listed = listMarks(context, docId, request);
   const texts = listed.map(mark => mark.texts);
   report.unsure = [...new Set(listed.flatMap(({ pageIndex, isUnsure }) => (isUnsure ? pageIndex : [])))];
-  const covered = withoutHalves(texts).flatMap(phrasesOf);
+  const covered = texts.flatMap(phrasesOf);
   const words = [...new Set(texts.flat())];
   const marksByPage = new Map(marked.map(({ index }) => [index, marksOnPage(pdf, index)]));
   const unseen = marked.map(({ index }) => {

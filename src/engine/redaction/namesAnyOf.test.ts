@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { namesAnyOf, withoutHalves } from './namesAnyOf';
+import { namesAnyOf } from './namesAnyOf';
 
 test.each([
   { covered: 'Ann Smith', text: 'Letter to ann  smith, 2024', isNamed: true },
@@ -10,12 +10,4 @@ test.each([
   { covered: '王', text: '王国', isNamed: false },
 ])('$covered in $text: $isNamed', ({ covered, text, isNamed }) => {
   expect(namesAnyOf([covered])(text)).toBe(isNamed);
-});
-
-test.each([
-  { marks: ['Town Clerk', 'Town', 'Clerk', 'Clerks'], names: ['Town Clerk', 'Clerks'] },
-  { marks: ['Ann Thornbury', 'Ann Thorn-', 'bury', 'Ann'], names: ['Ann Thornbury', 'Ann'] },
-  { marks: ['Town', 'Clerk'], names: ['Town', 'Clerk'] },
-])('of $marks, halves of names are none', ({ marks, names }) => {
-  expect(withoutHalves(marks.map(text => [text])).flat()).toEqual(names);
 });

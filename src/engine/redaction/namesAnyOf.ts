@@ -1,6 +1,5 @@
 // Recognises words again, whatever stands between them.
 import { WRAPS_ANYWHERE } from '../core/findText';
-import { lettersOf } from './allLetters';
 
 /** With the blanks around them. Shorter words stand anywhere. */
 const SHORTEST = 5;
@@ -17,26 +16,6 @@ export function namesAnyOf(covered: string[], { glued = false, endings = false }
     const words = form(inWords(text));
     return wanted.some(other => words.includes(other));
   };
-}
-
-/** In letters. */
-const LONGEST_NAME = 100;
-
-/**
- * The lines under each mark, without the marks on halves of names that run over the end of a line: "Town" and "Clerk" say nothing where
- * "Town Clerk" is marked, too.
- */
-export function withoutHalves(marks: string[][]): string[][] {
-  const lettersUnder = (lines: string[]) => lettersOf(lines.join(' '));
-  const known = new Set(marks.map(lettersUnder));
-  const halves = new Set<string>();
-  for (const name of known) {
-    for (let at = 1; at < name.length && name.length <= LONGEST_NAME; at++) {
-      const parts = [name.slice(0, at), name.slice(at)];
-      if (parts.every(part => known.has(part))) for (const part of parts) halves.add(part);
-    }
-  }
-  return marks.filter(lines => !halves.has(lettersUnder(lines)));
 }
 
 const WITHOUT_BLANKS = new RegExp(WRAPS_ANYWHERE, 'gu');
