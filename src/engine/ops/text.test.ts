@@ -333,6 +333,25 @@ describe('a correction', () => {
     },
   );
 
+  test.each([
+    { why: 'a word more', from: 'tick', to: 'tick over', start: 'tick over here . .' },
+    { why: 'words that come from the line above', from: 'a word', to: 'many a good word', start: 'next line and tick here . .' },
+  ])('stays before a row of dots that ends a line amid its paragraph: $why', async ({ from, to, start }) => {
+    const dots = ' .'.repeat(30);
+    const lines = [
+      'If there is a word to be said, go to the next line and',
+      `tick here${dots} >`,
+      'if so, write it down behind the dots.',
+    ];
+    const page = await open(textPage(linesAt(50, 100, ...lines)));
+    const [paragraph] = await page.paragraphs();
+    await page.retype(lines.join('\n').replace(from, to));
+    const after = await linesOf(page);
+    expect(after.map(({ text }) => text.slice(0, start.length))[1]).toBe(start);
+    expect(after[1]!.bbox[2]).toBeCloseTo(paragraph!.lines[1]!.bbox[2], 1);
+    expect(after[2]!.text).toBe(lines[2]);
+  });
+
   test('leaves the dots clear of a longer text also behind the tab after its number', async () => {
     const page = await open(textPage(linesAt(50, 100, '3.2)-1800(Some words . . . . . . . . 7')));
     const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');

@@ -13,6 +13,7 @@ import {
   type SetLetter,
   type Strain,
 } from './LineSpacing';
+import { isDot } from './oldLetters';
 import type { LineEnd } from './typedLetters';
 
 export interface FlownLine {
@@ -318,7 +319,10 @@ class Flowing {
   /** Behind a word's own hyphen only where the next correction can tell it from one that divides a word. */
   private mayBreakAt(letters: readonly SetLetter[], index: number): boolean {
     const [before, after] = [letters[index - 1]!, letters[index]!];
-    if (after.spaces > 0 || after.after) return true;
+    if (after.after) return true;
+    // A row of dots belongs to the word that it leads away from.
+    if (isDot(after) && letters[index + 1]?.old && isDot(letters[index + 1]!)) return false;
+    if (after.spaces > 0) return true;
     if (HYPHEN.test(before.text) && /^\p{L}/u.test(after.text)) {
       const [start, end] = partsAround(letters, index - 1);
       return /\p{L}{2}$/u.test(start) && !this.column.wouldLoseHyphen(start, end);
