@@ -199,6 +199,16 @@ test.each([
     text: 'Wood\t80.00\nNails\t2.50\nPaint\t19.00\nGlue\t3.10\nWork\t120.00\nPost\t4.90',
   },
   {
+    why: 'a stop’s timetable: all hours are drawn first, then the minutes of weekdays, of Sundays, and the figures of a chart',
+    lines: [
+      ...['7', '8', '9', '10'].map((hour, row) => at(hour, 0, 34 + 14 * row)),
+      ...['Mondays to Fridays', '08 23 38 53', '08 23 38', '05 35', '05'].map((text, row) => at(text, 40, 20 + 14 * row, 5)),
+      ...['Sundays', '21', '21 51', '21', '09'].map((text, row) => at(text, 140, 20 + 14 * row, 5)),
+      ...['100', '75', '50', '25'].map((text, row) => at(text, 240, 20 + 21 * row)),
+    ],
+    text: '\tMondays to Fridays\tSundays\n7\t08 23 38 53\t21\n8\t08 23 38\t21 51\n9\t05 35\t21\n10\t05\t09\n100\n75\n50\n25',
+  },
+  {
     why: 'the only amount beside a label, level with its middle or a little higher',
     lines: [
       ...[at('Courts of law and', 0, 20), at('their clerks', 0, 34), at('8,350.17', 200, 27)],
