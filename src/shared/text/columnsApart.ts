@@ -2,7 +2,7 @@
 // then, again from the top, all figures. Which of them belong together is told by their places on the page.
 import { areOfOneText } from './countedLines';
 import { asOneLine, type Lines } from './levelEntries';
-import { FIGURE, isBelow, overlap, runAlike, spanAround, type CellTable, type RowPlace, type Span } from './tableCells';
+import { AMOUNT, FIGURE, isBelow, overlap, runAlike, spanAround, type CellTable, type RowPlace, type Span } from './tableCells';
 
 /** Neighbours on one height, from the left to the right. */
 interface Row extends Span {
@@ -86,8 +86,12 @@ function rowsAcross(lines: Lines, tables: readonly CellTable[]): Row[] {
     const isIn = (other: number) => overlap(lines[other]!, gap) && Math.abs(lines[other]!.baseline - baseline) < NEAR * size;
     return !levels.slice(Math.max(0, place - 2), place + 3).some(level => level.some(isIn));
   };
+  /** As in "24/07 | Cafe | Oxford | 4.20". */
+  const isEntry = (level: number[]) =>
+    level.length > 2 && level.every((at, place) => hasNoWords(lines[at]!) === (place === 0 || place === level.length - 1));
   return levels.flatMap((level, place) => {
     const rows: Row[] = [];
+    const isWhole = isEntry(level) && AMOUNT.test(lines[level.at(-1)!]!.text);
     for (const at of level) {
       const row = rows.at(-1);
       const last = row?.own.at(-1);
@@ -97,7 +101,7 @@ function rowsAcross(lines: Lines, tables: readonly CellTable[]): Row[] {
         if (areAlone(at) || isValueOf(last!, at)) return isClear({ start: row!.end, end: start }, at, place);
         return row!.own.every(areAlone) && isFirst(at) && isClear({ start: -Infinity, end: row!.start }, at, place);
       };
-      if (isRead || (last !== undefined && isNamed())) {
+      if (isRead || (last !== undefined && (isWhole || isNamed()))) {
         row!.own.push(at);
         row!.end = Math.max(row!.end, lines[at]!.end);
         row!.isTorn ||= !isRead && !isSign(lines[at]!);
