@@ -41,7 +41,7 @@ function attachLoneSigns(list: WordParagraph[], nextId: NextId): void {
     const isLevel = (line: WordLine) => standLevel(line.baseline, alone.lines[0]!.baseline, alone.size);
     const gapTo = ({ line, paragraph: { rtl } }: OwnedLine) => startOf(line, rtl) - endOf(alone, rtl);
 
-    const texts = list.filter(other => other.lines.some(isLevel) && !lone.has(other) && isPlainText(other) && !other.side);
+    const texts = list.filter(other => other.lines.some(isLevel) && !lone.has(other) && isPlainText(other));
     const candidates = ownedLines(texts)
       .filter(({ line, paragraph }) => isLevel(line) && !(paragraph.marker && paragraph.lines[0] === line))
       .filter(candidate => gapTo(candidate) >= -0.5 && gapTo(candidate) <= reach);

@@ -188,7 +188,7 @@ const standsBeside = (line: WordLine, own: WordLine, reach: number) =>
 
 /** Short lines, few of which go on from the one before. */
 export function cellLines(paragraph: WordParagraph): boolean {
-  if (!isPlainText(paragraph) || paragraph.side || paragraph.tabs) return false;
+  if (!isPlainText(paragraph) || paragraph.tabs) return false;
   const texts = paragraph.lines.map(line => lineText(line).trim());
   if (texts.some(text => wordCount(text) > MOST_WORDS) || texts.join(' ').split(/\s+/).length > MEAN_WORDS * texts.length)
     return false;
