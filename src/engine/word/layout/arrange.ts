@@ -36,7 +36,6 @@ interface Run {
 
 /** More are the cells of rows, unless below their heads nothing stands level. */
 const MOST_COLUMNS = 4;
-const MOST_LABEL_WORDS = 4;
 /** In text sizes: a line of a ragged column reaches no further into the gutter. */
 const RAGGED_EDGE = 3;
 /** In text sizes: the highest gap within a column. What stands below a higher one, as a page number does, is in none. */
@@ -149,7 +148,6 @@ function rowsOfLabels(lists: WordBlock[][]): WordBlock[][][] {
   const isLabel = (label: WordBlock) =>
     isParagraph(label) &&
     label.lines.length === 1 &&
-    wordsIn(label) <= MOST_LABEL_WORDS &&
     texts.some(text => areLevel(label, text));
   if (more || !labels.every(isLabel)) return [lists];
 
