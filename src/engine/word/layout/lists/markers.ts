@@ -37,7 +37,7 @@ function attachLoneSigns(list: WordParagraph[], nextId: NextId): void {
   const lone = new Set(list.filter(loneSign));
   for (const alone of [...lone].sort((a, b) => byBaseline(a.lines[0]!, b.lines[0]!))) {
     const sign = loneSign(alone)!;
-    const reach = sign.kind === 'number' ? Math.min(144, Math.max(7 * alone.size, 72)) : Math.max(4 * alone.size, 36);
+    const reach = Math.max(4 * alone.size, 36);
     const isLevel = (line: WordLine) => standLevel(line.baseline, alone.lines[0]!.baseline, alone.size);
     const gapTo = ({ line, paragraph: { rtl } }: OwnedLine) => startOf(line, rtl) - endOf(alone, rtl);
 
