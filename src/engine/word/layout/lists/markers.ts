@@ -93,24 +93,14 @@ function splitItems(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
     if (!one || one.kind !== other?.kind || !isNear(starts[a]!, starts[b]!, 2)) return false;
     return one.kind === 'bullet' ? one.text === other.text : one.pattern === other.pattern;
   }
-  const areInSequence = (a: number, b: number) =>
-    a !== b && areAlike(a, b) && Math.abs(signs[a]!.sign.value! - signs[b]!.sign.value!) === Math.abs(a - b);
-
-  function isNextItem(index: number): boolean {
-    const found = signs[index];
-    if (!found) return false;
-    if (areAlike(0, index)) return true;
-    if (found.sign.kind === 'bullet') return !found.isWeak;
-    return starts[index]! < starts[index - 1]! - 2 || signs.some((_, other) => areInSequence(index, other));
-  }
+  const isNextItem = (index: number) =>
+    areAlike(0, index) || (signs[index]?.sign.kind === 'bullet' && !signs[index].isWeak);
   return cutParagraph(paragraph, (_line, _above, index) => isNextItem(index), nextId);
 }
 
-function markerOf(item: WordParagraph, { sign, isWeak, length }: LineSign): ListMarker | undefined {
+function markerOf(item: WordParagraph, { sign, length }: LineSign): ListMarker {
   const { rtl, lines, numberStop, size } = item;
   const after = rtl ? undefined : textAfterSign(lines[0]!, length);
-  if (isWeak && after === undefined) return undefined;
-
   const x = startEdge(lines[0]!, rtl);
   const usualRoom = (sign.kind === 'number' ? 1.6 : 1.2) * size;
   const stop = !rtl && numberStop !== undefined ? item.bbox[0] + numberStop : lines[1] && startEdge(lines[1], rtl);
