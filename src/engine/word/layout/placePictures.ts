@@ -44,7 +44,8 @@ const EDGE = 0.5;
 const LARGEST_IN_ROW = 2.2;
 const NEAREST_IN_ROW = 2;
 
-export const liesOnPicture = ({ bbox }: WordParagraph, picture: WordPicture) => holds(picture.bbox, bbox, 1);
+export const liesOnPicture = ({ bbox }: WordParagraph, picture: WordPicture) =>
+  !picture.formula && !picture.drawing && holds(picture.bbox, bbox, 1);
 
 export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { page, body, tables }: PageWork): PlacedPictures {
   const lines = flow.flatMap(paragraph => paragraph.lines);
