@@ -1,7 +1,7 @@
 // Finds the last page of a text in two columns, whose right column ends early. Taken for something beside the text, its few
 // lines would be mixed into the left column.
 import type { Box, WordBlock } from '../../../shared/word/pageLayout';
-import { boxAround, byTopThenLeft, height } from '../../base/boxes';
+import { boxAround, byTopThenLeft, height, width } from '../../base/boxes';
 import { isNear, largest, smallest, sum } from '../../base/numbers';
 import { isRunningText, LOWEST_COLUMNS, type Columns } from './arrange';
 
@@ -17,7 +17,7 @@ const SAME_TOP = 2;
 const MOSTLY = 0.5;
 
 export function shortColumn(blocks: WordBlock[], body: number, pageWidth: number): Parted | undefined {
-  const isInLeftHalf = ({ bbox }: WordBlock) => bbox[2] < pageWidth / 2 + body;
+  const isInLeftHalf = ({ bbox }: WordBlock) => bbox[2] < pageWidth / 2 + body && width(bbox) > pageWidth / 4;
   const texts = blocks.filter(block => isRunningText(block) && isInLeftHalf(block));
   if (!texts.length) return undefined;
   const [left, top, edge] = boxAround(texts);
