@@ -13,8 +13,6 @@ const MOST_WORDS = 6;
 const MOST_LABEL_WORDS = 8;
 /** On average. Running text may stand beside a figure now and then. */
 const MOST_ENTRY_LINES = 3;
-/** A heading above the entries is shorter. */
-const WORDS_OF_PROSE = 5;
 const MEAN_WORDS = 5;
 /** In text sizes: the least step from row to row. The lines of one entry follow closer. */
 const LEAST_ROW_STEP = 1.5;
@@ -160,8 +158,7 @@ function isDate(line: WordLine): boolean {
 
 /** Figures may stand level with the middle or the end of their label, whose earlier lines have none. */
 function goesOnFrom(own: WordLine, above: WordLine, owner: WordParagraph, around: Surroundings): boolean {
-  const isWrapped = BEGINS_SMALL.test(lineText(own)) && own.baseline - above.baseline < LEAST_ROW_STEP * owner.size;
-  return isWrapped && around.beside(above, owner).length === 0 && wordCount(lineText(above)) >= WORDS_OF_PROSE;
+  return BEGINS_SMALL.test(lineText(own)) && around.beside(above, owner).length === 0;
 }
 
 /**
