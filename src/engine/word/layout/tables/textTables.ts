@@ -165,7 +165,6 @@ function isTable(rows: Cell[][], columns: number, lines: PlacedPart[]): boolean 
   const isWithin = ({ place }: PlacedPart) => place.baseline >= top && inside(box, middleOf(place), place.baseline);
   const isMissing = (part: PlacedPart) => ownLines.has(part.line) || isWithin(part);
   if (lines.some(part => !own.has(part) && isMissing(part))) return false;
-  if (2 * cells.filter(cell => LETTER_OR_DIGIT.test(textOf(cell))).length <= cells.length) return false;
   if (cells.some(({ words }) => LEADER.test(lineText(lines[words[0]!.line]!.line)))) return false;
   const uses = Array.from(
     { length: columns },
@@ -186,7 +185,7 @@ function isTable(rows: Cell[][], columns: number, lines: PlacedPart[]): boolean 
   // Labels, contents and addresses stand in two columns as well.
   const values = cells.filter(({ column }) => column === 1);
   if (columns === 2 && 2 * values.filter(cell => FIGURE.test(textOf(cell))).length <= values.length) return false;
-  return isFull && median(cells.map(cell => wordCount(textOf(cell)))) <= 5;
+  return isFull;
 }
 
 const holdsAny = (box: Box, lines: OwnedLine[]) => lines.some(({ line }) => holdsCentre(box, line.bbox));
