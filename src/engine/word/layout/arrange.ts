@@ -66,7 +66,7 @@ export function arrange(blocks: WordBlock[], body: number, panels: PanelEdge[] =
   const lists = sides.map(column => column.flatMap(({ things }) => things).sort(byTopThenLeft));
   const columns = lists.map((list): Span => [boxAround(list)[0], boxAround(list)[2]]);
   const others = parts.flatMap(({ things, isBeside }) => (isBeside ? [] : things));
-  return [{ way: holdFlowingText(columns, lists, body) ? 'columns' : 'row', columns, lists }, ...arrange(others, body)];
+  return [{ way: holdFlowingText(columns, lists) ? 'columns' : 'row', columns, lists }, ...arrange(others, body)];
 }
 
 /** The groups of blocks whose heights chain into one stretch of the page, from the top. */
@@ -110,7 +110,7 @@ function withHeads(runs: Run[], body: number): Run[] {
     const standsIn = ({ bbox }: WordBlock, isAtEdge: boolean) =>
       columns.some(([from, to]) => (isAtEdge ? isNear(bbox[0], from, 1) : bbox[0] > from - 1) && bbox[2] <= to + 1);
     const areText = above.blocks.some(isRunningText) && above.blocks.every(block => standsIn(block, !isRunningText(block)));
-    return above.gaps.length > 0 && areText && holdFlowingText(columns, lists, body);
+    return above.gaps.length > 0 && areText && holdFlowingText(columns, lists);
   };
   return stretches(runs, (run, heads) => heads.length === 1 && run.gaps.length > 0 && isHeaded(run, heads[0]!)).map(parts => ({
     blocks: parts.flatMap(({ blocks }) => blocks),
@@ -132,7 +132,7 @@ function arrangeRun({ blocks, gaps }: Run, body: number): Arrangement[] {
     const isUnlevel = alone.some(({ way }) => way === 'grid') && !alone.slice(1).some(({ way }) => way === 'line');
     if (!isUnlevel) return alone;
   }
-  if (holdFlowingText(columns, lists, body)) return [{ way: 'columns', columns, lists }];
+  if (holdFlowingText(columns, lists)) return [{ way: 'columns', columns, lists }];
   return rowsOfLabels(lists).map(row => ({ way: 'row', columns, lists: row }));
 }
 
@@ -165,10 +165,9 @@ function columnsOf(blocks: WordBlock[], narrowestGutter: number): Pick<Columns, 
 }
 
 /** Anything else would run on into the next column as soon as somebody adds a line. */
-function holdFlowingText(columns: Span[], lists: WordBlock[][], body: number): boolean {
+function holdFlowingText(columns: Span[], lists: WordBlock[][]): boolean {
   const widths = columns.map(([x0, x1]) => x1 - x0);
-  const isTall = height(boxAround(lists.flat())) >= LOWEST_COLUMNS * body;
-  return isTall && smallest(widths) > NARROWEST_COLUMN * largest(widths) && lists.every(list => list.some(isRunningText));
+  return smallest(widths) > NARROWEST_COLUMN * largest(widths) && lists.every(list => list.some(isRunningText));
 }
 
 function arrangeSlab(slab: WordBlock[]): Arrangement[] {

@@ -1,6 +1,6 @@
 // Finds the tables whose rows are parted by level lines only, as those of invoices and price lists. Their text tells the columns.
 import type { Box, Span, WordCell, WordTable } from '../../../../shared/word/pageLayout';
-import { boxAround, byLeft, gutters, height, holds, holdsCentre, overlapX, width } from '../../../base/boxes';
+import { boxAround, byLeft, gutters, holds, holdsCentre, overlapX, width } from '../../../base/boxes';
 import { isWhite } from '../../../base/colours';
 import { neighbours, stretches } from '../../../base/groups';
 import { isNear, largest, mean, median, smallest, spread } from '../../../base/numbers';

@@ -3,11 +3,11 @@ import { FIGURE, setApart, tablesOfCells, type Cell, type RowPlace, type Span } 
 import type { Box, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { boxAround, holdsCentre, inside, overlap } from '../../../base/boxes';
 import { stretches } from '../../../base/groups';
-import { largest, median, smallest, sum } from '../../../base/numbers';
+import { largest, smallest, sum } from '../../../base/numbers';
 import type { Rule } from '../../../drawn/drawing';
 import { segments } from '../../../drawn/grid';
 import { standLevel } from '../../measures/rows';
-import { LETTER_OR_DIGIT, lineText, withSpaceBehind, wordCount } from '../../measures/texts';
+import { LETTER_OR_DIGIT, lineText, withSpaceBehind } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { ownedLines, type OwnedLine } from '../pageWork';
 import { isPlainText, lineSize, remake, withLines, withOwnLeading } from '../paragraphs/lineMeasures';
