@@ -32,7 +32,7 @@ function initialOf(line: WordLine, lines: WordLine[]): Initial | undefined {
     bbox[1] >= line.baseline - 0.9 * letter.size && baseline <= line.baseline + 1 && bbox[0] >= letter.x1 - 1;
   const others = lines.filter(other => other !== line && isAlongside(other) && other.runs.length > 0);
   const size = largest([...rest, ...others.flatMap(({ runs }) => runs)].map(run => run.size));
-  if (!(size > 0)) return undefined;
+  if (!(size > 0) || letter.size < 2.2 * size) return undefined;
   const beside = [...others.filter(({ bbox }) => bbox[0] <= letter.x1 + 3 * size), ...(rest.length ? [line] : [])].sort(
     byBaseline,
   );
