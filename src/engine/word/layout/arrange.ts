@@ -140,9 +140,7 @@ function arrangeRun({ blocks, gaps }: Run, body: number): Arrangement[] {
 function rowsOfLabels(lists: WordBlock[][]): WordBlock[][][] {
   const [labels = [], texts = [], more] = lists;
   const isLabel = (label: WordBlock) =>
-    isParagraph(label) &&
-    label.lines.length === 1 &&
-    texts.some(text => areLevel(label, text));
+    isParagraph(label) && label.lines.length === 1 && texts.some(text => areLevel(label, text));
   if (more || !labels.every(isLabel)) return [lists];
 
   const rowOf = (top: number) => labels.filter(({ bbox }) => bbox[1] <= top + LEAST_DISPLACEMENT).length;

@@ -93,8 +93,7 @@ function splitItems(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
     if (!one || one.kind !== other?.kind || !isNear(starts[a]!, starts[b]!, 2)) return false;
     return one.kind === 'bullet' ? one.text === other.text : one.pattern === other.pattern;
   }
-  const isNextItem = (index: number) =>
-    areAlike(0, index) || (signs[index]?.sign.kind === 'bullet' && !signs[index].isWeak);
+  const isNextItem = (index: number) => areAlike(0, index) || (signs[index]?.sign.kind === 'bullet' && !signs[index].isWeak);
   return cutParagraph(paragraph, (_line, _above, index) => isNextItem(index), nextId);
 }
 

@@ -200,10 +200,7 @@ function holdsCurves({ bbox: box, cells }: Grid, work: PageWork): boolean {
   const reach = boxAround(curves.map(bbox => ({ bbox })));
   const lines = freeLinesIn(box, work).map(({ line }) => line);
   const words = lines.map(line => wordCount(lineText(line))).sort((a, b) => a - b);
-  return (
-    lines.some(({ bbox }) => holdsCentre(reach, bbox)) &&
-    words[words.length >> 1]! <= MOST_LABEL_WORDS
-  );
+  return lines.some(({ bbox }) => holdsCentre(reach, bbox)) && words[words.length >> 1]! <= MOST_LABEL_WORDS;
 }
 
 /** The outlines of a chart's bars look like a grid. Its figures would come to stand beside other labels. */
