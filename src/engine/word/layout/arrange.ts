@@ -103,14 +103,19 @@ function runsOfSlabs(blocks: WordBlock[], body: number): Run[] {
   );
 }
 
-/** The short last lines and the items that may stand at the head of columns are level by chance, and their gutter looks wider. */
+/**
+ * The titles of two columns are shorter than these, and stand level by chance. So are the short last lines and the items that
+ * may stand at the head of columns, where their gutter looks wider.
+ */
 function withHeads(runs: Run[], body: number): Run[] {
   const isHeaded = (below: Run, above: Run) => {
     const { columns, lists } = columnsOf(below.blocks, leastGutter(body));
     const standsIn = ({ bbox }: WordBlock, isAtEdge: boolean) =>
       columns.some(([from, to]) => (isAtEdge ? isNear(bbox[0], from, 1) : bbox[0] > from - 1) && bbox[2] <= to + 1);
+    const isTitle = (block: WordBlock) => isParagraph(block) && block.lines.length === 1 && standsIn(block, true);
+    const areTitles = above.blocks.length === columns.length && above.blocks.every(isTitle);
     const areText = above.blocks.some(isRunningText) && above.blocks.every(block => standsIn(block, !isRunningText(block)));
-    return above.gaps.length > 0 && areText && holdFlowingText(columns, lists);
+    return (areTitles || (above.gaps.length > 0 && areText)) && holdFlowingText(columns, lists);
   };
   return stretches(runs, (run, heads) => heads.length === 1 && run.gaps.length > 0 && isHeaded(run, heads[0]!)).map(parts => ({
     blocks: parts.flatMap(({ blocks }) => blocks),
