@@ -1106,6 +1106,14 @@ describe('a correction of text that runs from right to left', () => {
     expect(now.map(({ bbox }) => [bbox[0], bbox[2]].map(Math.round))).toEqual(lefts.map(left => [left, 500]));
   });
 
+  test('leaves the lines of a block within their column', async () => {
+    const full = 'ghi abc def ghi abc def ghi abc def ghij';
+    const page = await open(hebrew(...[full, full, full, 'def ghi'].map(line => [...line].reverse().join(''))));
+    const text = (await linesOf(page)).map(line => line.text).join(SOFT_END);
+    await page.retype(text.replace(asHebrew('abc'), asHebrew('abccc')));
+    expect((await linesOf(page)).map(({ bbox }) => Math.round(bbox[0])).slice(0, 3)).toEqual([260, 260, 260]);
+  });
+
   test('gives an Arabic letter the shape that its new neighbours ask for', async () => {
     // "a" to "d" draw beh by itself, joined to the next, to both, and to the last.
     const objects = [stream('4 beginbfchar <61> <0628> <62> <0628> <63> <0628> <64> <0628> endbfchar')];
