@@ -1959,6 +1959,16 @@ test('so are those of a font whose names only the PDF library knows, behind a bl
   expect(texts).toEqual(['a ∉ b']);
 });
 
+test('the picture of words at an angle holds none of the level words that are drawn with them', async () => {
+  const [alone, together] = await Promise.all(
+    ['', '1 0 0 1 100 540 Tm (Level words across) Tj'].map(level =>
+      convert([{ content: `BT /F1 20 Tf .7 .7 -.7 .7 100 500 Tm (Words at an angle) Tj ${level} ET` }]),
+    ),
+  );
+  expect(together!.texts).toContain('Level words across');
+  expect(together!.page.overlays?.map(({ data }) => Buffer.from(data))).toEqual([Buffer.from(alone!.page.overlays![0]!.data)]);
+});
+
 test('letters and lines that are both turned over stay in their line', async () => {
   const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <00> <7f> <0000> endbfrange';
   const font = `<</Type/Font/Subtype/Type3/FontBBox[0 -200 600 800]/FontMatrix[.001 0 0 -.001 0 0]/FirstChar 65/LastChar 65/Widths[600]
