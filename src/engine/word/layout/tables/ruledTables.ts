@@ -173,7 +173,6 @@ function isToFillIn({ bbox, cells }: Grid, work: PageWork): boolean {
     isAsHigh &&
     width(bbox) > WIDEST_TICK_BOX * work.body &&
     !holdsAny(work.shapes.map(shape => shape.bbox)) &&
-    !holdsAny(work.pictures.map(picture => picture.bbox)) &&
     !holdsAny(freeFills(work).map(({ rect }) => rect))
   );
 }
