@@ -22,7 +22,7 @@ export function joinPieces(paragraphs: WordParagraph[], nextId: NextId): WordPar
     const b = second.lines[0]!;
     const gap = startOf(b, first.rtl) - endOf(a, first.rtl);
     if (gap < -0.5 || gap > 0.5 * Math.max(first.size, second.size)) return undefined;
-    if (isNear(a.baseline, b.baseline, 1)) return undefined;
+    if (isNear(a.baseline, b.baseline, 1) || !isNear(first.size, second.size, 0.25 * first.size)) return undefined;
     if (overlapY(a.bbox, b.bbox) < 0.6 * Math.min(height(a.bbox), height(b.bbox))) return undefined;
 
     const { baseline } = inkCount(lineText(b)) > inkCount(lineText(a)) ? b : a;
