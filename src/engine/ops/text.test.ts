@@ -206,6 +206,30 @@ describe('a correction', () => {
     expect(modelOf(page).fonts.size).toBe(1);
   });
 
+  test('fills a Chinese line by setting its letters apart, and draws them together again', async () => {
+    const descendant =
+      '<</Type/Font/Subtype/CIDFontType2/BaseFont/SimSun/CIDSystemInfo<</Registry(Adobe)/Ordering(GB1)>>/W[814 907 500]>>';
+    const font = `<</Type/Font/Subtype/Type0/BaseFont/SimSun/Encoding/GBK-EUC-H/DescendantFonts[${descendant}]>>`;
+    const letters = (from: number, count: number) =>
+      Array.from({ length: count }, (_, index) => `b0${(0xa1 + from + index).toString(16)}`).join('');
+    const lines = [0, 20, 40].map((from, index) => `<${letters(from, index < 2 ? 20 : 9)}> Tj T*`);
+    const page = await open(
+      textPage(`BT /F2 10 Tf 12 TL 50 700 Td ${lines.join(' ')} ET`, { fonts: '/F2 10 0 R', objects: [font] }),
+    );
+    const { text } = (await page.paragraphs())[0]!;
+    const placesOf = () => rounded(lettersOf(page).map(({ origin }) => origin[0]));
+    const before = placesOf();
+    await page.retype(`${text.slice(0, 4)}7${text.slice(4)}`);
+    const [first, second] = await linesOf(page);
+    expect([first!.bbox[2], second!.bbox[2]].map(Math.round)).toEqual([250, 250]);
+    const gaps = placesOf()
+      .slice(6, 19)
+      .map((place, index, all) => place - (all[index - 1] ?? place - 10.25));
+    expect(Math.max(...gaps)).toBeLessThan(10.5);
+    await page.retype(text);
+    expect(placesOf()).toEqual(before);
+  });
+
   test('keeps the strokes through the signs of a formula in their places', async () => {
     const fonts =
       '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>/F3<</Type/Font/Subtype/Type1/BaseFont/Courier/FirstChar 47/Widths[0]>>';
@@ -332,6 +356,25 @@ describe('a correction', () => {
       expect(places[1]).toEqual(places[0]);
     },
   );
+
+  test.each([
+    { why: 'a word more', from: 'tick', to: 'tick over', start: 'tick over here . .' },
+    { why: 'words that come from the line above', from: 'a word', to: 'many a good word', start: 'next line and tick here . .' },
+  ])('stays before a row of dots that ends a line amid its paragraph: $why', async ({ from, to, start }) => {
+    const dots = ' .'.repeat(30);
+    const lines = [
+      'If there is a word to be said, go to the next line and',
+      `tick here${dots} >`,
+      'if so, write it down behind the dots.',
+    ];
+    const page = await open(textPage(linesAt(50, 100, ...lines)));
+    const [paragraph] = await page.paragraphs();
+    await page.retype(lines.join('\n').replace(from, to));
+    const after = await linesOf(page);
+    expect(after.map(({ text }) => text.slice(0, start.length))[1]).toBe(start);
+    expect(after[1]!.bbox[2]).toBeCloseTo(paragraph!.lines[1]!.bbox[2], 1);
+    expect(after[2]!.text).toBe(lines[2]);
+  });
 
   test('leaves the dots clear of a longer text also behind the tab after its number', async () => {
     const page = await open(textPage(linesAt(50, 100, '3.2)-1800(Some words . . . . . . . . 7')));

@@ -1,6 +1,7 @@
 // Operations on pages that leave as a Word file: each page is laid out by itself, then all are written as one document.
 import { CANCELLED } from '../../shared/errorCodes';
 import type { HandlerOf, OperationTable } from '../document/operations';
+import { withMovedLinesTold } from '../word/docx/movedLines';
 import { writeDocx } from '../word/docx/writeDocx';
 import { LetterWidths } from '../word/fit/LetterWidths';
 import { nameStandIns } from '../word/fit/standIns';
@@ -13,7 +14,7 @@ import { shapeDocument } from '../word/structure/shapeDocument';
 const page: HandlerOf<'word.page'> = (context, { docId, pageId }) => {
   const { pdf } = context.get(docId);
   const index = context.pageIndex(docId, pageId);
-  return scanPage(pdf, index, (primitives, tools) => layoutPage(primitives, index, tools));
+  return scanPage(pdf, index, (primitives, tools) => withMovedLinesTold(layoutPage(primitives, index, tools)));
 };
 
 const build: HandlerOf<'word.build'> = async (context, { docId, pages, title }, request) => {

@@ -58,6 +58,8 @@ const LEADS_ACROSS = 6;
 const [TORN_SPACE, WIDE_SPACE] = [2, 0.6];
 /** Underscores and dots are there to be written on. */
 const DIVIDER = /^\s*([=\-*])\1{14,}\s*$/;
+/** Dots that lead to a page number, or to a box to be ticked. */
+const ENDS_IN_DOTS = /([.\u00b7\u2024]\s*){5,}[^\p{L}.]*$/u;
 /** In leadings: how far away a neighbour may stand whose lines tell how wide the column is. */
 const NEIGHBOUR_REACH = 2.5;
 
@@ -180,7 +182,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     if ([line, next].every(({ text }) => !/\p{L}/u.test(text))) return false;
     const isStretched = room.isBlock && Math.abs(room.widthOf(line) - widthOf(line)) <= SAME_END;
     if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
-    if ([line, next].some(({ text }) => isContact(text))) return false;
+    if (ENDS_IN_DOTS.test(line.text) || [line, next].some(({ text }) => isContact(text))) return false;
     if (isRowOfCells(line) || isRowOfCells(next) || areEntriesOfHead(line, next)) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;

@@ -1,4 +1,5 @@
 // Which letters a drawn area, the eraser and a permanent crop take: those of which ink lies there.
+import { readFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import { pdfOfObjects, stream } from '../../../test/support/fixtures/pdfFile';
 import { holdsText, unpackedText } from '../../../test/support/holdsText';
@@ -45,6 +46,35 @@ test.each<{ why: string; rect: Rect<'shown'>; left: string }>([
   const erased = await engine.open(FILE);
   await engine.call('erase.area', { docId: erased.docId, pageId: 1, rect, scope: 'page' });
   expect(await lettersOf(erased.docId)).toBe(left);
+});
+
+/** A font whose letters are eight times as large as its size: "|" hangs far below its line. */
+function tallFont(): string {
+  const program = readFileSync('resources/fonts/LiberationSans-Regular.ttf');
+  const unitsPerEmAt = program.readUInt32BE(program.indexOf('head') + 8) + 18;
+  program.writeUInt16BE(program.readUInt16BE(unitsPerEmAt) / 8, unitsPerEmAt);
+  return stream(program.toString('latin1'));
+}
+
+test.each([
+  { why: 'that runs on beside the area', rect: [90, 190, 200, 210], left: '|' },
+  { why: 'that the area covers', rect: [90, 100, 200, 250], left: '' },
+])('of a formula, a sign over several lines $why leaves "$left"', async ({ rect, left }) => {
+  const { docId } = await engine.open(
+    pdfOfObjects([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R/F2 5 0 R>>>>>>',
+      '<</Type/Page/Parent 2 0 R/Contents 8 0 R>>',
+      '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>',
+      '<</Type/Font/Subtype/TrueType/BaseFont/Tall/Encoding/WinAnsiEncoding/FirstChar 124/LastChar 124/Widths[2000]/FontDescriptor 6 0 R>>',
+      '<</Type/FontDescriptor/FontName/Tall/Flags 32/FontFile2 7 0 R>>',
+      tallFont(),
+      stream('BT /F1 20 Tf 100 100 Td (ap.) Tj /F2 10 Tf 50 0 Td (|) Tj ET'),
+    ]),
+  );
+  await engine.call('redact.markAreas', { docId, pageId: 1, rects: [rect as Rect<'shown'>] });
+  const { residuals } = await engine.call('redact.apply', { docId, options: OPTIONS });
+  expect([await lettersOf(docId), residuals]).toEqual([left, []]);
 });
 
 // prettier-ignore

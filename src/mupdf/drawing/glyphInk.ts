@@ -15,11 +15,15 @@ export interface DrawnGlyph {
   codePoint: number;
   /** The corners around its ink, in their order; none where nobody asked for them. */
   ink: Point<'shown'>[];
+  /** A bracket, root or integral of a formula, which hangs from its line over others, as no letter does. */
+  hangsOver: boolean;
 }
 
 /** In units of the glyph's size. */
 type GlyphBox = [x0: number, y0: number, x1: number, y1: number];
 
+/** In units of the size, below the line. */
+const LOWEST_LETTER = -1;
 /** Large, since the library takes whole pixels, and one more on all sides. */
 const TRIAL_SIZE = 1000;
 /** Into so many pixels across and down a glyph is drawn to see what it leaves of its box. */
@@ -56,7 +60,9 @@ export function drawnGlyphs(page: Page, isNear: (box: Rect<'shown'>) => boolean)
         const isInkNear = isNear(boundsOf(corners(box, here, reach)));
         const inked = isInkNear ? ruler.inkedBox(font, glyph) : undefined;
         if (isInkNear && !inked) continue;
-        found.push({ origin: [x, y], codePoint, ink: inked ? corners(inked, here, reach) : ELSEWHERE, isIgnored });
+        // The size of a font that draws its glyphs itself says nothing.
+        const hangsOver = inked !== undefined && inked[1] < LOWEST_LETTER && lib.HEAPU32[(font.pointer >>> 2) + FONT.face] !== 0;
+        found.push({ origin: [x, y], codePoint, ink: inked ? corners(inked, here, reach) : ELSEWHERE, isIgnored, hangsOver });
       }
     }
   }
@@ -85,6 +91,8 @@ export function drawnGlyphs(page: Page, isNear: (box: Rect<'shown'>) => boolean)
 const TEXT = { firstSpan: 1 };
 const SPAN = { matrix: 1, count: 8, items: 10, next: 11 };
 const ITEM = { glyph: 3, codePoint: 4, words: 6 };
+/** 0 for a font that draws its glyphs itself. */
+const FONT = { face: 19 };
 
 type FontAddress = Pick<Font, 'pointer'>;
 

@@ -15,7 +15,8 @@ const SAME_START = 0.1;
 const BLANK = 0.2;
 
 /** Each such entry is one line, level with its row. */
-export function withLevelEntries(lines: Lines): Lines {
+export function withLevelEntries(drawn: Lines): Lines {
+  const lines = withoutSteps(drawn);
   const placed: (RowPlace | undefined)[] = [];
   for (let at = 0; at < lines.length; at++) {
     let own = entryFrom(lines, at);
@@ -28,8 +29,34 @@ export function withLevelEntries(lines: Lines): Lines {
     placed.push(entry ?? (line && asOneLine([at], lines, line.baseline)));
     if (entry) at += own.length - 1;
   }
-  return placed.length < lines.length ? placed : lines;
+  return placed.length < lines.length ? placed : drawn;
 }
+
+/** A number beside the middle of its entry is read as one line with the words behind it, which are of the line above. */
+function withoutSteps(lines: Lines): Lines {
+  if (!lines.some(line => line?.words.some(word => word.baseline !== undefined))) return lines;
+  const parts: (RowPlace | undefined)[] = [];
+  for (const [at, line] of lines.entries()) {
+    const whole = line && { ...line, words: line.words.map(word => ({ ...word, line: word.line ?? at })) };
+    const step = whole?.words.findIndex(word => word.baseline !== undefined) ?? -1;
+    const before = parts.at(-1);
+    if (whole && step > 0) {
+      const [first, last] = [whole.words.slice(0, step), whole.words.slice(step)];
+      parts.push(partOf(whole, first, whole.baseline), partOf(whole, last, last[0]!.baseline!));
+    } else if (whole && before?.words[0]?.baseline !== undefined && areOneRow(before, whole) && whole.start > before.end)
+      parts.splice(-1, 1, partOf(before, [...before.words, ...whole.words], before.baseline));
+    else parts.push(whole);
+  }
+  return parts;
+}
+
+const partOf = (line: RowPlace, words: RowPlace['words'], baseline: number): RowPlace => ({
+  ...line,
+  ...spanAround(words),
+  text: words.map(({ text }) => text).join(' '),
+  words,
+  baseline,
+});
 
 export const isOfSeveral = ({ height }: RowPlace): boolean => height !== undefined && height.end > height.start;
 

@@ -18,6 +18,8 @@ interface Word extends Span {
   isApart: boolean;
   /** Where several lines are taken as one. */
   line?: number;
+  /** Its own, where it stands clearly higher or lower than its line begins: a number may stand beside the middle of its entry. */
+  baseline?: number;
 }
 
 /** Where a line stands across its direction, and from where to where along it. */
@@ -67,6 +69,8 @@ interface Row {
 const SAME_ROW = 0.2;
 /** For an amount right behind its label. */
 const SAME_AMOUNT = 0.6;
+/** By so much a word is of another line, and neither raised nor lowered. */
+const STEP = 0.45;
 /** A table's next row, however high its cells are, and not the next table. */
 const FARTHEST_ROW = 4;
 /** By so much a gap between cells is wider than a blank. After a comma or a full stop, TeX leaves such a gap too. */
@@ -115,7 +119,7 @@ export function rowPlace({ chars, direction, text, isWhole }: TextLine): RowPlac
   const blanksBefore: number[] = [];
   const letters = { left: 0, right: 0 };
   let [offset, isWithin, blanks] = [0, false, 0];
-  for (const { c, quad, bidi, isUndrawn } of chars) {
+  for (const { c, quad, bidi, isUndrawn, origin, size } of chars) {
     const from = offset;
     offset += c.length;
     if (/\p{L}/u.test(c)) letters[bidi % 2 ? 'left' : 'right']++;
@@ -133,7 +137,8 @@ export function rowPlace({ chars, direction, text, isWhole }: TextLine): RowPlac
       word.start = Math.min(word.start, start);
       word.end = Math.max(word.end, end);
     } else {
-      words.push({ text: c, start, end, from, to: offset, isApart: false });
+      const isStepped = size === first.size && !bidi && Math.abs(across(origin) - across(first.origin)) > STEP * size;
+      words.push({ text: c, start, end, from, to: offset, isApart: false, ...(isStepped && { baseline: across(origin) }) });
       blanksBefore.push(blanks);
     }
     isWithin = true;
@@ -384,10 +389,15 @@ function wordsOf(place: RowPlace, line: number, blanks: Blanks): PlacedWord[] {
   const usual = blankOf(place, blanks);
   const gaps = words.slice(1).map((word, at) => widthOf(gapBetween(words[at]!, word)) / size);
   // Words that are stretched to their column stand equally far apart, but for a few. Figures aren't stretched.
-  const blank = isOfFigures(words) ? usual : Math.max(usual, gaps.toSorted((a, b) => a - b)[(gaps.length - 1) >> 2] ?? 0);
+  const blankIn = (line: number | undefined) => {
+    const own = gaps.filter((_, at) => words[at]!.line === line && words[at + 1]!.line === line).sort((a, b) => a - b);
+    return isOfFigures(words) ? usual : Math.max(usual, own[(own.length - 1) >> 2] ?? 0);
+  };
+  const blanksOfLines = new Map([...new Set(words.map(word => word.line))].map(line => [line, blankIn(line)]));
   return words.map((word, at): PlacedWord => {
     const isNextLine = word.line !== words[at - 1]?.line;
     const areFigures = at > 0 && FIGURE.test(words[at - 1]!.text) && FIGURE.test(word.text);
+    const blank = blanksOfLines.get(word.line)!;
     const own = areFigures ? Math.min(blank, blanks.betweenFigures) : blank;
     const isApart = !isNextLine && (gaps[at - 1]! > own + WIDER || (blanks.areDrawn && word.isApart && !letters.left));
     return {

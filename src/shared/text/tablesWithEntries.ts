@@ -1,4 +1,5 @@
 // The tables among a page's lines as they are copied: an entry of several lines is one, wherever its row stands beside it.
+import { tornRows, withColumnsTogether } from './columnsApart';
 import { drawnTwice, withLaterEntries } from './laterEntries';
 import { isOfSeveral, withLevelEntries, type Lines } from './levelEntries';
 import { tablesOfCells, type Cell, type CellTable } from './tableCells';
@@ -10,7 +11,7 @@ export const LINES_OF_MAP = 3000;
 export function tablesWithEntries(lines: Lines): (own: Lines) => CellTable[] {
   if (lines.length > LINES_OF_MAP) return own => tablesOfCells(own, lines);
   const later = drawnTwice(lines);
-  return own => {
+  const asDrawn = (own: Lines) => {
     const plain = tablesOfCells(own, lines);
     const placed = later ? withLaterEntries(own, lines, later) : own;
     for (const entries of new Set([withLevelEntries(placed), placed, withLevelEntries(own)])) {
@@ -18,6 +19,13 @@ export function tablesWithEntries(lines: Lines): (own: Lines) => CellTable[] {
       if (holdEntries(tables, entries)) return tables;
     }
     return plain;
+  };
+  return own => {
+    const drawn = asDrawn(own);
+    const torn = tornRows(own, drawn);
+    const together = withColumnsTogether(own, drawn, torn);
+    const tables = together && tablesOfCells(together, lines);
+    return tables && tornRows(own, tables).length < torn.length ? tables : drawn;
   };
 }
 

@@ -14,3 +14,14 @@ export function assertEqual(found: unknown, expected: unknown, complaint: string
 export function measureOf(unchanged: Promise<Picture>): Promise<Picture> {
   return unchanged.catch(() => Promise.reject(new Unjudged('poppler cannot draw the page as it was.')));
 }
+
+/**
+ * Fails when the comparison does at every size. poppler snaps glyphs, pictures and patterns to its pixels, so at one size an edge may
+ * tip over though nothing has moved. What has moved shows at every size, and the more the larger that is. A rule that has been cut it
+ * snaps otherwise at each.
+ */
+export async function atSomeSize(compareAt: (size: number, maySlip: boolean) => Promise<void>): Promise<void> {
+  await compareAt(907, false)
+    .catch(() => compareAt(1013, false))
+    .catch(() => compareAt(2003, true));
+}

@@ -1,11 +1,12 @@
 // Crops a file both ways, resizes it and puts it on sheets. The first page is judged.
 import { transformRect, translate } from '../../../src/engine/base/geometry';
-import { assertEqual, measureOf } from '../frame/comparing';
+import { assertEqual, atSomeSize, measureOf } from '../frame/comparing';
+import type { Rect } from '../../../src/shared/pageSpaces';
 import type { FileTrial } from '../frame/FileTrial';
 import type { JudgedFile, Word } from '../frame/JudgedFile';
 import { assertSamePixels, blanked, looksAlike, meanDifference, type Picture } from '../frame/Picture';
 import { saveAndUndo } from '../frame/saveAndUndo';
-import { annotationBoxes } from '../redaction/judgeRedaction';
+import { annotationBoxes, TELLING } from '../redaction/judgeRedaction';
 import { assertSameLayers, LONGEST_SIDE, pictureBefore } from './samePages';
 
 /** Of each side, what a crop takes off. */
@@ -89,14 +90,13 @@ export async function removeWhiteMargins(trial: FileTrial): Promise<void> {
     if (lost) throw new Error(`Page ${index + 1} has lost "${lost.text}" with its margins ${JSON.stringify(marginsByPage[id])}.`);
     // Headers that lie over the page as a watermark become part of it.
     const shown = (await annotationBoxes(hidden, index, 'Watermark')).length ? [] : ['-hide-annotations'];
-    const look = (file: JudgedFile) => file.picture(index, undefined, shown);
-    const pictures = [await measureOf(look(hidden)), await look(removed)] as const;
-    assertSamePixels(
-      ...pictures,
-      `Page ${index + 1} looks different without its margins`,
-      { tolerance: REPACKING },
-      STRAY_PIXELS,
-    );
+    await atSomeSize(async (size, maySlip) => {
+      const [a, b] = [await measureOf(hidden.picture(index, size, shown)), await removed.picture(index, size, shown)];
+      // The last pixels across and down show what lies beyond the page's edge too.
+      const inside: Rect<'shown'> = [0, 0, (a.width - 1) / a.scale, (a.height - 1) / a.scale];
+      const complaint = `Page ${index + 1} looks different without its margins`;
+      assertSamePixels(a, b, complaint, { inside, tolerance: REPACKING, maySlip }, STRAY_PIXELS);
+    });
   }
 }
 
@@ -117,7 +117,7 @@ async function emptiesTheMargins(trial: FileTrial): Promise<void> {
   const inMargin = (at: number, side: number, size: number) => Math.min(at, side - at) < CUT * side - Math.max(SLACK, size);
   const isLeft = (x: number, y: number, size: number) => inMargin(x, width, size) || inMargin(y, height, size);
   const saved = await trial.save();
-  const left = (await saved.pieces(0)).find(({ text, size, origin: [x, y] }) => text.trim() && isLeft(x, y, size));
+  const left = (await saved.pieces(0)).find(({ text, size, origin: [x, y] }) => TELLING.test(text.trim()) && isLeft(x, y, size));
   if (!left) return;
   // pdf.js misplaces what is drawn from the right, behind a gap.
   const words = await saved.words(0);

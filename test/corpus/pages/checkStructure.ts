@@ -79,7 +79,9 @@ const insertAnother: Action = async (trial, whole) => {
   const other = { file: await trial.judge(bytes), indexes: [0, 1, 2, 3], renames: true, hasUndrawnFields: true };
   const args = { docId: trial.docId, at: 0, sources: [{ bytes }], bookmarks: true };
   const saved = await saveAndUndo(trial, () => trial.act('pages.insertFrom', args));
-  await assertKept(saved, other, { ...whole, at: other.indexes.length });
+  // The other form's fields are drawn, so these get our own ticks in place of those that each reader has.
+  const hasUndrawnFields = (await whole.file.unpacked()).includes('/NeedAppearances true');
+  await assertKept(saved, other, { ...whole, at: other.indexes.length, hasUndrawnFields });
 };
 
 const combineWithItself: Action = async (trial, whole) => {

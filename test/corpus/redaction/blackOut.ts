@@ -29,6 +29,9 @@ const OTHER_HEIGHT = 2.5;
 const STRAY_PIXELS = 3;
 /** Of the letters gone: a sign's ink may lie far from where the text has it, and its box be touched where it leaves no ink. */
 const MOST_DOUBTFUL = 0.05;
+/** TeX's fonts for brackets that hang from their line over others, and the most that one is high in sizes. */
+const TALL_SIGNS = /CMEX|MathExtension/;
+const TALLEST_SIGN = 4;
 const NOTHING = bounds([]);
 /** As the black boxes are written. */
 const BLACK_FILL = /^0 0 0 rg( -?[\d.]+ -?[\d.]+ [ml]){4} h f$/gm;
@@ -52,9 +55,13 @@ export async function blackOut(trial: FileTrial, pages: PageInfo[]): Promise<voi
     const boxes = boxesOverInk(before, random);
     if (!boxes.length) continue;
     const { objects } = await trial.act('objects.inspect', { docId, pageId: page.id });
-    const drawings = objects.filter(({ kind }) => kind !== 'text');
-    const overDrawings = new Set(boxes.filter(box => drawings.some(({ pageBBox }) => intersects(expand(pageBBox, 1), box))));
-    blacked.push({ page, boxes, before, chars: await charsOn(trial, page), overDrawings });
+    const chars = await charsOn(trial, page);
+    const drawings = [
+      ...objects.filter(({ kind }) => kind !== 'text').map(({ pageBBox }) => pageBBox),
+      ...chars.filter(({ font }) => TALL_SIGNS.test(font)).map(aroundTallSign),
+    ];
+    const overDrawings = new Set(boxes.filter(box => drawings.some(drawing => intersects(expand(drawing, 1), box))));
+    blacked.push({ page, boxes, before, chars, overDrawings });
     await trial.act('redact.markAreas', { docId, pageId: page.id, rects: boxes });
   }
   if (!blacked.length) return;
@@ -95,6 +102,11 @@ export async function blackOut(trial: FileTrial, pages: PageInfo[]): Promise<voi
 const placeOf = ({ index }: PageInfo, box: Rect<'shown'>) =>
   `[${box.map(edge => edge.toFixed(1)).join(' ')}] on page ${index + 1}`;
 const keyOf = ({ c, origin }: TextChar) => `${c} ${origin.map(value => value.toFixed(1)).join(' ')}`;
+
+function aroundTallSign({ quad, origin: [, y], size }: TextChar): Rect<'shown'> {
+  const [left, , right] = quadBounds(quad);
+  return [left, y, right, y + TALLEST_SIGN * size];
+}
 
 async function charsOn({ docId, engine }: FileTrial, page: PageInfo): Promise<TextChar[]> {
   const { lines } = await engine.call('core.text', { docId, pageId: page.id });

@@ -63,11 +63,13 @@ async function redact(trial: FileTrial, original: JudgedFile, pages: PageInfo[])
   await assertNotGrown(before, after, report, file.name);
   await trial.act('security.sanitize', { docId, options: EVERYTHING });
   const sanitised = await trial.save();
+  const isTold = async (index: number) =>
+    Boolean(await trial.act('core.hiddenWords', { docId, pageId: trial.info.pages[index]!.id }));
   for (const target of targets) {
     const warns = unseenCopies.length > 0 || residuals.some(({ pageIndex }) => pageIndex === target.page.index);
     report.measure('pages that warn', warns);
     await assertLinksAndTagsStay(before, after, target);
-    if (!warns) await assertGone(before, sanitised, target, report);
+    if (!warns) await assertGone(before, sanitised, target, report, isTold);
   }
   for (const target of targets) {
     await assertDrawable(original, target.page);

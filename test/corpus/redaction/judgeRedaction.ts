@@ -3,8 +3,9 @@ import { expand, transformRect, type Matrix, type Rect } from '../../../src/engi
 import { insideRect } from '../../../src/engine/base/quads';
 import { intersects } from '../../../src/engine/redaction/areas';
 import { holdsText } from '../../support/holdsText';
+import { atSomeSize } from '../frame/comparing';
 import { Unjudged } from '../frame/FileTrial';
-import { runReader, type JudgedFile, type Word } from '../frame/JudgedFile';
+import type { JudgedFile, Word } from '../frame/JudgedFile';
 import { assertSamePixels } from '../frame/Picture';
 import type { Report } from '../frame/Report';
 import type { Target } from './chooseTargets';
@@ -18,6 +19,11 @@ const STRAY_PIXELS = 4;
 const MOST_GROWTH = 1.05;
 /** What the smallest files need for a few objects more. */
 const SPARE_BYTES = 1000;
+/**
+ * A tall bracket runs through like a line. Where a font tells nothing, poppler takes its blanks for control characters, and places them
+ * by a box that is as wrong.
+ */
+export const TELLING = /[^\p{C}\p{Ps}\p{Pe}]/u;
 const SHOWS_TEXT = /\bBT\b[^]*[)>\]]\s*T[jJ]\b/;
 const DESCRIPTIONS = /\/(ActualText|Alt|E) ?(\(.*\)|<\w*>)/g;
 
@@ -39,7 +45,7 @@ export async function assertSameOutside(before: JudgedFile, after: JudgedFile, t
     expand(box, OVERHANG),
   );
   const shown = hasOverlays ? [] : CONTENT_ONLY;
-  async function compareAt(size: number, maySlip = false): Promise<void> {
+  async function compareAt(size: number, maySlip: boolean): Promise<void> {
     const pictures = [await before.picture(index, size, shown), await after.picture(index, size, shown)] as const;
     assertSamePixels(
       ...pictures,
@@ -48,11 +54,7 @@ export async function assertSameOutside(before: JudgedFile, after: JudgedFile, t
       STRAY_PIXELS,
     );
   }
-  // poppler snaps glyphs, pictures and patterns to its pixels, so at one size an edge may tip over though nothing has moved.
-  // What has moved shows at every size, and the more the larger that is. A rule that has been cut it snaps otherwise at each.
-  await compareAt(907)
-    .catch(() => compareAt(1013))
-    .catch(() => compareAt(2003, true));
+  await atSomeSize(compareAt);
   // poppler also reads their words.
   await assertLettersStay(before, after, index, [...outside, ...removed]);
 }
@@ -89,7 +91,7 @@ export async function assertLinksAndTagsStay(before: JudgedFile, after: JudgedFi
 export async function assertAreaEmpty(after: JudgedFile, target: Target, spared: Rect[] = []): Promise<void> {
   const { index } = target.page;
   await assertFlat(after, target);
-  for (const { text, box } of await after.words(index)) {
+  for (const { text, box } of (await after.words(index)).filter(word => TELLING.test(word.text))) {
     const centre: [number, number] = [(box[0] + box[2]) / 2, (box[1] + box[3]) / 2];
     const isInside = insideRect(centre, expand(target.area, -OVERHANG)) && box[0] > target.area[0] && box[2] < target.area[2];
     if (isInside && !spared.some(rect => insideRect(centre, rect)))
@@ -116,11 +118,10 @@ function tagCount(file: JudgedFile, index: number): Promise<number> {
   });
 }
 
-/** On a page with pictures, nothing of them shows in the area. */
-async function assertFlat(after: JudgedFile, { page, area }: Target): Promise<void> {
-  const { output } = await runReader('pdfimages', ['-list', '-f', `${page.index + 1}`, '-l', `${page.index + 1}`, after.path]);
+/** Where pictures lay in the area, nothing of them shows. */
+async function assertFlat(after: JudgedFile, { page, area, pictures }: Target): Promise<void> {
+  if (!pictures.length) return;
   const { rgb, width, scale } = await after.picture(page.index, undefined, CONTENT_ONLY);
-  if (output.toString().trim().split('\n').length <= 2) return;
   const [left, top, right, bottom] = expand(area, -OVERHANG).map(edge => Math.round(edge * scale)) as Rect;
   let edges = 0;
   for (let y = top; y < bottom; y++) {
@@ -128,7 +129,8 @@ async function assertFlat(after: JudgedFile, { page, area }: Target): Promise<vo
       const at = 3 * (y * width + x) + 1;
       const differs = (other: number) => Math.abs(rgb[at]! - rgb[other]!) > REPACKING;
       // Lines and boxes that run through the area stay. They have few corners, and pictures many.
-      if (differs(at + 3) && differs(at + 3 * width)) edges++;
+      const isEdge = differs(at + 3) && differs(at + 3 * width);
+      if (isEdge && pictures.some(box => insideRect([x / scale, y / scale], box))) edges++;
     }
   }
   if (edges > (right - left + bottom - top) / 2)
@@ -145,13 +147,21 @@ export async function assertNotGrown(before: JudgedFile, after: JudgedFile, repo
   }
 }
 
-export async function assertGone(before: JudgedFile, after: JudgedFile, target: Target, report: Report): Promise<void> {
+/** `isTold` answers whether the program says of a page that it shows words which no search finds. */
+export async function assertGone(
+  before: JudgedFile,
+  after: JudgedFile,
+  target: Target,
+  report: Report,
+  isTold: (index: number) => Promise<boolean>,
+): Promise<void> {
   const { page, word, hits, isOnlyHere } = target;
   if (!word || !hits.length) return;
   if ((await after.text(page.index)).includes(word)) throw new Error(`pdf.js still reads "${word}" on page ${page.index + 1}.`);
   report.measure('words that stood on one page only, and are sought in the whole file', isOnlyHere);
   if (!isOnlyHere) return;
   const holding = (await after.texts()).findIndex(text => text.includes(word));
+  if (holding >= 0 && (await isTold(holding))) return;
   if (holding >= 0) throw new Error(`Page ${holding + 1} still holds "${word}" of page ${page.index + 1}, out of sight.`);
   if (!(await after.holds(word))) return;
   // A word in a bookmark, a name, a field or a font is under no mark. That excuses no copy in a page or a description.

@@ -37,7 +37,8 @@ export class Usage {
     const waiting = CATEGORIES.flatMap(category => [...used[category]].map(name => ({ category, name })));
     for (const { category, name } of waiting) {
       const resource = get(get(drawing.resources, category), name);
-      this.objects.add(resource.asIndirect());
+      // Some programs list a picture's masks as well.
+      for (const part of [resource, get(resource, 'SMask'), get(resource, 'Mask')]) this.objects.add(part.asIndirect());
       const inner = DRAWING_CATEGORIES.some(leading => leading === category) ? drawingOf(resource, drawing.resources) : undefined;
       if (inner) this.objects.add(inner.holder.asIndirect());
       for (const borrowed of inner ? this.borrowedBy(inner) : []) {

@@ -22,7 +22,7 @@ import { typeInSecondReader } from '../../../../test/support/typeInSecondReader'
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import type { ArgsOf, Method } from '../../../shared/engineOperations';
-import { elements, textOf } from '../../base/pdfObjects';
+import { elements, entries, textOf } from '../../base/pdfObjects';
 import { PAGE_MODEL } from '../../document/pageModel';
 
 const engine = await startTestEngine();
@@ -790,4 +790,14 @@ test('a page whose content breaks off keeps its fonts, for readers that unpack m
     const fontOf = (pdf: PDFDocument) => pdf.findPage(0).get('Resources', 'Font', 'F2', 'BaseFont').asName();
     expect(destroyAfter(openPdf(new Uint8Array(bytes)), fontOf)).toBe('Courier');
   }
+});
+
+test('the mask of a picture goes with the last page that draws it, also where all pages list it', async () => {
+  const picture = (keys: string) =>
+    stream('0'.repeat(9), `/Type/XObject/Subtype/Image/Width 3/Height 3/BitsPerComponent 8/ColorSpace/DeviceGray${keys}`);
+  const resources = `/XObject<</Shape ${pageObject(2) + 1} 0 R/Photo ${pageObject(2)} 0 R>>`;
+  const objects = [picture(`/SMask ${pageObject(2) + 1} 0 R`), picture('')];
+  const { docId, call } = await open(pdfOfPages([{ content: '/Photo Do', resources }, { resources }], { objects }));
+  await call('pages.delete', { pageIds: [1] });
+  expect(entries(engine.context.get(docId).pdf.findPage(0).get('Resources', 'XObject'))).toEqual([]);
 });

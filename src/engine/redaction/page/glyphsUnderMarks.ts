@@ -104,9 +104,13 @@ export function inkAround(pdf: PDFDocument, pageIndex: number, patches: Patch[])
   let inked: Grid<DrawnGlyph> | undefined;
   function read(): Grid<DrawnGlyph> {
     const found = new Grid<DrawnGlyph>(CELL);
-    const isNearArea = (box: Rect) => patches.some(patch => !patch.isFromText && intersects(patch.box, box));
+    const areas = patches.filter(patch => !patch.isFromText);
+    const isNearArea = (box: Rect) => areas.some(patch => intersects(patch.box, box));
+    // Like a line that runs through, a tall bracket stays as long as a part of it lies beside the areas.
+    const runsThrough = ({ hangsOver, ink }: DrawnGlyph) =>
+      hangsOver && !ink.every(corner => areas.some(area => holds(area, corner)));
     for (const glyph of destroyAfter(pdf.loadPage(pageIndex), page => drawnGlyphs(page, isNearArea)))
-      found.add(bounds([glyph.origin]), glyph);
+      found.add(bounds([glyph.origin]), runsThrough(glyph) ? { ...glyph, ink: [] } : glyph);
     return found;
   }
   return (origin, tolerance, text) => {

@@ -1,4 +1,5 @@
 // Measures the lines of an edited paragraph. Letters that still follow each other keep their distances.
+import { IDEOGRAPH } from '../../../shared/text/softEnds';
 import type { WordDivisions } from './dividedWords';
 import { isDot, type OldLetter, type OldLine } from './oldLetters';
 import { isItemStart } from '../../paragraphs/listMarkers';
@@ -99,6 +100,9 @@ export const SAME_PLACE = 0.5;
 const LONGEST_START = 10;
 /** "1.250,00", "$99.50", "-3,00\u20ac", "3250,00K\u010d": the blanks in it are left out. */
 export const AMOUNT = /^\P{N}{0,4}\p{N}[\p{N}.,'\u2019]*[.,\u066b]\p{N}{2,4}\P{N}{0,4}$/u;
+/** Of what a space is widened by to fill a line. */
+const [AMONG_IDEOGRAPHS, BESIDE_FOREIGN] = [0.25, 0.75];
+const IDEOGRAPH_LETTER = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]$/u;
 export const HYPHEN = /^[-\u00ad\u2010]$/;
 
 export const NO_STRAIN: Strain = { reach: 0, spaces: 1, letters: 1 };
@@ -110,6 +114,8 @@ export class LineSpacing {
   readonly widestSpace: number;
   /** How far the letters of a word stand apart where they are spread, as in Japanese papers and spaced-out headings. */
   private readonly spread: number;
+  /** For each old line, by how much a space was widened to fill it, as its Chinese or Japanese letters show. */
+  private readonly filled: number[];
 
   constructor(private readonly column: Column) {
     const { lines, wasStretched, runsOn, spaceWidth } = column;
@@ -125,14 +131,18 @@ export class LineSpacing {
     } else this.usualSpace = spaces.at(-1)!.length > 0 && !runsOn ? mean(spaces.at(-1)!) : Math.min(spaceWidth, ...usual);
     this.meanSpaces = spaces.map(own => (own.length > 0 ? mean(own) : this.usualSpace));
     this.widestSpace = Math.max(this.usualSpace, ...spaces.flat());
-    const withinWords = lines.flatMap(({ letters }) =>
+    const gapsWithinWords = ({ letters }: OldLine, counts = (_: OldLetter) => true) =>
       letters.flatMap(letter => {
         const { beside, x } = letter;
-        return beside && !isDot(letter) && this.spacesBefore(letter) === 0 ? [x - beside.x - beside.width] : [];
-      }),
-    );
-    const usualGap = middle(withinWords) ?? 0;
+        const isWithin = beside && !isDot(letter) && this.spacesBefore(letter) === 0 && counts(letter);
+        return isWithin ? [x - beside.x - beside.width] : [];
+      });
+    const usualGap = middle(lines.flatMap(line => gapsWithinWords(line))) ?? 0;
     this.spread = usualGap > NO_SPACE * column.size ? usualGap : 0;
+    const isAmongIdeographs = ({ text, beside }: OldLetter) => [text, beside!.text].every(one => IDEOGRAPH_LETTER.test(one));
+    const gaps = lines.map(line => (wasStretched ? middle(gapsWithinWords(line, isAmongIdeographs)) : undefined));
+    const least = Math.min(...gaps.flatMap(gap => gap ?? []));
+    this.filled = gaps.map(gap => (gap === undefined ? 0 : (gap - least) / AMONG_IDEOGRAPHS));
   }
 
   /** Where each letter stands, from the line's start. */
@@ -216,13 +226,17 @@ export class LineSpacing {
     // What a tab leads to stays also behind a longer text.
     const fixed = spaces === 0 ? this.spread * after.scale : 0;
     const oldSpaces = old ? this.spacesBefore(old) : 0;
+    const own = old?.beside && oldSpaces === 0 ? gap - this.filled[old.line]! * shareOfSpace(old.beside, old) : gap;
     if (!follows) {
+      // Foreign words stand a little apart from the letters around them.
+      const isAlike = old?.beside && [old.beside, before].every(({ text }) => IDEOGRAPH_LETTER.test(text));
+      if (isAlike && spaces === 0 && oldSpaces === 0) return { fixed: own, space: 0 };
       const hasTab = spaces > 0 && old?.beside !== undefined && this.isTab(gap, old);
       // Behind another word, the same blank is as wide as it was.
       const isKept = !before.old && old?.beside && spaces > 0 && spaces === oldSpaces && !hasTab;
       return { fixed, space: isKept ? this.spaceNow(gap, old.line) : natural, stop: hasTab ? stop : undefined };
     }
-    if (oldSpaces === 0) return { fixed: gap, space: natural };
+    if (oldSpaces === 0) return { fixed: own, space: natural };
     if (spaces === 0) return { fixed: 0, space: 0 };
     if (this.isTab(gap, old) || this.beginsHanging(old)) return { fixed: gap, space: 0, stop };
     return { fixed: 0, space: this.spaceNow(gap, old.line) + (spaces - oldSpaces) * this.usualSpace };
@@ -284,6 +298,16 @@ export class LineSpacing {
     const widest = Math.min(WIDEST_SPACE, Math.max(LEAST_TAB, (TAB_TO_SPACE * narrowest) / this.column.size));
     return found.flatMap(({ letter, gap }) => (gap <= widest * this.column.size || !this.mayFollowTab(letter) ? [gap] : []));
   }
+}
+
+/**
+ * Chinese and Japanese lines are filled by setting their letters apart: a little, and further from the foreign words among them. By
+ * what share of a space they are, before this letter.
+ */
+export function shareOfSpace(before: Pick<SetLetter, 'text'>, after: Pick<SetLetter, 'text' | 'spaces'>): number {
+  if (after.spaces > 0) return 1;
+  const count = [before, after].filter(({ text }) => IDEOGRAPH.test(text)).length;
+  return [0, BESIDE_FOREIGN, AMONG_IDEOGRAPHS][count]!;
 }
 
 /** What stands before and behind a hyphen, up to the next blanks. */

@@ -13,10 +13,13 @@ const CLEAR = 1.5;
 /** Without its blanks: "iv", "A-3", "€ 12,50" or "2 bottles". */
 const NUMBER_AT_END = /^([ivxlc]{1,6}|(?=.*\d)(?!.*\.\.).{1,14})$/iu;
 
+export const hasRowOfDots = (letters: readonly SetLetter[]) => rowIn(letters) >= 0;
+
 /** The letters of a line, with more or fewer of its dots. */
-export function withDotsFitted(letters: readonly SetLetter[], line: OldLine, spaceWidth: number): SetLetter[] {
-  const first = letters.findIndex((_, index) => isRow(letters.slice(index, index + LEAST_DOTS)));
+export function withDotsFitted(letters: readonly SetLetter[], lines: readonly OldLine[], spaceWidth: number): SetLetter[] {
+  const first = rowIn(letters);
   if (first < 1) return [...letters];
+  const line = lines[letters[first]!.old!.line]!;
   let end = first;
   while (letters[end] && isDot(letters[end]!) && letters[end]!.old) end++;
   const { text, dots, number } = withNumberAtEnd(letters, [first, end], line, spaceWidth);
@@ -36,6 +39,13 @@ export function withDotsFitted(letters: readonly SetLetter[], line: OldLine, spa
     }
   return [...text, ...placed, ...kept.slice(1), ...number];
 }
+
+/** With only those dots that stay however long the text before them becomes. */
+export const withoutMostDots = (letters: readonly SetLetter[]) =>
+  letters.filter((letter, index) => {
+    const others = letters.slice(index + 1, index + 1 + LAST_DOTS);
+    return letter.after !== undefined || others.length < LAST_DOTS || ![letter, ...others].every(isDot);
+  });
 
 interface Entry {
   text: SetLetter[];
@@ -68,6 +78,9 @@ function withNumberAtEnd(
   const words = text.map(letter => (letter.old && letter.spaces > 0 ? at(letter, letter.old.x) : letter));
   return { text: text.every(({ old }) => old) ? words : text, dots: placed, number: [at(number[0]!, start), ...number.slice(1)] };
 }
+
+const rowIn = (letters: readonly SetLetter[]) =>
+  letters.findIndex((letter, index) => isDot(letter) && isRow(letters.slice(index, index + LEAST_DOTS)));
 
 function isRow(letters: readonly SetLetter[]): boolean {
   const follows = (old: OldLetter | undefined, before: OldLetter | undefined) => old && before && old.beside === before;

@@ -8,11 +8,14 @@ import {
   NO_STRAIN,
   partsAround,
   SAME_PLACE,
+  shareOfSpace,
   type Column,
   type Extent,
+  type Measured,
   type SetLetter,
   type Strain,
 } from './LineSpacing';
+import { isDot } from './oldLetters';
 import type { LineEnd } from './typedLetters';
 
 export interface FlownLine {
@@ -69,6 +72,9 @@ const NARROWEST_SPACE = 0.2;
 const SHORT_OF_EDGE = 1.5;
 /** Of its room: a line that is less full is never chosen while a fuller one can be had. */
 const LEAST_FILLED = 0.5;
+
+/** Of its letters: a line with fewer Chinese or Japanese ones is filled by its spaces alone. */
+const LEAST_IDEOGRAPHS = 0.1;
 
 // What it costs to set a line in some way. A space that is wider than usual by a text size costs 1.
 /** To change a line at all. */
@@ -136,6 +142,18 @@ function passagesOf(pieces: readonly Piece[], runsOn: boolean): Passage[] {
 }
 
 const isOldEnd = (letters: readonly SetLetter[], at: number) => at === 0 || !letters[at] || letters[at].after !== undefined;
+
+/** How far each letter of a line moves, when one with Chinese or Japanese letters is filled; nothing for others. */
+function movesToFill(letters: readonly SetLetter[], { places, fixed }: Measured, spare: number): number[] | undefined {
+  const ideographs = letters.filter(({ text }) => IDEOGRAPH.test(text));
+  if (ideographs.length < LEAST_IDEOGRAPHS * letters.length) return undefined;
+  let sum = 0;
+  const shares = letters.map((letter, index) => {
+    if (index > 0 && places[index]! > fixed) sum += shareOfSpace(letters[index - 1]!, letter);
+    return sum;
+  });
+  return sum > 0 ? shares.map(share => (spare * share) / sum) : undefined;
+}
 
 class Flowing {
   private readonly flown: (Omit<FlownLine, 'baseline'> & { line: number | undefined; emptyLines: number })[] = [];
@@ -318,7 +336,10 @@ class Flowing {
   /** Behind a word's own hyphen only where the next correction can tell it from one that divides a word. */
   private mayBreakAt(letters: readonly SetLetter[], index: number): boolean {
     const [before, after] = [letters[index - 1]!, letters[index]!];
-    if (after.spaces > 0 || after.after) return true;
+    if (after.after) return true;
+    // A row of dots belongs to the word that it leads away from.
+    if (isDot(after) && letters[index + 1]?.old && isDot(letters[index + 1]!)) return false;
+    if (after.spaces > 0) return true;
     if (HYPHEN.test(before.text) && /^\p{L}/u.test(after.text)) {
       const [start, end] = partsAround(letters, index - 1);
       return /\p{L}{2}$/u.test(start) && !this.column.wouldLoseHyphen(start, end);
@@ -363,14 +384,16 @@ class Flowing {
     let spaces = 1;
     let stretch = 1;
     const spare = room - natural.width;
-    const mayFill = isBlock && goesOn && natural.spaces > 0;
+    const moves = isBlock && goesOn && spare > 0 && !this.column.isMixed ? movesToFill(letters, natural, spare) : undefined;
+    const mayFill = isBlock && goesOn && natural.spaces > 0 && !moves;
     // Ragged lines that all ended at the edge would be read as stretched to it.
     const wanted = isBlock ? spare : spare - SHORT_OF_EDGE;
     if (spare < 0 || mayFill) spaces = natural.spaces > 0 ? Math.max(1 + wanted / natural.spaces, this.tightestOf(line)) : 1;
     const narrowed = this.spacing.measure(letters, line, { spaces, letters: 1 });
     if (narrowed.width > room + 0.01)
       stretch = Math.max(strain.letters, 1 - (narrowed.width - room) / (narrowed.width - narrowed.spaces - narrowed.fixed));
-    const { places, width } = this.spacing.measure(letters, line, { spaces, letters: stretch });
+    const { places, ...measured } = this.spacing.measure(letters, line, { spaces, letters: stretch });
+    const width = measured.width + (moves ? spare : 0);
 
     const reference = frame ? { left: frame.left, right: frame.left + frame.width } : (old ?? lines.at(-1)!);
     const left = {
@@ -380,7 +403,7 @@ class Flowing {
     }[side];
     let moved = 0;
     const placed = letters.map((letter, index) => {
-      const x = left + places[index]!;
+      const x = left + places[index]! + (moves?.[index] ?? 0);
       const own = letter.old?.line === line ? letter.old : undefined;
       moved = own && stretch === 1 && Math.abs(x - own.x) <= UNSEEN * size ? own.x - x : 0;
       return { letter, x: this.spacing.isLeftOut(letters, index) ? undefined : x + moved };

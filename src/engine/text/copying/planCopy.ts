@@ -12,7 +12,7 @@ import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { letterSpacing, paragraphRuns, type PageParagraph } from '../../paragraphs/runs';
 import { ARABIC } from '../../base/scripts';
 import { wordDivisions } from './dividedWords';
-import { withDotsFitted } from './dotLeaders';
+import { hasRowOfDots, withDotsFitted, withoutMostDots } from './dotLeaders';
 import { drawnRuns, type DrawnRuns, type LetterFacts } from './drawnRuns';
 import { fitParagraph } from './fitParagraph';
 import type { FlownLine } from './flowLines';
@@ -93,17 +93,20 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     return set;
   });
   const spaceWidth = spaceWidthIn(model, fonts, lines) ?? USUAL_SPACE * paragraph.dominantStyle.size;
-  const isOneLine =
-    lines.length === 1 && edit.width === undefined && edit.alignment === undefined && !typed.some(({ after }) => after);
-  const letters = isOneLine ? withDotsFitted(asTyped, lines[0]!, spaceWidth) : asTyped;
-  // A dot that was added is drawn like the one that it repeats.
-  for (const letter of letters) facts.set(letter, facts.get(letter) ?? facts.get(asTyped.find(({ at }) => at === letter.at)!)!);
   const writing = { spaceWidth, ...wordDivisions(pdf, model.pageIndex, paragraphs) };
+  const fitsDots = edit.width === undefined && edit.alignment === undefined && hasRowOfDots(asTyped);
+  const dotsFittedIn = (begins: (letter: SetLetter) => boolean) =>
+    linesOf(asTyped, begins).flatMap(line => withDotsFitted(line, lines, spaceWidth));
   const planWithin = (edge?: number): CopyPlan | number | undefined => {
-    const { flow, frame, reach, collides } = fitParagraph(
-      { model, paragraphs, paragraph, edit, lines, soft, letters, writing },
-      edge,
-    );
+    const fit = (letters: SetLetter[]) =>
+      fitParagraph({ model, paragraphs, paragraph, edit, lines, soft, letters, writing }, edge);
+    // Dots give way to the words that come to stand before them.
+    const words = fitsDots ? withoutMostDots(dotsFittedIn(({ after }) => after !== undefined)) : asTyped;
+    const starts = new Set(fitsDots ? fit(words).flow.lines.map(line => line.letters[0]!.letter.at) : []);
+    const letters = fitsDots ? dotsFittedIn(({ at }) => starts.has(at)) : asTyped;
+    // A dot that was added is drawn like the one that it repeats.
+    for (const letter of letters) facts.set(letter, facts.get(letter) ?? facts.get(asTyped.find(({ at }) => at === letter.at)!)!);
+    const { flow, frame, reach, collides } = fit(letters);
     const shown = flow.lines.map(line => {
       const [left, right] = turnedEnds([line.left, line.right], space.isTurned);
       return { ...line, left, right };
@@ -132,6 +135,15 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
   const isBeside = typeof planned === 'number' && lines.every(line => line.right <= planned);
   const plan = isBeside ? planWithin(planned) : planned;
   return typeof plan === 'object' ? plan : undefined;
+}
+
+function linesOf(letters: readonly SetLetter[], begins: (letter: SetLetter) => boolean): SetLetter[][] {
+  const lines: SetLetter[][] = [];
+  for (const letter of letters) {
+    if (begins(letter) || lines.length === 0) lines.push([letter]);
+    else lines.at(-1)!.push(letter);
+  }
+  return lines;
 }
 
 /** An Arabic letter that has got other neighbours may need another shape. */

@@ -36,7 +36,6 @@ interface Run {
 
 /** More are the cells of rows, unless below their heads nothing stands level. */
 const MOST_COLUMNS = 4;
-const MOST_LABEL_WORDS = 4;
 /** In text sizes: a line of a ragged column reaches no further into the gutter. */
 const RAGGED_EDGE = 3;
 /** In text sizes: the highest gap within a column. What stands below a higher one, as a page number does, is in none. */
@@ -67,7 +66,7 @@ export function arrange(blocks: WordBlock[], body: number, panels: PanelEdge[] =
   const lists = sides.map(column => column.flatMap(({ things }) => things).sort(byTopThenLeft));
   const columns = lists.map((list): Span => [boxAround(list)[0], boxAround(list)[2]]);
   const others = parts.flatMap(({ things, isBeside }) => (isBeside ? [] : things));
-  return [{ way: holdFlowingText(columns, lists, body) ? 'columns' : 'row', columns, lists }, ...arrange(others, body)];
+  return [{ way: holdFlowingText(columns, lists) ? 'columns' : 'row', columns, lists }, ...arrange(others, body)];
 }
 
 /** The groups of blocks whose heights chain into one stretch of the page, from the top. */
@@ -116,8 +115,7 @@ function withHeads(runs: Run[], body: number): Run[] {
     const isTitle = (block: WordBlock) => isParagraph(block) && block.lines.length === 1 && standsIn(block, true);
     const areTitles = above.blocks.length === columns.length && above.blocks.every(isTitle);
     const areText = above.blocks.some(isRunningText) && above.blocks.every(block => standsIn(block, !isRunningText(block)));
-    const isClose = boxAround(below.blocks)[1] - boxAround(above.blocks)[3] <= 2 * body;
-    return isClose && (areTitles || (above.gaps.length > 0 && areText)) && holdFlowingText(columns, lists, body);
+    return (areTitles || (above.gaps.length > 0 && areText)) && holdFlowingText(columns, lists);
   };
   return stretches(runs, (run, heads) => heads.length === 1 && run.gaps.length > 0 && isHeaded(run, heads[0]!)).map(parts => ({
     blocks: parts.flatMap(({ blocks }) => blocks),
@@ -139,7 +137,7 @@ function arrangeRun({ blocks, gaps }: Run, body: number): Arrangement[] {
     const isUnlevel = alone.some(({ way }) => way === 'grid') && !alone.slice(1).some(({ way }) => way === 'line');
     if (!isUnlevel) return alone;
   }
-  if (holdFlowingText(columns, lists, body)) return [{ way: 'columns', columns, lists }];
+  if (holdFlowingText(columns, lists)) return [{ way: 'columns', columns, lists }];
   return rowsOfLabels(lists).map(row => ({ way: 'row', columns, lists: row }));
 }
 
@@ -147,10 +145,7 @@ function arrangeRun({ blocks, gaps }: Run, body: number): Arrangement[] {
 function rowsOfLabels(lists: WordBlock[][]): WordBlock[][][] {
   const [labels = [], texts = [], more] = lists;
   const isLabel = (label: WordBlock) =>
-    isParagraph(label) &&
-    label.lines.length === 1 &&
-    wordsIn(label) <= MOST_LABEL_WORDS &&
-    texts.some(text => areLevel(label, text));
+    isParagraph(label) && label.lines.length === 1 && texts.some(text => areLevel(label, text));
   if (more || !labels.every(isLabel)) return [lists];
 
   const rowOf = (top: number) => labels.filter(({ bbox }) => bbox[1] <= top + LEAST_DISPLACEMENT).length;
@@ -173,10 +168,9 @@ function columnsOf(blocks: WordBlock[], narrowestGutter: number): Pick<Columns, 
 }
 
 /** Anything else would run on into the next column as soon as somebody adds a line. */
-function holdFlowingText(columns: Span[], lists: WordBlock[][], body: number): boolean {
+function holdFlowingText(columns: Span[], lists: WordBlock[][]): boolean {
   const widths = columns.map(([x0, x1]) => x1 - x0);
-  const isTall = height(boxAround(lists.flat())) >= LOWEST_COLUMNS * body;
-  return isTall && smallest(widths) > NARROWEST_COLUMN * largest(widths) && lists.every(list => list.some(isRunningText));
+  return smallest(widths) > NARROWEST_COLUMN * largest(widths) && lists.every(list => list.some(isRunningText));
 }
 
 function arrangeSlab(slab: WordBlock[]): Arrangement[] {

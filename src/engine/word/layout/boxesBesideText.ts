@@ -1,7 +1,6 @@
 // Lets text run on around a box that stands at its side, as around a picture. In one row of a table, neither could break.
 import type { WordParagraph, WordTable } from '../../../shared/word/pageLayout';
-import { boxAround, byTop, height, overlapX, overlapY, width } from '../../base/boxes';
-import { sum } from '../../base/numbers';
+import { boxAround, byTop, overlapX, overlapY } from '../../base/boxes';
 import { isRunningText } from './arrange';
 import type { FloatingBlock } from './bands';
 
@@ -25,13 +24,9 @@ export function boxesBesideText(
     if (cells.length > 1 || !isAtSide) return [];
     const beside = text.filter(other => overlapY(other.bbox, bbox) > 0 && !overlapX(other.lines[0]!.bbox, bbox)).sort(byTop);
     const lines = beside.flatMap(paragraph => paragraph.lines).filter(line => overlapY(line.bbox, bbox) > 0);
-    const isRunning = beside.some(isRunningText) && lines.length >= FEWEST_LINES && width(boxAround(beside)) > (right - left) / 3;
-    const isFilled = sum(lines.map(line => height(line.bbox))) > height(bbox) / 3;
-    const isCrossed = text.some(other =>
-      other.lines.some(line => overlapX(line.bbox, bbox) > 1 && overlapY(line.bbox, bbox) > 1),
-    );
+    const isRunning = beside.some(isRunningText) && lines.length >= FEWEST_LINES;
     const stacked = tables.some(other => other !== table && overlapY(other.bbox, bbox) > 0);
-    return isRunning && isFilled && !isCrossed && !stacked ? [{ block: { ...table, float: true }, anchor: beside[0]!.id }] : [];
+    return isRunning && !stacked ? [{ block: { ...table, float: true }, anchor: beside[0]!.id }] : [];
   });
   const taken = new Set(floats.map(({ block }) => block.id));
   return { rest: tables.filter(({ id }) => !taken.has(id)), floats };

@@ -210,7 +210,7 @@ function withLabels(region: Box, texts: WordParagraph[], work: PageWork, isAllow
   const { body, tables, charts } = work;
   if (sum(tables.map(({ bbox }) => sharedArea(bbox, region))) > area(region) / 2) return [];
   const isLabel = (text: WordParagraph) =>
-    meet(region, text.bbox, Math.max(6, TO_LABEL * body)) && text.lines.length <= 2 && wordsIn(text) <= MOST_LABEL_WORDS;
+    meet(region, text.bbox, Math.max(6, TO_LABEL * body)) && wordsIn(text) <= MOST_LABEL_WORDS;
   /** What the bars of a chart stand for. */
   const isAlongAxis = (text: WordParagraph) =>
     charts.some(frame => holds(region, frame)) &&

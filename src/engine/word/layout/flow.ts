@@ -38,11 +38,9 @@ function withTables(paragraphs: WordParagraph[], work: OwnWork): WordParagraph[]
 function withMarkers(table: WordTable, bullets: DrawnBullets, nextId: NextId): WordTable {
   const cells = table.cells.map(cell => {
     const paragraphs = markers(cell.blocks.filter(isParagraph), bullets, nextId);
-    // A box around text may hold labels and their values, as a page does.
-    const entries = table.cells.length > 1 ? paragraphs : splitColumnsOfCells(paragraphs, nextId);
     const others = cell.blocks.filter(block => !isParagraph(block));
     const inside = others.map(block => (block.type === 'table' ? withMarkers(block, bullets, nextId) : block));
-    return { ...cell, blocks: [...entries, ...inside].sort(byTop) };
+    return { ...cell, blocks: [...paragraphs, ...inside].sort(byTop) };
   });
   return { ...table, cells };
 }

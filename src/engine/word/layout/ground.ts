@@ -53,8 +53,7 @@ export function partGround(primitives: PagePrimitives, { renderGround }: LayoutT
   // Rings in a corner belong together, though only the outer ones reach the edge.
   const corners = large.filter(box => area(intersect(box, page)) < COVERING * area(page));
   const loose = shapes.map(({ bbox }) => bbox).filter(box => !isLarge(box) && corners.some(corner => holds(corner, box, 0)));
-  const isInRow = (box: Box) => rows.some(({ rect }) => holds(rect, box));
-  const isGround = (box: Box) => isShown(box) && !isInRow(box) && (isLarge(box) || loose.some(other => holds(other, box)));
+  const isGround = (box: Box) => isShown(box) && (isLarge(box) || loose.some(other => holds(other, box)));
 
   const behind = pictures.filter(({ bbox }) => isLarge(bbox));
   // The numbers beside a page's lines are text, which would not be painted again.

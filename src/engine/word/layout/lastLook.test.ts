@@ -14,5 +14,6 @@ test.each([
   const line = { bbox: [72, 100, 200, 110], baseline: 108, runs: [{ text: written }] };
   const band = { columns: [[72, 200]], blocks: [{ type: 'paragraph', lines: [line] }], column: [0] };
   const page = { index: 0, width: 595, height: 842, bands: [band] } as unknown as PageLayout;
-  expect(linesReadOtherwise(page, [drawn as unknown as ReadLetter[]])).toBe(otherwise);
+  const linesAsRead = () => [drawn as unknown as ReadLetter[]];
+  expect(linesReadOtherwise(page, { textAsRead: () => [text], linesAsRead })).toBe(otherwise);
 });

@@ -6,7 +6,7 @@ import { meet, middleY, overlapX } from '../../base/boxes';
 import { groupBy, neighbours, stretches } from '../../base/groups';
 import { best, isNear, largest, median } from '../../base/numbers';
 import { lineText } from '../measures/texts';
-import type { ReadLetter } from '../scan/primitives';
+import type { LayoutTools, ReadLetter } from '../scan/primitives';
 
 /** What changes the sense of a line when it is lost. Leaders, bullets and boxes are written anew. */
 const TELLING = /[\p{L}\p{N}+=<>≤≥≠±×÷√%]/gu;
@@ -18,9 +18,15 @@ const APART = 1.6;
 const ABOVE = 0.5;
 
 /** Counts the lines that may read otherwise. */
-export function linesReadOtherwise(page: PageLayout, lines: ReadLetter[][]): number {
+export function linesReadOtherwise(
+  page: PageLayout,
+  { textAsRead, linesAsRead }: Pick<LayoutTools, 'textAsRead' | 'linesAsRead'>,
+): number {
   const paragraphs = [...paragraphsOf(page), ...noteParagraphsOf(page)].map(withMarkerAsText);
   const written = tellingOf(paragraphs.flatMap(({ lines }) => lines.map(lineText)).join(''));
+  const whole = written.join('');
+  if (textAsRead().every(line => whole.includes(tellingOf(line).join('')))) return 0;
+
   const drawn = [
     ...picturesIn(blocksOf(page)),
     ...formulasOf(page),
@@ -42,7 +48,7 @@ export function linesReadOtherwise(page: PageLayout, lines: ReadLetter[][]): num
     return rows.length > 1 && rows.every(row => (isWritten(row) || cellsOf(row).every(isWritten)) && !hasMoved(row));
   }
   const isKept = (line: ReadLetter[]) => isWritten(line) || cellsOf(line).every(isWritten) || areRowsKept(line);
-  const telling = lines.map(line => line.filter(({ text }) => tellingOf(text).length > 0));
+  const telling = linesAsRead().map(line => line.filter(({ text }) => tellingOf(text).length > 0));
   return telling.filter(line => !isKept(line) && !isKept(line.filter(letter => !isDrawn(letter)))).length;
 }
 

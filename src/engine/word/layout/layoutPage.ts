@@ -32,10 +32,10 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
   return fitIntoWord(comparedWithPage(showFormulas(page, primitives.formulasInText), tools));
 }
 
-function comparedWithPage(page: PageLayout, { linesAsRead }: LayoutTools): PageLayout {
+function comparedWithPage(page: PageLayout, tools: LayoutTools): PageLayout {
   // Where letters were read by their shapes, the PDF library has no text to compare.
   if (page.scanned || page.recognised || page.lettersByShape) return page;
-  const readOtherwise = linesReadOtherwise(page, linesAsRead());
+  const readOtherwise = linesReadOtherwise(page, tools);
   return readOtherwise ? { ...page, readOtherwise } : page;
 }
 

@@ -32,7 +32,6 @@ export function withNoteNumbers(paragraphs: WordParagraph[], rules: Rule[], next
     const behind = lines.filter(
       line =>
         overlapY(line.bbox, number.bbox) > 0 &&
-        number.baseline <= line.baseline + 1 &&
         lineSize(number) <= LARGEST * lineSize(line) &&
         gapTo(line) >= LEAST_GAP &&
         gapTo(line) <= widest,

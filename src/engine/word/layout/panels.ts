@@ -86,9 +86,7 @@ export function byPanel<Thing extends Boxed>(
 ): { things: Thing[]; isBeside: boolean }[] {
   const parting = edges.filter(edge => partsAll(edge, things));
   const placeOf = ({ bbox }: Boxed): Span | undefined => {
-    const beside = parting.filter(
-      edge => overlapY(bbox, edge) > height(bbox) / 2 || (height(bbox) < 1 && overlapY(bbox, edge) > 0),
-    );
+    const beside = parting.filter(edge => overlapY(bbox, edge) > height(bbox) / 2);
     return beside.length ? [beside.length, beside.filter(([x]) => x < bbox[0] + 1).length] : undefined;
   };
   return groupBy(things, thing => placeOf(thing)?.join()).map(group => ({

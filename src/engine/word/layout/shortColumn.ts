@@ -11,10 +11,7 @@ interface Parted {
   below: WordBlock[];
 }
 
-// In text sizes.
-/** Between two columns of one text; what begins further right stands beside the text. */
-const WIDEST_GUTTER = 4;
-/** The right column begins as high as the left one, apart from the space above a heading. */
+/** In text sizes: the right column begins as high as the left one, apart from the space above a heading. */
 const SAME_TOP = 2;
 /** Of the left column's height, which running text fills. */
 const MOSTLY = 0.5;
@@ -23,16 +20,11 @@ export function shortColumn(blocks: WordBlock[], body: number, pageWidth: number
   const isInLeftHalf = ({ bbox }: WordBlock) => bbox[2] < pageWidth / 2 + body && width(bbox) > pageWidth / 4;
   const texts = blocks.filter(block => isRunningText(block) && isInLeftHalf(block));
   if (!texts.length) return undefined;
-  const [left, top, edge, foot] = boxAround(texts);
+  const [left, top, edge] = boxAround(texts);
   const isAcross = ({ bbox }: WordBlock) => bbox[0] < edge && bbox[2] > edge + 1;
-  const isFooter = (block: WordBlock) =>
-    block.bbox[1] > foot && blocks.every(other => other === block || other.bbox[3] <= block.bbox[1]);
   const [ceiling, floor] = [
     largest([-Infinity, ...blocks.filter(block => isAcross(block) && block.bbox[1] < top).map(({ bbox }) => bbox[3])]),
-    smallest([
-      Infinity,
-      ...blocks.filter(block => (isAcross(block) || isFooter(block)) && block.bbox[1] > top).map(({ bbox }) => bbox[1]),
-    ]),
+    smallest([Infinity, ...blocks.filter(block => isAcross(block) && block.bbox[1] > top).map(({ bbox }) => bbox[1])]),
   ];
   const between = blocks.filter(({ bbox }) => bbox[1] >= ceiling - 1 && bbox[1] < floor);
   const lists = [between.filter(({ bbox }) => bbox[0] < edge), between.filter(({ bbox }) => bbox[0] >= edge)].map(list =>
@@ -42,7 +34,7 @@ export function shortColumn(blocks: WordBlock[], body: number, pageWidth: number
   if (!second.length || second.some(isRunningText)) return undefined;
 
   const [own, beside] = [boxAround(first), boxAround(second)] as [Box, Box];
-  const start = Math.min(beside[0], edge + WIDEST_GUTTER * body);
+  const start = beside[0];
   const end = start + edge - left;
   const isPage =
     height(own) >= LOWEST_COLUMNS * body &&

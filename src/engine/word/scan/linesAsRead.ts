@@ -1,5 +1,7 @@
 // Reads a page's lines once more, by the PDF library's own eyes, to compare the finished layout with them.
 import type { PDFDocument, PDFPage } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { TEXT_OPTIONS } from '../../../mupdf/text/readText';
 import type { TextChar } from '../../../shared/operations/core';
 import type { Box } from '../../../shared/word/pageLayout';
 import { bounds, transformRect, type Matrix } from '../../base/geometry';
@@ -11,6 +13,9 @@ import type { ReadLetter } from './primitives';
 
 /** Of Wingdings, the letters are those of the keys. InDesign states that of a bullet twice. */
 const isDingbat = ({ font }: TextChar) => /wingdings/i.test(font);
+
+export const textAsRead = (page: PDFPage): string[] =>
+  destroyAfter(page.toStructuredText(TEXT_OPTIONS), text => text.asText()).split('\n');
 
 /** `hidden` are the places of the letters that nobody sees. */
 export function linesAsRead(

@@ -47,5 +47,7 @@ export interface LayoutTools {
   colourBehind(rect: Box): Colour;
   /** The page's own lines, without what nobody sees. */
   linesAsRead(): ReadLetter[][];
+  /** Its lines' text as it is stored, with what nobody sees: much faster. */
+  textAsRead(): string[];
   nextId: NextId;
 }

@@ -28,7 +28,7 @@ import { readFields } from './readFields';
 import { readParagraph } from './readParagraph';
 import { readTextBoxes } from './readTextBoxes';
 import { FORMULA_SCALE, isBlank, render, renderTurned, type Encoded } from './renders';
-import { linesAsRead } from './linesAsRead';
+import { linesAsRead, textAsRead } from './linesAsRead';
 import { takeColoursOfShapes } from './redrawnLetters';
 import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
@@ -135,6 +135,7 @@ export function scanPage<Result>(
       render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
       renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround)),
       colourBehind: box => (colourAt ??= coloursBehind(recorded(), pageToLayout, visible))(box),
+      textAsRead: () => textAsRead(page),
       linesAsRead: () =>
         linesAsRead(
           pdf,

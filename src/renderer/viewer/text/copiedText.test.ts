@@ -21,6 +21,14 @@ const CHORES = [
   'look after both of the dogs',
   'water all that grows in there',
 ];
+/** Its number stands so much lower than the words behind it. */
+function stepped(text: string, baseline: number, step: number): TextLine {
+  const line = at(text, 0, baseline);
+  const chars = line.chars.map((char, place): TextLine['chars'][0] =>
+    place > 1 ? char : { ...char, origin: [char.origin[0], baseline + step] },
+  );
+  return { ...line, chars };
+}
 const numbered = (lines: string[]) =>
   lines.flatMap((line, row) => [at(line, 40, 20 + 24 * row), at(String(row + 7), row < 3 ? 6 : 0, 20 + 24 * row)]);
 
@@ -197,6 +205,26 @@ test.each([
       ...['80.00', '2.50', '19.00', '3.10', '120.00', '4.90'].map((text, row) => at(text, 100, 20 + 14 * row)),
     ],
     text: 'Wood\t80.00\nNails\t2.50\nPaint\t19.00\nGlue\t3.10\nWork\t120.00\nPost\t4.90',
+  },
+  {
+    why: 'numbers and sums that stand beside the middle of their entry, read as one line with its first words',
+    lines: [
+      ...[at('Amount', 200, 0)],
+      ...[stepped('1. Schools', 20, 6), at('and teachers', 18, 32), at('8,350.17', 200, 26)],
+      ...[stepped('2. Courts', 46, 6), at('of', 90, 46), at('law and clerks', 18, 58), at('1,255.45', 200, 52)],
+      ...[at('Total', 18, 72), at('9,605.62', 200, 72)],
+    ],
+    text: '\t\tAmount\n1.\tSchools and teachers\t8,350.17\n2.\tCourts of law and clerks\t1,255.45\n\tTotal\t9,605.62',
+  },
+  {
+    why: 'a stop’s timetable: all hours are drawn first, then the minutes of weekdays, of Sundays, and the figures of a chart',
+    lines: [
+      ...['7', '8', '9', '10'].map((hour, row) => at(hour, 0, 34 + 14 * row)),
+      ...['Mondays to Fridays', '08 23 38 53', '08 23 38', '05 35', '05'].map((text, row) => at(text, 40, 20 + 14 * row, 5)),
+      ...['Sundays', '21', '21 51', '21', '09'].map((text, row) => at(text, 140, 20 + 14 * row, 5)),
+      ...['100', '75', '50', '25'].map((text, row) => at(text, 240, 20 + 21 * row)),
+    ],
+    text: '\tMondays to Fridays\tSundays\n7\t08 23 38 53\t21\n8\t08 23 38\t21 51\n9\t05 35\t21\n10\t05\t09\n100\n75\n50\n25',
   },
   {
     why: 'the only amount beside a label, level with its middle or a little higher',

@@ -123,6 +123,11 @@ test('a drag over a statement whose columns are drawn one after the other takes 
   const inBlocks = [0, 1, 2, 3].flatMap(row => [at(dates[row]!, 0, 14 * row), at(`Shop ${'ABCD'[row]}`, 100, 14 * row)]);
   const amounts = ['9.50', '7.25', '2.10', '80.00'].flatMap((text, row) => [at('SG', 200, 14 * row), at(text, 300, 14 * row)]);
   expect(taken([...inBlocks, ...amounts], '2 May', '2.10')).toBe('2 May\tShop B\tSG\t7.25\n3 May\tShop C\tSG\t2.10');
+  // From amid a row, and back to what stands before it.
+  const places = ['York', 'Oxford', 'Ely', 'Bath'].map((text, row) => at(text, 250, 14 * row));
+  const recognised = [...inBlocks, ...places, ...amounts.filter((_, at) => at % 2)];
+  expect(taken(recognised, 'Oxford', 'Shop D')).toBe('\t\tOxford\t7.25\n3 May\tShop C\tEly\t2.10\n4 May\tShop D');
+  expect(taken(recognised, 'Oxford', 'Bath')).toBeUndefined();
   const text = columns(['The club met', 'in the hall', 'for tea and'], ['cake. It', 'was decided', 'to go home']);
   expect(taken(text, 'The club met', 'to go home')).toBeUndefined();
 });

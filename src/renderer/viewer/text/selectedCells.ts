@@ -1,7 +1,7 @@
 // What a drag takes where the file draws a page's text in another order: the cells of a table, row by row, and the rows of a list
 // from the upper to the lower end.
 import { asOneLine, type Lines } from '../../../shared/text/levelEntries';
-import { AMOUNT, FIGURE, overlap, runAlike, tablesOfCells, type Cell } from '../../../shared/text/tableCells';
+import { AMOUNT, FIGURE, overlap, runAlike, spanAround, tablesOfCells, type Cell } from '../../../shared/text/tableCells';
 import type { CopiedTable } from './ruledCells';
 import type { Caret, LineRange, PlacedLine } from './textLines';
 
@@ -15,13 +15,11 @@ interface Place {
 
 /** None where the two ends aren't in two columns of one table. */
 export function cellsBetween(tables: readonly CopiedTable[], ends: readonly [Caret, Caret]): LineRange[] | undefined {
-  for (const { rows, isRuled, hasColumns } of tables) {
+  for (const { rows, columns, isRuled, hasColumns } of tables) {
     const [first, last] = ends.flatMap(end => placeIn(rows, end) ?? []).sort(inOrder);
     if (!first || !last) continue;
-    // Straight down a column, the order in which it is drawn tells whether its rows belong together.
-    if (first.cell.column === last.cell.column) return undefined;
     // Addresses, and clauses behind their numbers, stand side by side too.
-    const areOfTable = hasColumns && isOfFigures(rows, Math.max(first.cell.column, last.cell.column));
+    const areOfTable = hasColumns && Array.from({ length: columns }, (_, at) => at).some(at => at && isOfFigures(rows, at));
     if (!isRuled && (!areOfTable || ends[0].line === ends[1].line)) return undefined;
     const between = rows.slice(first.row, last.row + 1).flatMap((cells, at) =>
       cells.filter(cell => {
@@ -30,9 +28,21 @@ export function cellsBetween(tables: readonly CopiedTable[], ends: readonly [Car
         return !isBefore && !isBehind;
       }),
     );
-    return between.length ? rangesOf(between) : undefined;
+    const isColumn = first.cell.column === last.cell.column;
+    return between.length && !(isColumn && isWellDrawn(between, first.cell.column, tables, ends)) ? rangesOf(between) : undefined;
   }
   return undefined;
+}
+
+/** Straight down a column, the order in which it is drawn tells whether its rows belong together, as long as it takes them whole. */
+function isWellDrawn(between: Cell[], column: number, tables: readonly CopiedTable[], ends: readonly [Caret, Caret]): boolean {
+  const [from, to] = ends.map(({ line }) => line).sort((a, b) => a - b);
+  const linesOf = (cells: Cell[]) =>
+    new Set(cells.flatMap(({ words }) => words.map(({ line }) => line)).filter(line => line > from! && line < to!));
+  const drawn = linesOf(tables.flatMap(({ rows }) => rows.flat()));
+  const [own, ofColumn] = [linesOf(between), linesOf(between.filter(cell => cell.column === column))];
+  const areRows = between.every(({ words }) => words.every(({ line }) => line >= from! && line <= to!));
+  return [...drawn].every(line => ofColumn.has(line)) || (areRows && [...drawn].every(line => own.has(line)));
 }
 
 /** As in "200 ml", "80pln" or "€ 12 per person". */
@@ -54,7 +64,10 @@ export function tableAcross(
   if (!upper || !lower || lower.start < upper.end || lower.baseline - upper.baseline < LEVEL * lower.size) return undefined;
   const priced = tables.flatMap(({ rows }) => rows.filter(cells => cells.length > 1 && isFigure(cells.at(-1)!)));
   const drawnCells = tables.flatMap(({ rows, isRuled }) => (isRuled ? rows : []));
-  if (ends.every(end => placeIn(priced, end)) || ends.some(end => placeIn(drawnCells, end))) return undefined;
+  const rowsOfEnds = ends.flatMap(end => priced.filter(cells => placeIn([cells], end)).map(spanAround));
+  // Beside each other, they have their rows already. Below, the columns may differ.
+  const haveRows = rowsOfEnds.length > 1 && !overlap(rowsOfEnds[0]!, rowsOfEnds[1]!);
+  if (haveRows || ends.some(end => placeIn(drawnCells, end))) return undefined;
   const level = lines.flatMap((line, at) => {
     const isLevel =
       line?.words.length &&

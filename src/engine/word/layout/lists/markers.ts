@@ -37,11 +37,11 @@ function attachLoneSigns(list: WordParagraph[], nextId: NextId): void {
   const lone = new Set(list.filter(loneSign));
   for (const alone of [...lone].sort((a, b) => byBaseline(a.lines[0]!, b.lines[0]!))) {
     const sign = loneSign(alone)!;
-    const reach = sign.kind === 'number' ? Math.min(144, Math.max(7 * alone.size, 72)) : Math.max(4 * alone.size, 36);
+    const reach = Math.max(4 * alone.size, 36);
     const isLevel = (line: WordLine) => standLevel(line.baseline, alone.lines[0]!.baseline, alone.size);
     const gapTo = ({ line, paragraph: { rtl } }: OwnedLine) => startOf(line, rtl) - endOf(alone, rtl);
 
-    const texts = list.filter(other => other.lines.some(isLevel) && !lone.has(other) && isPlainText(other) && !other.side);
+    const texts = list.filter(other => other.lines.some(isLevel) && !lone.has(other) && isPlainText(other));
     const candidates = ownedLines(texts)
       .filter(({ line, paragraph }) => isLevel(line) && !(paragraph.marker && paragraph.lines[0] === line))
       .filter(candidate => gapTo(candidate) >= -0.5 && gapTo(candidate) <= reach);
@@ -93,24 +93,13 @@ function splitItems(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
     if (!one || one.kind !== other?.kind || !isNear(starts[a]!, starts[b]!, 2)) return false;
     return one.kind === 'bullet' ? one.text === other.text : one.pattern === other.pattern;
   }
-  const areInSequence = (a: number, b: number) =>
-    a !== b && areAlike(a, b) && Math.abs(signs[a]!.sign.value! - signs[b]!.sign.value!) === Math.abs(a - b);
-
-  function isNextItem(index: number): boolean {
-    const found = signs[index];
-    if (!found) return false;
-    if (areAlike(0, index)) return true;
-    if (found.sign.kind === 'bullet') return !found.isWeak;
-    return starts[index]! < starts[index - 1]! - 2 || signs.some((_, other) => areInSequence(index, other));
-  }
+  const isNextItem = (index: number) => areAlike(0, index) || (signs[index]?.sign.kind === 'bullet' && !signs[index].isWeak);
   return cutParagraph(paragraph, (_line, _above, index) => isNextItem(index), nextId);
 }
 
-function markerOf(item: WordParagraph, { sign, isWeak, length }: LineSign): ListMarker | undefined {
+function markerOf(item: WordParagraph, { sign, length }: LineSign): ListMarker {
   const { rtl, lines, numberStop, size } = item;
   const after = rtl ? undefined : textAfterSign(lines[0]!, length);
-  if (isWeak && after === undefined) return undefined;
-
   const x = startEdge(lines[0]!, rtl);
   const usualRoom = (sign.kind === 'number' ? 1.6 : 1.2) * size;
   const stop = !rtl && numberStop !== undefined ? item.bbox[0] + numberStop : lines[1] && startEdge(lines[1], rtl);

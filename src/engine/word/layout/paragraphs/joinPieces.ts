@@ -13,7 +13,7 @@ const NARROWEST_SPACE = 0.1;
 
 const isSingle = (paragraph: WordParagraph) => paragraph.lines.length === 1 && isPlainText(paragraph);
 
-/** Single lines that stand on slightly different baselines, and Arabic words that were torn where their font changes. */
+/** Single lines that stand on slightly different baselines. */
 export function joinPieces(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
   function join(first: WordParagraph, second: WordParagraph): WordParagraph | undefined {
     if (overlapY(first.bbox, second.bbox) <= 0 || !isSingle(first) || !isSingle(second) || first.rtl !== second.rtl)
@@ -22,8 +22,7 @@ export function joinPieces(paragraphs: WordParagraph[], nextId: NextId): WordPar
     const b = second.lines[0]!;
     const gap = startOf(b, first.rtl) - endOf(a, first.rtl);
     if (gap < -0.5 || gap > 0.5 * Math.max(first.size, second.size)) return undefined;
-    const isTorn = first.rtl && gap < NARROWEST_SPACE * first.size;
-    if ((isNear(a.baseline, b.baseline, 1) && !isTorn) || !isNear(first.size, second.size, 0.25 * first.size)) return undefined;
+    if (isNear(a.baseline, b.baseline, 1) || !isNear(first.size, second.size, 0.25 * first.size)) return undefined;
     if (overlapY(a.bbox, b.bbox) < 0.6 * Math.min(height(a.bbox), height(b.bbox))) return undefined;
 
     const { baseline } = inkCount(lineText(b)) > inkCount(lineText(a)) ? b : a;

@@ -25,8 +25,6 @@ const MOST_WORDS = 3;
 /** Of the rows: those with more words, as a table's own entries have. Some forms say a word of advice beside an amount. */
 const MOST_WORDY = 0.5;
 const MOST_ADVICE = 2;
-/** Of the entries: those that reach over a cell of their row, and must break there. */
-const MOST_TOO_LONG = 0.2;
 /** In points: how far letters reach over the line between two rows. */
 const TOLERANCE = 3;
 
@@ -62,14 +60,11 @@ function withFirstColumn(table: WordTable, beside: WordBlock[], nextId: NextId):
   const isNumbered = (row: number) => own.some(cell => cell.row === row && cell.blocks.length > 0);
   const held = [...beside, ...open.flatMap(({ blocks }) => blocks)].flatMap((block): WordBlock[] => {
     if (!isParagraph(block)) return [block];
-    const [from, to] = rowsOf(block.bbox, ys);
-    const fits = boxOf(block)[2] <= xs[smallest(room.slice(from, to))]! + TOLERANCE;
     const asksAnew = (line: WordLine, above: WordLine) => {
       const [row, rowAbove] = [line, above].map(({ bbox }) => rowsOf(bbox, ys)[0]) as Span;
       return row > rowAbove && isNumbered(row) && isNumbered(rowAbove);
     };
-    // The last line of a question may end before a cell that the first one has above it.
-    return cutParagraph(block, (line, above) => !fits || asksAnew(line, above), nextId);
+    return cutParagraph(block, asksAnew, nextId);
   });
   const entries = joinPairs(
     held.map((block): Entry => ({ rows: rowsOf(leastBox(block), ys), blocks: [block] })),
@@ -89,8 +84,6 @@ function withFirstColumn(table: WordTable, beside: WordBlock[], nextId: NextId):
   const texts = entries.map(({ rows: [from, to], blocks }) =>
     cellOf(from, to, 0, smallest(room.slice(from, to)) + 1, blocks.toSorted(byTopThenLeft)),
   );
-  const tooLong = texts.filter(({ bbox, blocks }) => boxAround(blocks)[2] > bbox[2] + TOLERANCE);
-  if (tooLong.length > MOST_TOO_LONG * texts.length) return undefined;
   const blanks = room.flatMap((count, row) => {
     const from = texts.find(isIn(row))?.colSpan ?? 0;
     return from > count ? [] : cellOf(row, row + 1, from, count + 1, []);

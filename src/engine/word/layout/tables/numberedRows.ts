@@ -1,7 +1,7 @@
 // Keeps the numbers of a form's lines beside their texts. Many forms draw one column around all numbers, and boxes for the amounts
 // at the other side: only together do they show the rows.
 import type { Box, WordCell, WordTable } from '../../../../shared/word/pageLayout';
-import { height, holds, holdsCentre, meet, overlapY, width } from '../../../base/boxes';
+import { holds, holdsCentre, meet, overlapY } from '../../../base/boxes';
 import { neighbours } from '../../../base/groups';
 import { isNear } from '../../../base/numbers';
 import { freeLines, type PageWork } from '../pageWork';
@@ -11,14 +11,11 @@ type Grid = Pick<WordTable, 'bbox' | 'xs' | 'ys' | 'cells'>;
 
 const LINE_NUMBER = /^\d{1,3}[a-z]?[.)]?$/;
 const FEWEST_NUMBERS = 3;
-/** In text sizes. */
-const WIDEST_COLUMN = 4;
 /** In points. */
 const SAME_EDGE = 3;
 
 /** Nothing but ascending numbers stand in it, each on a line of its own. */
 function holdsLineNumbers(cell: Box, work: PageWork): boolean {
-  if (width(cell) > WIDEST_COLUMN * work.body || height(cell) < FEWEST_NUMBERS * work.body) return false;
   const words = freeLines(work)
     .filter(({ line }) => meet(line.bbox, cell))
     .flatMap(({ line }) =>

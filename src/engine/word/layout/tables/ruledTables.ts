@@ -21,8 +21,8 @@ import { fillCells, freeLinesIn } from './fillCells';
 const FEWEST_ENTRIES = 3;
 const FEWEST_BARS = 4;
 const FEWEST_MARKS = 3;
-/** Of a figure's frame: what its curves fill, and how far they reach. */
-const [LEAST_DRAWN, LEAST_REACH] = [0.05, 0.3];
+/** Of a figure's frame, which its curves fill. */
+const LEAST_DRAWN = 0.05;
 /** Of a table's width. */
 const LEAST_ACROSS = 0.9;
 /** In points. */
@@ -212,11 +212,7 @@ function holdsCurves({ bbox: box, cells }: Grid, work: PageWork): boolean {
   const reach = boxAround(curves.map(bbox => ({ bbox })));
   const lines = freeLinesIn(box, work).map(({ line }) => line);
   const words = lines.map(line => wordCount(lineText(line))).sort((a, b) => a - b);
-  return (
-    area(reach) >= LEAST_REACH * area(box) &&
-    lines.some(({ bbox }) => holdsCentre(reach, bbox)) &&
-    words[words.length >> 1]! <= MOST_LABEL_WORDS
-  );
+  return lines.some(({ bbox }) => holdsCentre(reach, bbox)) && words[words.length >> 1]! <= MOST_LABEL_WORDS;
 }
 
 /** The outlines of a chart's bars look like a grid. Its figures would come to stand beside other labels. */
@@ -285,7 +281,6 @@ function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
 function artIn(cell: Box, work: OwnWork): WordPicture[] {
   const own = work.shapes.filter(({ bbox }) => holds(cell, bbox, 1));
   if (!own.length) return [];
-  if (area(cell) > area(work.page) / 2) return drawnWithin(workWithin(cell, work), work);
   // A tick that stands alone is what its cell says.
   const least = freeLinesIn(cell, work).length ? LARGEST_BULLET : 0;
   if (!own.some(({ bbox }) => Math.min(width(bbox), height(bbox)) > least * work.body)) return [];

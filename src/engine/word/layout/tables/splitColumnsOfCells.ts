@@ -11,15 +11,9 @@ import { cutParagraph, emsToSpare, isPlainText, remake, withOwnLeading } from '.
 
 const MOST_WORDS = 6;
 const MOST_LABEL_WORDS = 8;
-/** On average. Running text may stand beside a figure now and then. */
-const MOST_ENTRY_LINES = 3;
-/** A heading above the entries is shorter. */
-const WORDS_OF_PROSE = 5;
 const MEAN_WORDS = 5;
 /** In text sizes: the least step from row to row. The lines of one entry follow closer. */
 const LEAST_ROW_STEP = 1.5;
-/** In text sizes: by how much the step before a new row exceeds that between the lines of an entry, if it does. */
-const LEAST_WIDER = 0.05;
 /** In text sizes, and at least 1.5 points: nearer baselines than cells need, since lines of running text pass each other by chance. */
 const SAME_LINE = 0.15;
 const BEGINS_SMALL = /^\s*\p{Ll}/u;
@@ -105,11 +99,9 @@ function isColumn(paragraph: WordParagraph, around: Surroundings): boolean {
 /** Tells of each line but the first whether it begins a row. */
 function rowStarts(owner: WordParagraph, around: Surroundings) {
   const isLevel = owner.lines.map(line => around.hasFigures(line, owner) || around.cellsBeside(line, owner).length > 1);
-  const end = levelEnd(owner, isLevel);
+  const areEndsLevel = endLevel(owner, isLevel);
   return (line: WordLine, above: WordLine, index: number): boolean => {
-    const beginsAnew = !BEGINS_SMALL.test(lineText(line));
-    if (end === 'last' && beginsAnew) return isLevel[index - 1]!;
-    if (end === 'first' && beginsAnew) return isLevel[index]! || followsTable(line, above, owner, around);
+    if (areEndsLevel && !BEGINS_SMALL.test(lineText(line))) return isLevel[index - 1]!;
     return (
       (beginsRow(line, owner, around) && !goesOnFrom(line, above, owner, around)) ||
       beginsEntry(line, above, owner, around) ||
@@ -119,24 +111,17 @@ function rowStarts(owner: WordParagraph, around: Surroundings) {
 }
 
 /**
- * The other entries of a row are level with the last line of a longer one, as spreadsheets print them, or with its first.
- * Where one entry ends, the first word below would have fitted on the line above, or the step is wider.
+ * Whether the other entries of a row are level with the last line of a longer one, as spreadsheets print them. Where one entry
+ * ends, the first word below would have fitted on the line above.
  */
-function levelEnd({ lines, size }: WordParagraph, isLevel: boolean[]): 'first' | 'last' | undefined {
-  if (isLevel.filter(Boolean).length * MOST_ENTRY_LINES < lines.length) return undefined;
+function endLevel({ lines }: WordParagraph, isLevel: boolean[]): boolean {
   const edge = largest(lines.map(({ bbox }) => bbox[2]));
   const isParted = (at: number) => (emsToSpare(edge - lines[at]!.bbox[2], lines[at]!, lines[at + 1]!) ?? 0) > 0;
-  const stepBelow = (at: number) => lines[at + 1]!.baseline - lines[at]!.baseline;
   const leans = isLevel.flatMap((isStart, above) => {
     const below = isLevel.indexOf(true, above + 1);
-    if (!isStart || below < above + 2) return [];
-    const wider = stepBelow(above) - stepBelow(below - 1);
-    const byStep = Math.abs(wider) > LEAST_WIDER * size ? Math.sign(wider) : 0;
-    return byStep + Number(isParted(above)) - Number(isParted(below - 1));
+    return isStart && below >= above + 2 ? Number(isParted(above)) - Number(isParted(below - 1)) : [];
   });
-  const lean = sum(leans);
-  if (Math.abs(lean) <= leans.length / 2) return undefined;
-  return lean > 0 ? 'last' : 'first';
+  return sum(leans) > leans.length / 2;
 }
 
 const isFigureLabel = (own: WordLine, value?: WordLine) =>
@@ -160,8 +145,7 @@ function isDate(line: WordLine): boolean {
 
 /** Figures may stand level with the middle or the end of their label, whose earlier lines have none. */
 function goesOnFrom(own: WordLine, above: WordLine, owner: WordParagraph, around: Surroundings): boolean {
-  const isWrapped = BEGINS_SMALL.test(lineText(own)) && own.baseline - above.baseline < LEAST_ROW_STEP * owner.size;
-  return isWrapped && around.beside(above, owner).length === 0 && wordCount(lineText(above)) >= WORDS_OF_PROSE;
+  return BEGINS_SMALL.test(lineText(own)) && around.beside(above, owner).length === 0;
 }
 
 /**
@@ -188,7 +172,7 @@ const standsBeside = (line: WordLine, own: WordLine, reach: number) =>
 
 /** Short lines, few of which go on from the one before. */
 export function cellLines(paragraph: WordParagraph): boolean {
-  if (!isPlainText(paragraph) || paragraph.side || paragraph.tabs) return false;
+  if (!isPlainText(paragraph) || paragraph.tabs) return false;
   const texts = paragraph.lines.map(line => lineText(line).trim());
   if (texts.some(text => wordCount(text) > MOST_WORDS) || texts.join(' ').split(/\s+/).length > MEAN_WORDS * texts.length)
     return false;

@@ -3,11 +3,11 @@ import { FIGURE, setApart, tablesOfCells, type Cell, type RowPlace, type Span } 
 import type { Box, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { boxAround, holdsCentre, inside, overlap } from '../../../base/boxes';
 import { stretches } from '../../../base/groups';
-import { largest, median, smallest, sum } from '../../../base/numbers';
+import { largest, smallest, sum } from '../../../base/numbers';
 import type { Rule } from '../../../drawn/drawing';
 import { segments } from '../../../drawn/grid';
 import { standLevel } from '../../measures/rows';
-import { LETTER_OR_DIGIT, lineText, withSpaceBehind, wordCount } from '../../measures/texts';
+import { LETTER_OR_DIGIT, lineText, withSpaceBehind } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { ownedLines, type OwnedLine } from '../pageWork';
 import { isPlainText, lineSize, remake, withLines, withOwnLeading } from '../paragraphs/lineMeasures';
@@ -197,7 +197,6 @@ function isTable(rows: Cell[][], columns: number, lines: PlacedPart[]): boolean 
   const isWithin = ({ place }: PlacedPart) => place.baseline >= top && inside(box, middleOf(place), place.baseline);
   const isMissing = (part: PlacedPart) => ownLines.has(part.line) || isWithin(part);
   if (lines.some(part => !own.has(part) && isMissing(part))) return false;
-  if (2 * cells.filter(cell => LETTER_OR_DIGIT.test(textOf(cell))).length <= cells.length) return false;
   if (cells.some(({ words }) => LEADER.test(lineText(lines[words[0]!.line]!.line)))) return false;
   const uses = Array.from(
     { length: columns },
@@ -218,7 +217,7 @@ function isTable(rows: Cell[][], columns: number, lines: PlacedPart[]): boolean 
   // Labels, contents and addresses stand in two columns as well.
   const values = cells.filter(({ column }) => column === 1);
   if (columns === 2 && 2 * values.filter(cell => FIGURE.test(textOf(cell))).length <= values.length) return false;
-  return isFull && median(cells.map(cell => wordCount(textOf(cell)))) <= 5;
+  return isFull;
 }
 
 const holdsAny = (box: Box, lines: OwnedLine[]) => lines.some(({ line }) => holdsCentre(box, line.bbox));

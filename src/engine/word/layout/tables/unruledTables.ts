@@ -85,7 +85,7 @@ export function takeTextTables(tables: TextTable[], work: OwnWork): void {
 }
 
 export function takeUnruledTables(flow: WordParagraph[], work: OwnWork): void {
-  const rows = rowsOf(flow.filter(paragraph => isWhole(paragraph, work) && !paragraph.side));
+  const rows = rowsOf(flow.filter(paragraph => isWhole(paragraph, work)));
   for (let first = 0; first < rows.length; first++) {
     if (!rows[first]!.hasCells) continue;
     const group = growGroup(rows.slice(first), work);

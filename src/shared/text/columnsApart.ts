@@ -1,0 +1,183 @@
+// Tables whose columns are drawn one after the other, as programs do that make statements, timetables and price lists: all names, and
+// then, again from the top, all figures. Which of them belong together is told by their places on the page.
+import { areOfOneText } from './countedLines';
+import { asOneLine, type Lines } from './levelEntries';
+import { AMOUNT, FIGURE, isBelow, overlap, runAlike, spanAround, type CellTable, type RowPlace, type Span } from './tableCells';
+
+/** Neighbours on one height, from the left to the right. */
+interface Row extends Span {
+  own: number[];
+  /** As read, a figure stands in another row than its neighbour. */
+  isTorn: boolean;
+}
+
+const FEWEST_ROWS = 3;
+const MANY = 0.7;
+/** The names of a table are shorter than the lines of a text. */
+const WORDS_OF_TEXT = 5;
+// In the letters' size.
+const LEVEL = 0.2;
+const NEAR = 0.6;
+
+/** As "8 581 kWh" or "0,33 c€/kWh". */
+const WITH_UNIT = /^[^\p{L}]*\p{N}[^\p{L}]*\p{L}{0,3}\p{Sc}?(\/\p{L}{1,5})?\s*$/u;
+/** Notes and formulas are full of them. */
+const SIGNS = /^[^\p{L}\p{N}]+$|[=√]/u;
+const MOST_SIGNS = 0.2;
+const LABEL = /:\s*$/;
+
+const isFigure = ({ text }: RowPlace) => FIGURE.test(text) || WITH_UNIT.test(text);
+const isSign = ({ text }: RowPlace) => SIGNS.test(text);
+
+/** The page's rows that `tables` tear apart. */
+export const tornRows = (lines: Lines, tables: readonly CellTable[]): Row[] =>
+  rowsAcross(lines, tables).filter(({ isTorn }) => isTorn);
+
+/** The lines, with those of such tables row by row. Nothing where there is none. */
+export function withColumnsTogether(lines: Lines, tables: readonly CellTable[], rows: Row[]): Lines | undefined {
+  if (rows.length < FEWEST_ROWS) return undefined;
+  const read = readRows(tables);
+  const placed = lines.map((line, at) => (line ? [asOneLine([at], lines, line.baseline)] : [undefined]));
+  const taken = new Set<number>();
+  for (const block of blocksOf(rows, lines)) {
+    const across = inRows(
+      linesAround(block, lines, read).filter(at => !taken.has(at)),
+      lines,
+    );
+    const own = across.flat();
+    const signs = own.filter(at => isSign(lines[at]!));
+    if (block.length < FEWEST_ROWS || signs.length > MOST_SIGNS * own.length || isText(across, lines)) continue;
+    for (const at of own) {
+      taken.add(at);
+      placed[at] = [];
+    }
+    placed[Math.min(...own)] = own.map(at => asOneLine([at], lines, lines[at]!.baseline));
+  }
+  return taken.size ? placed.flat() : undefined;
+}
+
+/** The lines with which each is read. */
+function readRows(tables: readonly CellTable[]): Map<number, number[]> {
+  const read = new Map<number, number[]>();
+  for (const cells of tables.flatMap(({ rows }) => rows)) {
+    const own = [...new Set(cells.flatMap(({ words }) => words.map(({ line }) => line)))];
+    for (const line of own) read.set(line, own);
+  }
+  return read;
+}
+
+function rowsAcross(lines: Lines, tables: readonly CellTable[]): Row[] {
+  const read = readRows(tables);
+  const main = lines.find(line => line && isFigure(line));
+  const levels = inRows(
+    lines.flatMap((line, at) => (main && line?.words.length && runAlike(line, main) ? at : [])),
+    lines,
+  );
+  const strays = strayFigures(lines, new Set(levels.flatMap(level => level.slice(1))));
+  const hasNoWords = (line: RowPlace) => isFigure(line) || isSign(line);
+  const areAlone = (at: number) =>
+    hasNoWords(lines[at]!) && !strays.has(at) && (read.get(at)?.every(own => hasNoWords(lines[own]!)) ?? true);
+  const isFirst = (at: number) => read.get(at)?.every(own => lines[own]!.start >= lines[at]!.start) ?? true;
+  const isValueOf = (label: number, at: number) =>
+    LABEL.test(lines[label]!.text) && read.get(label)?.length === 1 && isFirst(at) && !LABEL.test(lines[at]!.text);
+  /** Nor does something stand there a little higher or lower. */
+  const isClear = (gap: Span, at: number, place: number) => {
+    const { baseline, size } = lines[at]!;
+    const isIn = (other: number) => overlap(lines[other]!, gap) && Math.abs(lines[other]!.baseline - baseline) < NEAR * size;
+    return !levels.slice(Math.max(0, place - 2), place + 3).some(level => level.some(isIn));
+  };
+  /** As in "24/07 | Cafe | Oxford | 4.20". */
+  const isEntry = (level: number[]) =>
+    level.length > 2 && level.every((at, place) => hasNoWords(lines[at]!) === (place === 0 || place === level.length - 1));
+  return levels.flatMap((level, place) => {
+    const rows: Row[] = [];
+    const isWhole = isEntry(level) && AMOUNT.test(lines[level.at(-1)!]!.text);
+    for (const at of level) {
+      const row = rows.at(-1);
+      const last = row?.own.at(-1);
+      const isRead = row?.own.some(own => read.get(own) === read.get(at));
+      const isNamed = () => {
+        const { start } = lines[at]!;
+        if (areAlone(at) || isValueOf(last!, at)) return isClear({ start: row!.end, end: start }, at, place);
+        return row!.own.every(areAlone) && isFirst(at) && isClear({ start: -Infinity, end: row!.start }, at, place);
+      };
+      if (isRead || (last !== undefined && (isWhole || isNamed()))) {
+        row!.own.push(at);
+        row!.end = Math.max(row!.end, lines[at]!.end);
+        row!.isTorn ||= !isRead && !isSign(lines[at]!);
+      } else rows.push({ start: lines[at]!.start, end: lines[at]!.end, own: [at], isTorn: false });
+    }
+    return rows;
+  });
+}
+
+/** Such as those at the axis of a chart: of their column, only some happen to stand level with something. */
+function strayFigures(lines: Lines, beside: ReadonlySet<number>): Set<number> {
+  const columns: number[][] = [];
+  for (const [at, line] of lines.entries()) {
+    if (!line || !isFigure(line)) continue;
+    const above = lines[at - 1];
+    const goesOn = columns.at(-1)?.at(-1) === at - 1 && (isBelow(above, line) || isBelow(line, above)) && overlap(above!, line);
+    if (goesOn) columns.at(-1)!.push(at);
+    else columns.push([at]);
+  }
+  return new Set(columns.filter(own => own.filter(at => beside.has(at)).length < MANY * own.length).flat());
+}
+
+/** From the top, and each from the left to the right. */
+function inRows(own: number[], lines: Lines): number[][] {
+  const rows: number[][] = [];
+  for (const at of own.toSorted((a, b) => lines[a]!.baseline - lines[b]!.baseline)) {
+    const first = rows.at(-1)?.[0];
+    const isLevel =
+      first !== undefined && lines[at]!.baseline - lines[first]!.baseline < LEVEL * Math.max(lines[at]!.size, lines[first]!.size);
+    if (isLevel) rows.at(-1)!.push(at);
+    else rows.push([at]);
+  }
+  return rows.map(row => row.sort((a, b) => lines[a]!.start - lines[b]!.start));
+}
+
+/** Rows that follow each other. */
+function blocksOf(rows: Row[], lines: Lines): Row[][] {
+  const blocks: Row[][] = [];
+  for (const row of rows) {
+    const above = blocks.findLast(
+      block => overlap(block.at(-1)!, row) && isBelow(lines[block.at(-1)!.own[0]!], lines[row.own[0]!]),
+    );
+    if (above) above.push(row);
+    else blocks.push([row]);
+  }
+  return blocks;
+}
+
+/** With the names that have no figure, and with the heads, each of which is drawn before its column. */
+function linesAround(rows: Row[], lines: Lines, read: ReadonlyMap<number, number[]>): number[] {
+  const { start, end } = spanAround(rows);
+  const [first, last] = [lines[rows[0]!.own[0]!]!, lines[rows.at(-1)!.own[0]!]!];
+  const isWithin = (line: RowPlace | undefined): line is RowPlace =>
+    !!line?.words.length &&
+    runAlike(line, first) &&
+    2 * (Math.min(end, line.end) - Math.max(start, line.start)) > line.end - line.start;
+  const own = new Set(
+    lines.flatMap((line, at) => {
+      const isAmong =
+        isWithin(line) && line.baseline > first.baseline - LEVEL * line.size && line.baseline < last.baseline + LEVEL * line.size;
+      return isAmong ? (read.get(at) ?? at) : [];
+    }),
+  );
+  for (let at = lines.length - 2; at >= 0; at--) {
+    const [head, below] = [lines[at], lines[at + 1]];
+    const isHead = own.has(at + 1) && isWithin(head) && isBelow(head, below) && overlap(head, below!);
+    if (isHead && read.get(at)?.every(other => other === at || own.has(other))) own.add(at);
+  }
+  return [...own];
+}
+
+/** Whose lines have numbers beside them. */
+function isText(rows: number[][], lines: Lines): boolean {
+  const names = rows.flatMap(row => row.map(at => lines[at]!).find(line => !isFigure(line)) ?? []);
+  return areOfOneText(
+    names.map(({ text, start, end }) => ({ text, left: start, right: end })),
+    WORDS_OF_TEXT,
+  );
+}
