@@ -63,7 +63,13 @@ export function ruledTables(before: PageWork): Ruled {
   const figures = drawn.map(({ grid }) => grid.bbox);
   work.charts = [...plots, ...framing.map(({ grid }) => grid.bbox), ...figures];
 
-  for (const { group, grid, isLarge } of found.filter(one => !framing.includes(one) && !drawn.includes(one))) {
+  // What stands in a table within a cell is that table's.
+  const inCells = found.filter(({ grid }) => isClosed(grid) && found.some(other => hasCellAround(grid.bbox, other.grid)));
+  const ordered = [
+    ...inCells.toSorted((a, b) => area(a.grid.bbox) - area(b.grid.bbox)),
+    ...found.filter(one => !inCells.includes(one)),
+  ];
+  for (const { group, grid, isLarge } of ordered.filter(one => !framing.includes(one) && !drawn.includes(one))) {
     if (grid.cells.length === 1 && isLarge) frames.push({ rect: grid.bbox, border: thickest(group) });
     else if (holdsTable(grid, work)) {
       // A drawing in a cell may replace the list of tables.
@@ -74,6 +80,12 @@ export function ruledTables(before: PageWork): Ruled {
   }
   return { work: { ...work, tables: nested(work.tables) }, frames, figures };
 }
+
+/** A table with all of its lines. */
+const isClosed = ({ cells }: Grid) =>
+  cells.length > 1 && cells.every(({ borders: { left, top, right, bottom } }) => left && top && right && bottom);
+
+const hasCellAround = (box: Box, { cells }: Grid) => cells.some(({ bbox }) => holds(bbox, box, 1) && area(bbox) > area(box));
 
 interface DrawnGrid {
   group: Segment[];
@@ -165,7 +177,7 @@ function withoutLinesToWriteOn(group: Segment[], all: Segment[], body: number): 
   return group.filter(one => one.vertical || isWhole(one));
 }
 
-/** Boxes for single letters, for a signature or a photo hold nothing yet. */
+/** Boxes for single letters or a signature hold nothing yet, and the frame around a photo holds no text. */
 function isToFillIn({ bbox, cells }: Grid, work: PageWork): boolean {
   const holdsAny = (boxes: Box[]) => boxes.some(box => meet(bbox, box, -1));
   const isAsHigh = height(bbox) / new Set(cells.map(({ row }) => row)).size >= LOWEST_BLANK * work.body;
@@ -173,7 +185,6 @@ function isToFillIn({ bbox, cells }: Grid, work: PageWork): boolean {
     isAsHigh &&
     width(bbox) > WIDEST_TICK_BOX * work.body &&
     !holdsAny(work.shapes.map(shape => shape.bbox)) &&
-    !holdsAny(work.pictures.map(picture => picture.bbox)) &&
     !holdsAny(freeFills(work).map(({ rect }) => rect))
   );
 }
