@@ -41,6 +41,8 @@ export interface Drawing {
   outlines: Box[];
   /** The extents of strokes like the one in a ticked box. They are among the shapes too. */
   ticks: Box[];
+  /** The stroked circles. They are among the shapes too. */
+  circles: Box[];
   /** The white rectangles. */
   panels: Box[];
   pictures: WordPicture[];

@@ -31,6 +31,7 @@ export const emptyDrawing = (): Drawing => ({
   shapes: [],
   outlines: [],
   ticks: [],
+  circles: [],
   panels: [],
   pictures: [],
   covers: [],
@@ -41,6 +42,8 @@ const CURVE_STEPS = 8;
 // Of a box with round corners: the shares of its width that is straight, and of its area that is filled.
 const LEAST_STRAIGHT = 0.4;
 const LEAST_FILLED = 0.85;
+/** Of the box around it, as it is drawn in steps. */
+const AREA_OF_CIRCLE = 0.78;
 /** Of the box around a bar with slanting ends. An arrow's head fills half of its own. */
 const LEAST_OF_BAR = 0.6;
 /** Comparing them takes the square of their number. */
@@ -96,6 +99,7 @@ export function sortPath(subpaths: Subpath[], { color, stroke }: Paint, clip: Bo
       subpath.curved ||
       !(stroke === undefined ? takeFilled(subpath, look, drawing) : takeStroked(subpath, stroke, look, drawing)),
   );
+  if (stroke !== undefined) drawing.circles.push(...others.filter(isCircle).map(({ points }) => bounds(points)));
   if (others.length && !(stroke === undefined && isWhite(color)))
     drawing.shapes.push({ bbox: intersect(extent, clip), ...(stroke === undefined && { color }) });
 }
@@ -113,6 +117,15 @@ function withoutRoundCorners(subpath: Subpath): Subpath {
   const areStraight = [box[1], box[3]].every(edge => straight(1, edge) >= LEAST_STRAIGHT * width(box));
   const reachesSides = straight(0, box[0]) > 0 || width(box) > height(box);
   return areStraight && reachesSides && enclosed(points) >= LEAST_FILLED * area(box) ? around(box) : subpath;
+}
+
+function isCircle({ points, curved }: Subpath): boolean {
+  const box = bounds(points);
+  return (
+    curved &&
+    isNear(width(box), height(box), 0.05 * width(box)) &&
+    isNear(enclosed(points), AREA_OF_CIRCLE * area(box), 0.02 * area(box))
+  );
 }
 
 export function around([left, top, right, bottom]: Box): Subpath {

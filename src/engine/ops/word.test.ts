@@ -209,13 +209,14 @@ describe('what nobody sees stays out', () => {
     expect(texts).toEqual(['Orchards']);
   });
 
-  test('a password, and the ticks of the other radio buttons', async () => {
+  test('a password, the ticks of the other radio buttons, and signs that show nothing', async () => {
     const radio = (y: number, state: string) => widgetAt(y, `/FT/Btn/Ff 32768/V/b/AS/${state}`);
     const widgets = [
       radio(700, 'Off'),
       radio(650, 'b'),
       widgetAt(600, '/FT/Tx/Ff 8192/V(secret)'),
       widgetAt(550, '/FT/Tx/V(Ann)'),
+      widgetAt(500, '/FT/Tx/V(\\177)'),
     ];
     expect((await convert([{ entries: `/Annots[${widgets.join('')}]` }])).texts).toEqual(['☐', '☒', 'Ann']);
   });
@@ -409,8 +410,9 @@ describe('what is seen stays in', () => {
   test('the printed boxes of a form, empty and ticked, but not those for single letters', async () => {
     const combed = [0, 1, 2, 3].map(index => `${72 + 14 * index} 600 14 14 re S`).join(' ');
     const tick = '73 679 m 81 687 l 73 687 m 81 679 l S';
-    const content = `72 698 10 10 re S 72 678 10 10 re S ${tick} ${combed} ${line('Single', 90, 700)}${line('Married', 90, 680)}${line('Code', 72, 620)}`;
-    expect((await convert([{ content }])).texts.slice(0, 3)).toEqual(['☐ Single', '☒ Married', 'Code']);
+    const dotted = `72 658 10 10 re S 74.5 660.5 5 5 re f ${line('Widowed', 90, 660)}`;
+    const content = `72 698 10 10 re S 72 678 10 10 re S ${tick} ${dotted} ${combed} ${line('Single', 90, 700)}${line('Married', 90, 680)}${line('Code', 72, 620)}`;
+    expect((await convert([{ content }])).texts.slice(0, 4)).toEqual(['☐ Single', '☒ Married', '☒ Widowed', 'Code']);
   });
 
   test('also between words that stand above and below them, but not a square of a drawing', async () => {
@@ -514,9 +516,9 @@ describe('what is seen stays in', () => {
     const content = `0 0 1 rg 72 698 10 10 re f 1 G 74 703 m 76 701 l 80 706 l S 0 G ${line('Read', 90, 700)}
       ${circle(683, 5)} S ${circle(683, 3)} f ${line('Yes', 90, 680)} ${circle(663, 5)} S ${line('No', 90, 660)}`;
     const { texts, part } = await convert([{ content }]);
-    expect(texts).toEqual(['☒ Read', 'Yes', 'No']);
+    expect(texts).toEqual(['☒ Read', '◉ Yes', 'No']);
     const signs = [...part('numbering').matchAll(/<w:lvl w:ilvl="0".*?w:lvlText w:val="(.)"/gs)].map(([, sign]) => sign);
-    expect(signs.slice(-2)).toEqual(['•', '○']);
+    expect(signs.at(-1)).toBe('○');
   });
 
   test('boxes and texts on one line stay on one', async () => {
@@ -1287,6 +1289,17 @@ test('an index in columns is running text, and each of its entries a paragraph',
   expect(texts).toEqual(columns.flatMap(entriesAt));
 });
 
+test('amounts stay in their rows, though a recognised statement draws its columns one by one', async () => {
+  const columns = [
+    ['24/07', '25/07', '26/07', '27/07', '28/07'],
+    ['Savory Morning', 'Metro Transit', 'Food Hub', 'Golden Toast', 'Urban Eats'],
+    ['2.90', '17.16', '6.50', '13.45', '11.90'],
+  ];
+  const content = columns.flatMap((column, at) => column.map((text, row) => line(text, [72, 150, 450][at]!, 700 - 12 * row, 9)));
+  const { texts, tables } = await convert([{ content: content.join('') }]);
+  expect({ tables, texts }).toEqual({ tables: 1, texts: columns[0]!.flatMap((_, row) => columns.map(column => column[row])) });
+});
+
 test('two entries below a heading stay apart, however little the first is shorter than that', async () => {
   const entries = [
     'Recommended use*: Polymer; for industrial processing only',
@@ -1970,6 +1983,16 @@ test('so are those of a font whose names only the PDF library knows, behind a bl
   expect(texts).toEqual(['a ∉ b']);
 });
 
+test('the picture of words at an angle holds none of the level words that are drawn with them', async () => {
+  const [alone, together] = await Promise.all(
+    ['', '1 0 0 1 100 540 Tm (Level words across) Tj'].map(level =>
+      convert([{ content: `BT /F1 20 Tf .7 .7 -.7 .7 100 500 Tm (Words at an angle) Tj ${level} ET` }]),
+    ),
+  );
+  expect(together!.texts).toContain('Level words across');
+  expect(together!.page.overlays?.map(({ data }) => Buffer.from(data))).toEqual([Buffer.from(alone!.page.overlays![0]!.data)]);
+});
+
 test('letters and lines that are both turned over stay in their line', async () => {
   const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <00> <7f> <0000> endbfrange';
   const font = `<</Type/Font/Subtype/Type3/FontBBox[0 -200 600 800]/FontMatrix[.001 0 0 -.001 0 0]/FirstChar 65/LastChar 65/Widths[600]
@@ -2398,6 +2421,20 @@ describe('of forms and pages from the web', () => {
     expect(typesIn(facing)).toHaveLength(1);
     expect(typesIn(facing)[0]).toContain('picture');
     expect(texts).toContain('Fact 8\t8 km');
+  });
+
+  test('the names of a ballot stay in their boxes, also within the cell of a table', async () => {
+    const ballot = ['Ann', 'Ben'].map((name, row) => {
+      const y = 640 - 24 * row;
+      return box(82, y, 24, 24) + box(106, y, 140, 24) + line(name, 112, y + 8);
+    });
+    const { page } = await convert([
+      { content: box(72, 560, 200, 150) + box(272, 560, 200, 150) + line('Vote', 82, 690) + ballot.join('') },
+    ]);
+    const outer = blocksOf(page)[0]!;
+    const inner = outer.type === 'table' ? outer.cells[0]!.blocks.find(({ type }) => type === 'table') : undefined;
+    const cells = inner?.type === 'table' ? inner.cells : [];
+    expect(cells.map(cell => paragraphsInCells({ cells: [cell] }).map(paragraphText))).toEqual([[], ['Ann'], [], ['Ben']]);
   });
 
   test('boxes to fill in stay, also within a frame', async () => {

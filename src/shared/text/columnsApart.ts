@@ -35,18 +35,28 @@ export const tornRows = (lines: Lines, tables: readonly CellTable[]): Row[] =>
 
 /** The lines, with those of such tables row by row. Nothing where there is none. */
 export function withColumnsTogether(lines: Lines, tables: readonly CellTable[], rows: Row[]): Lines | undefined {
-  if (rows.length < FEWEST_ROWS) return undefined;
   const read = readRows(tables);
   const placed = lines.map((line, at) => (line ? [asOneLine([at], lines, line.baseline)] : [undefined]));
   const taken = new Set<number>();
   for (const block of blocksOf(rows, lines)) {
+    if (block.length < FEWEST_ROWS) {
+      for (const { own } of block) {
+        if (!isPriced(own, lines)) continue;
+        for (const at of own) {
+          taken.add(at);
+          placed[at] = [];
+        }
+        placed[own[0]!] = own.map(at => asOneLine([at], lines, lines[at]!.baseline));
+      }
+      continue;
+    }
     const across = inRows(
       linesAround(block, lines, read).filter(at => !taken.has(at)),
       lines,
     );
     const own = across.flat();
     const signs = own.filter(at => isSign(lines[at]!));
-    if (block.length < FEWEST_ROWS || signs.length > MOST_SIGNS * own.length || isText(across, lines)) continue;
+    if (signs.length > MOST_SIGNS * own.length || isText(across, lines)) continue;
     for (const at of own) {
       taken.add(at);
       placed[at] = [];
@@ -54,6 +64,12 @@ export function withColumnsTogether(lines: Lines, tables: readonly CellTable[], 
     placed[Math.min(...own)] = own.map(at => asOneLine([at], lines, lines[at]!.baseline));
   }
   return taken.size ? placed.flat() : undefined;
+}
+
+/** As in "Lemon cake | $40": designed menus are drawn in any order. */
+function isPriced(own: number[], lines: Lines): boolean {
+  const [name, price] = own.map(at => lines[at]!);
+  return own.length === 2 && AMOUNT.test(price!.text) && /\p{L}{2}/u.test(name!.text) && name!.words.length < WORDS_OF_TEXT;
 }
 
 /** The lines with which each is read. */

@@ -19,13 +19,13 @@ import {
 import { isWhite, sameColour } from '../../base/colours';
 import { area, expand, intersect, union } from '../../base/geometry';
 import { ConnectedSets, joinPairs, neighbours } from '../../base/groups';
-import { best, isNear, median, sum } from '../../base/numbers';
+import { best, isNear, largest, median, sum } from '../../base/numbers';
 import type { Fill } from '../../drawn/drawing';
 import { ruleBox } from '../../drawn/sortPath';
 import { BULLET_REACH } from '../../paragraphs/dividers';
 import { paragraphsInCells } from '../measures/blocks';
-import { areShortEntries } from '../measures/rows';
-import { lineText, wordCount, wordsIn } from '../measures/texts';
+import { areShortEntries, standLevel } from '../measures/rows';
+import { FIGURES, lineText, wordCount, wordsIn } from '../measures/texts';
 import type { DrawnBullets } from './lists/markers';
 import { freeFills, freeLines, freePictures, freeRules, isWhole, linesIn, ownedLines, ownWork, take } from './pageWork';
 import type { OwnedLine, OwnWork, PageWork } from './pageWork';
@@ -113,7 +113,7 @@ function seedsOf(work: PageWork, lines: OwnedLine[]): Box[] {
   function isArt(fill: Fill): boolean {
     const held = linesOn.get(fill)!;
     if (Math.max(width(fill.rect), height(fill.rect)) < LARGEST_CORNER) return false;
-    const isLabel = held.length === 1 && wordCount(lineText(held[0]!.line)) <= 3;
+    const isLabel = held.length === 1 && wordCount(lineText(held[0]!.line)) <= 3 && !isAsLongAs(held[0]!.line, fill.rect);
     return !held.length || (isLabel && isBar(fill, bars));
   }
   const fills = freeFills(work).filter(isArt);
@@ -131,6 +131,9 @@ function piecesOfLettering(pictures: WordPicture[], lines: OwnedLine[]): Box[] {
   const goesOn = (a: Box, b: Box) => isNear(a[1], b[1], 1) && isNear(a[3], b[3], 1) && !isNear(a[0], b[0], 1) && meet(a, b, 1);
   return pieces.filter(piece => pieces.some(other => goesOn(piece, other)));
 }
+
+/** The ground of a command or a key ends with its letters, and a bar where its figure says. */
+export const isAsLongAs = ({ bbox }: WordLine, fill: Box) => isNear(width(fill), width(bbox), height(bbox));
 
 /** Behind some of its words. */
 function liesInLine(fill: Box, { bbox }: WordLine): boolean {
@@ -218,9 +221,23 @@ function withLabels(region: Box, texts: WordParagraph[], work: PageWork, isAllow
   const own = texts.filter(
     text => holdsCentre(region, text.bbox) || ((isLabel(text) || isAlongAxis(text)) && isAllowed(union(region, text.bbox))),
   );
-  return [
-    boxAround([{ bbox: region }, ...own, ...lettersOfRules(region, work).filter(({ bbox }) => isAllowed(union(region, bbox)))]),
-  ];
+  const whole = boxAround([
+    { bbox: region },
+    ...own,
+    ...lettersOfRules(region, work).filter(({ bbox }) => isAllowed(union(region, bbox))),
+  ]);
+  return [boxAround([{ bbox: whole }, ...namesOfRows(whole, texts, body)])];
+}
+
+/** They stand before the rows of a timetable that has become a drawing, and as text they would slip beside other times. */
+function namesOfRows(region: Box, texts: WordParagraph[], body: number): WordParagraph[] {
+  const rows = linesIn(texts).filter(line => holdsCentre(region, line.bbox) && FIGURES.test(lineText(line)));
+  const before = texts.filter(({ bbox }) => bbox[2] <= region[0] + 1 && holdsCentre([0, region[1], region[2], region[3]], bbox));
+  const names = linesIn(before);
+  const isOfRow = (name: WordLine) =>
+    /\p{L}/u.test(lineText(name)) && rows.some(({ baseline }) => standLevel(baseline, name.baseline, body));
+  const isClose = largest(names.map(({ bbox }) => bbox[2])) > region[0] - BETWEEN_PARTS * body;
+  return names.length >= FEWEST_HEADS && isClose && names.every(isOfRow) ? before : [];
 }
 
 /** In the drawn name beside a logo, a letter may be of straight lines only, as a square D is. */

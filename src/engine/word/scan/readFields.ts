@@ -18,11 +18,14 @@ import { isShown } from './drawnComments';
 import type { NextId } from './primitives';
 import { wordFont } from './wordFonts';
 
+/** Some programs leave them in a field that nobody has filled in. */
+const UNSEEN = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f]/g;
+
 export function readFields(pdf: PDFDocument, page: PDFPage, pageToLayout: Matrix, nextId: NextId, visible: Box): WordParagraph[] {
   const layers = hiddenLayers(pdf);
   function read(widget: PDFWidget): WordParagraph | undefined {
     if (!isShown(widget) || isHiddenOC(get(widget.getObject(), 'OC'), layers)) return undefined;
-    const text = shownValue(widget);
+    const text = shownValue(widget).replace(UNSEEN, '');
     const rect = transformRect(widget.getBounds(), pageToLayout);
     if (!text.trim() || !holdsCentre(visible, rect)) return undefined;
     const { size } = widget.getDefaultAppearance();

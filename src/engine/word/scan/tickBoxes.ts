@@ -7,6 +7,7 @@ import { groupBy } from '../../base/groups';
 import { isNear, best } from '../../base/numbers';
 import type { PageModel } from '../../content/model';
 import type { Drawing, Rule } from '../../drawn/drawing';
+import { ruleBox } from '../../drawn/sortPath';
 import { BULLET_REACH } from '../../paragraphs/dividers';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { isLetter, type PlacedRun } from '../../paragraphs/runs';
@@ -14,15 +15,20 @@ import { paragraphText } from '../measures/texts';
 import { HIGHEST_IN_LINE, letteredRuns, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
 
 const [EMPTY, TICKED] = ['☐', '☒'] as const;
+/** Where only one of several may be chosen. */
+const [OPEN, CHOSEN] = ['○', '◉'] as const;
 /** In points. */
 const [SMALLEST, LARGEST] = [4, 20];
 /** In text sizes: a smaller square is a bullet. */
 const LOWEST = 0.5;
+/** Of a box: a larger fill is its ground. */
+const LARGEST_DOT = 0.75;
 
 interface TickBox {
   rect: Box;
   /** The one to click, which tells its state. */
   field?: WordParagraph;
+  isRound?: boolean;
 }
 
 /**
@@ -30,7 +36,11 @@ interface TickBox {
  * without those that are now signs.
  */
 export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: WordParagraph[]): WordParagraph[] {
-  const drawn = closedSquares(drawing.rules).filter(square => !drawing.fills.some(({ rect }) => holdsCentre(square, rect, 1)));
+  const dots = [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.flatMap(({ bbox, color }) => (color ? [bbox] : []))];
+  const hasDot = (box: Box) => dots.some(dot => isDotIn(box, dot));
+  const drawn = closedSquares(drawing.rules).filter(
+    square => !drawing.fills.some(({ rect }) => holdsCentre(square, rect, 1) && !isDotIn(square, rect)),
+  );
   // Browsers fill a ticked box with colour.
   const filled = drawing.fills
     .map(({ rect }) => rect)
@@ -42,12 +52,14 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Word
   const single = squares.filter(square =>
     places.near(expand(square, 1.5)).every(other => other === square || !meet(other, square, 1.5)),
   );
-  const free = single.filter(square => !fields.some(({ bbox }) => meet(bbox, square)));
+  const isFree = (box: Box) => !fields.some(({ bbox }) => meet(bbox, box));
+  const rounds = drawing.circles.filter(circle => isSquare(circle) && isFree(circle) && standsAlone(circle, drawing));
   const toClick = fields.filter(
     field => isTickField(field) && !squares.some(square => meet(square, field.bbox) && !single.includes(square)),
   );
   const boxes: TickBox[] = [
-    ...free.map(rect => ({ rect })),
+    ...single.filter(isFree).map(rect => ({ rect })),
+    ...rounds.map(rect => ({ rect, isRound: true })),
     ...toClick.map(field => ({ rect: single.find(square => holdsCentre(square, field.bbox)) ?? squareIn(field.bbox), field })),
   ];
   if (!boxes.length) return fields;
@@ -58,7 +70,8 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Word
     letters: run.run.glyphs.filter(isLetter).map(glyph => transformRect(glyph.bbox, userToLayout)),
   }));
   const written = new Set<WordParagraph>();
-  const isTicked = (rect: Box) => drawing.shapes.some(({ bbox }) => holds(expand(rect, 3), bbox));
+  const isTicked = (rect: Box) => hasDot(rect) || drawing.shapes.some(({ bbox }) => holds(expand(rect, 3), bbox));
+  const signOf = ({ rect, isRound }: TickBox) => (isRound ? (hasDot(rect) ? CHOSEN : OPEN) : isTicked(rect) ? TICKED : EMPTY);
   /** Where its words stand above or below it, as in the columns of a checklist. One alone of its size is part of a drawing. */
   function apartFromWords(rect: Box): DrawnLetters[] {
     const isAlike = (other: Box) =>
@@ -70,16 +83,17 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Word
     if (!neighbour || !single.some(isAlike)) return [];
     return [{ rect, text: isTicked(rect) ? TICKED : EMPTY, baseline: rect[3], neighbour }];
   }
-  const signs = boxes.flatMap(({ rect, field }): DrawnLetters[] => {
+  const signs = boxes.flatMap((box): DrawnLetters[] => {
+    const { rect, field, isRound } = box;
     const isBeside = (letter: Box, size: number) =>
       Math.max(letter[0] - rect[2], rect[0] - letter[2]) <= BULLET_REACH * size && overlapY(letter, rect) > 0;
     const level = runs.filter(({ run, letters }) => fits(rect, run) && letters.some(letter => isBeside(letter, run.size)));
     const isEmpty = !runs.some(({ letters }) => letters.some(letter => holdsCentre(rect, letter)));
     const next = level.find(({ run }) => run.left > rect[0]) ?? level[0];
     if (!isEmpty) return [];
-    if (!next) return field ? [] : apartFromWords(rect);
+    if (!next) return field || isRound ? [] : apartFromWords(rect);
     if (field) written.add(field);
-    const text = field ? paragraphText(field) : isTicked(rect) ? TICKED : EMPTY;
+    const text = field ? paragraphText(field) : signOf(box);
     return [{ rect, text, baseline: next.run.baseline, neighbour: next.run }];
   });
 
@@ -102,6 +116,14 @@ function isTickField(field: WordParagraph): boolean {
 function squareIn(box: Box): Box {
   const half = Math.min(width(box), height(box)) / 2;
   return [middleX(box) - half, middleY(box) - half, middleX(box) + half, middleY(box) + half];
+}
+
+const isDotIn = (box: Box, dot: Box) => holds(box, dot) && width(dot) < LARGEST_DOT * width(box);
+
+/** No knot of a drawing, to which lines lead. */
+function standsAlone(circle: Box, { rules, shapes }: Drawing): boolean {
+  const touches = (box: Box) => meet(box, circle) && !holds(expand(circle, 2), box);
+  return !rules.some(rule => touches(ruleBox(rule))) && !shapes.some(({ bbox }) => touches(bbox));
 }
 
 const isSquare = (rect: Box) =>

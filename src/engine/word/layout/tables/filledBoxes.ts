@@ -8,12 +8,15 @@ import { isNear } from '../../../base/numbers';
 import type { Fill } from '../../../drawn/drawing';
 import { segments, type Segment } from '../../../drawn/grid';
 import { standLevel } from '../../measures/rows';
-import { freeFills, freePictures, freeRules, ownWork, take, type OwnWork, type PageWork } from '../pageWork';
+import { isAsLongAs } from '../drawings';
+import { freeFills, freeLines, freePictures, freeRules, ownWork, take, type OwnWork, type PageWork } from '../pageWork';
 import { byBaseline, lineSize } from '../paragraphs/lineMeasures';
 import { fillCells } from './fillCells';
 
 /** In points. */
 const BORDER_REACH = 4;
+/** In text sizes. */
+const FARTHEST_NEXT = 10;
 
 export function filledBoxes(before: PageWork): PageWork {
   const work = ownWork(before);
@@ -29,6 +32,7 @@ export function filledBoxes(before: PageWork): PageWork {
       isLaidOver ||
       !met.every(({ bbox, box }) => !box && holds(rect, bbox, 2)) ||
       isStripe(fill, work.fills) ||
+      startsRow(rect, work) ||
       !holdsOwnText(rect, work)
     )
       continue;
@@ -86,6 +90,16 @@ function isStripe(fill: Fill, fills: Fill[]): boolean {
   return fills.some(
     other => other !== fill && (isStacked(other.rect) || standsBeside(other.rect)) && sameColour(other.color, fill.color),
   );
+}
+
+/** The ground of a command that stands before what it does, and of no more than its letters. */
+function startsRow(rect: Box, work: PageWork): boolean {
+  const lines = freeLines(work).map(({ line }) => line);
+  const [own, more] = lines.filter(({ bbox }) => holdsCentre(rect, bbox));
+  if (!own || more || !isAsLongAs(own, rect)) return false;
+  const isNext = ({ bbox, baseline }: WordLine) =>
+    bbox[0] > rect[2] && bbox[0] < rect[2] + FARTHEST_NEXT * work.body && standLevel(baseline, own.baseline, work.body);
+  return lines.some(isNext);
 }
 
 function holdsOwnText(rect: Box, { paragraphs, taken, tables }: PageWork): boolean {

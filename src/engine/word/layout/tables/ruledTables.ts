@@ -63,7 +63,13 @@ export function ruledTables(before: PageWork): Ruled {
   const figures = drawn.map(({ grid }) => grid.bbox);
   work.charts = [...plots, ...framing.map(({ grid }) => grid.bbox), ...figures];
 
-  for (const { group, grid, isLarge } of found.filter(one => !framing.includes(one) && !drawn.includes(one))) {
+  // What stands in a table within a cell is that table's.
+  const inCells = found.filter(({ grid }) => isClosed(grid) && found.some(other => hasCellAround(grid.bbox, other.grid)));
+  const ordered = [
+    ...inCells.toSorted((a, b) => area(a.grid.bbox) - area(b.grid.bbox)),
+    ...found.filter(one => !inCells.includes(one)),
+  ];
+  for (const { group, grid, isLarge } of ordered.filter(one => !framing.includes(one) && !drawn.includes(one))) {
     if (grid.cells.length === 1 && isLarge) frames.push({ rect: grid.bbox, border: thickest(group) });
     else if (holdsTable(grid, work)) {
       // A drawing in a cell may replace the list of tables.
@@ -74,6 +80,12 @@ export function ruledTables(before: PageWork): Ruled {
   }
   return { work: { ...work, tables: nested(work.tables) }, frames, figures };
 }
+
+/** A table with all of its lines. */
+const isClosed = ({ cells }: Grid) =>
+  cells.length > 1 && cells.every(({ borders: { left, top, right, bottom } }) => left && top && right && bottom);
+
+const hasCellAround = (box: Box, { cells }: Grid) => cells.some(({ bbox }) => holds(bbox, box, 1) && area(bbox) > area(box));
 
 interface DrawnGrid {
   group: Segment[];

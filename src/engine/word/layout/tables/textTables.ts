@@ -44,13 +44,14 @@ export function textTables(
   const plain = ownedLines(paragraphs.filter(isPlainText));
   const lines = plain.filter(({ line }) => !line.rtl && !line.runs.some(run => run.rtl) && !isBoxed(line));
   const others = plain.filter(owned => !lines.includes(owned));
-  const all = mayHoldTables(lines) ? inOrder(lines.flatMap(partsOf)) : [];
-  const found = tablesOfCells(all.map(({ place }) => place));
-  const candidates = found
-    .map(({ rows, columns, hasColumns }) => ({ columns, own: hasColumns ? withoutTextAround(rows, columns) : [] }))
-    .filter(({ own, columns }) => isTable(own, columns, all) && !holdsAny(boxOf(own, all), others));
-  const known = new Set(candidates.flatMap(({ own }) => partsIn(own, all)));
-  const tables = candidates.filter(({ own }) => !goesOnAround(own, all, known));
+  const parts = mayHoldTables(lines) ? lines.flatMap(partsOf) : [];
+  const [drawn, level] = [inOrder(parts), inRows(parts)].map(all => ({ all, tables: tablesAmong(all, others) })) as [
+    Found,
+    Found,
+  ];
+  // Recognised statements are drawn in blocks of columns.
+  const across = { ...level, tables: level.tables.filter(table => !areListsBesideOthers(table)) };
+  const { all, tables } = heldBy(across) > heldBy(drawn) ? across : drawn;
   const taken = new Set(tables.flatMap(({ own }) => own.flat().flatMap(({ words }) => words.map(({ line }) => all[line]!.line))));
   const rest = paragraphs.flatMap(paragraph => {
     const lines = paragraph.lines.filter(line => !taken.has(line));
@@ -63,6 +64,30 @@ export function textTables(
     tables: tables.map(({ own, columns }) => ({ columns, rows: entriesOf(own, all, nextId) })),
     rest: rest.map(paragraph => withLines(paragraph, line => ({ ...line, drawn: undefined }))),
   };
+}
+
+interface Found {
+  all: PlacedPart[];
+  tables: { own: Cell[][]; columns: number }[];
+}
+
+const heldBy = ({ all, tables }: Found) => new Set(tables.flatMap(({ own }) => partsIn(own, all))).size;
+
+function tablesAmong(all: PlacedPart[], others: OwnedLine[]): Found['tables'] {
+  const candidates = tablesOfCells(all.map(({ place }) => place))
+    .map(({ rows, columns, hasColumns }) => ({ columns, own: hasColumns ? withoutTextAround(rows, columns) : [] }))
+    .filter(({ own, columns }) => isTable(own, columns, all) && !holdsAny(boxOf(own, all), others));
+  const known = new Set(candidates.flatMap(({ own }) => partsIn(own, all)));
+  return candidates.filter(({ own }) => !goesOnAround(own, all, known));
+}
+
+/** Their columns repeat, as the names and pages of an index do. */
+function areListsBesideOthers({ own, columns }: Found['tables'][number]): boolean {
+  const kinds = Array.from({ length: columns }, (_, column) => {
+    const cells = own.flat().filter(cell => cell.column === column);
+    return 2 * cells.filter(cell => FIGURE.test(textOf(cell))).length > cells.length ? 'figures' : 'words';
+  });
+  return /^(.+)\1+$/.test(kinds.join(''));
 }
 
 interface PlacedPart extends OwnedLine {
@@ -140,6 +165,13 @@ function inOrder(parts: PlacedPart[]): PlacedPart[] {
     if (row) row.push(sign);
     else rows.push([sign]);
   }
+  return rows.flatMap(row => row.sort((a, b) => a.place.start - b.place.start));
+}
+
+/** From the top of the page. */
+function inRows(parts: PlacedPart[]): PlacedPart[] {
+  const fromTop = parts.toSorted((a, b) => a.place.baseline - b.place.baseline);
+  const rows = stretches(fromTop, ({ place }, [first]) => standLevel(place.baseline, first!.place.baseline, place.size));
   return rows.flatMap(row => row.sort((a, b) => a.place.start - b.place.start));
 }
 

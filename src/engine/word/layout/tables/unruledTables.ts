@@ -138,8 +138,10 @@ function growGroup(rows: Row[], { body, tables }: PageWork): Row[] {
     if (!row.hasCells && !(isLoneCell && (rows[index + 1]?.hasCells || startsBeside(row, group)))) break;
 
     const above = group.at(-1)!.bbox;
+    const isBelow = (table: Box, entry: Box) => middleY(table) > entry[3] && overlapX(table, entry) > 0;
     const standsBetween = ({ bbox }: WordTable) =>
-      middleY(bbox) > above[3] && middleY(bbox) < row.bbox[1] && overlapX(bbox, above) > 0;
+      (middleY(bbox) < row.bbox[1] && isBelow(bbox, above)) ||
+      (middleY(bbox) < row.bbox[3] && paragraphsOf(group).some(entry => isBelow(bbox, entry.bbox)));
     if (tables.some(standsBetween)) break;
 
     const pairs = neighbours(group);
