@@ -1202,6 +1202,17 @@ describe('figures', () => {
     );
   });
 
+  test('within a sentence begin no item, also where they stand further out than its first line', async () => {
+    const lines = [
+      line('The term of this engagement shall continue until the earlier of ninety', 90, 700),
+      line('\\(90\\) days after the day on which the commission has told the company that', 72, 686),
+      line('it will not review the statement, and the day on which the offer is closed', 72, 672),
+      line('by the company.', 72, 658),
+    ];
+    const { texts } = await convert([{ content: lines.join('') }]);
+    expect(texts).toHaveLength(1);
+  });
+
   test('in brackets stay in their cells', async () => {
     const rows = [
       ['Rent', '1,200', '900'],

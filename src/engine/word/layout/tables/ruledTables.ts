@@ -177,7 +177,7 @@ function withoutLinesToWriteOn(group: Segment[], all: Segment[], body: number): 
   return group.filter(one => one.vertical || isWhole(one));
 }
 
-/** Boxes for single letters or a signature hold nothing yet, and the frame around a photo holds no text. */
+/** Boxes for single letters, for a signature or a photo hold nothing yet. */
 function isToFillIn({ bbox, cells }: Grid, work: PageWork): boolean {
   const holdsAny = (boxes: Box[]) => boxes.some(box => meet(bbox, box, -1));
   const isAsHigh = height(bbox) / new Set(cells.map(({ row }) => row)).size >= LOWEST_BLANK * work.body;
@@ -185,6 +185,7 @@ function isToFillIn({ bbox, cells }: Grid, work: PageWork): boolean {
     isAsHigh &&
     width(bbox) > WIDEST_TICK_BOX * work.body &&
     !holdsAny(work.shapes.map(shape => shape.bbox)) &&
+    !holdsAny(work.pictures.map(picture => picture.bbox)) &&
     !holdsAny(freeFills(work).map(({ rect }) => rect))
   );
 }
