@@ -393,6 +393,22 @@ describe('a correction', () => {
     },
   );
 
+  test('lets a dish take the room of the unseen signs that some programs draw for tabs', async () => {
+    const cmap =
+      '1 begincodespacerange<00><FF>endcodespacerange 1 beginbfrange<20><7D><0020>endbfrange 1 beginbfchar<7E><200B>endbfchar';
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 10 0 R>>';
+    const tabs = [130, 166, 202, 238].map(x => linesAt(x, 100, '~')).join('');
+    const content = (linesAt(50, 100, 'Soup') + tabs + linesAt(274, 100, '3.50') + linesAt(50, 112, 'Bread')).replaceAll(
+      '/F1',
+      '/F2',
+    );
+    const page = await open(textPage(content, { fonts, objects: [stream(cmap)] }));
+    const soup = (await page.paragraphs()).find(({ text }) => text.startsWith('Soup'))!;
+    expect(await page.retype(soup.text.replace('Soup', 'Soup with bread and butter'))).toMatchObject({ notices: [] });
+    const [first, second] = await linesOf(page);
+    expect([first!.text.replaceAll('\u200b', ''), second!.text]).toEqual(['Soup with bread and butter', 'Bread']);
+  });
+
   test('leaves the dots clear of a longer text also behind the tab after its number', async () => {
     const page = await open(textPage(linesAt(50, 100, '3.2)-1800(Some words . . . . . . . . 7')));
     const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');

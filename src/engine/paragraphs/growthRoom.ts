@@ -6,7 +6,7 @@ import { flattenObjects, type PageModel } from '../content/model';
 import { seenBox } from '../content/seenBox';
 import { Grid } from '../base/Grid';
 import { layoutBasis } from './layoutBasis';
-import type { PageLine, PageParagraph } from './runs';
+import { isBlankLine, type PageLine, type PageParagraph } from './runs';
 
 /** In layout space. */
 interface Subject {
@@ -117,9 +117,12 @@ function textOnPage(paragraphs: readonly PageParagraph[], pageWidth: number): Te
   const lines: TextOnPage['lines'] = new Bands();
   const reaches: { owner: PageParagraph; left: number; right: number }[] = [];
   for (const owner of paragraphs) {
-    const onPage = owner.lines.filter(({ layoutBBox: box }) => box.every(Number.isFinite) && box[2] > 0 && box[0] < pageWidth);
+    const onPage = owner.lines.filter(line => {
+      const { layoutBBox: box } = line;
+      return !isBlankLine(line) && box.every(Number.isFinite) && box[2] > 0 && box[0] < pageWidth;
+    });
     for (const line of onPage) lines.put(bandOfLine(line), { owner, line });
-    const inside = onPage.filter(({ text, layoutBBox: box }) => text.trim() && box[0] >= -1 && box[2] <= pageWidth + 1);
+    const inside = onPage.filter(({ layoutBBox: box }) => box[0] >= -1 && box[2] <= pageWidth + 1);
     if (inside.length === 0) continue;
     const [left, , right] = inside.map(line => line.layoutBBox).reduce(union);
     reaches.push({ owner, left, right });
