@@ -3,11 +3,22 @@
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { drawInk, findInk } from '../../mupdf/drawing/drawnInk';
+import { drawInk, findInk, type InkKind, type InkPicture } from '../../mupdf/drawing/drawnInk';
 import { extentOf } from '../../mupdf/text/places/linePlaces';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { Quad } from '../../shared/pageSpaces';
-import { bounds, concat, invert, point, transformRect, union, type Matrix, type Point, type Rect } from '../base/geometry';
+import {
+  bounds,
+  concat,
+  intersect,
+  invert,
+  point,
+  transformRect,
+  union,
+  type Matrix,
+  type Point,
+  type Rect,
+} from '../base/geometry';
 import { Grid } from '../base/Grid';
 import { quadCorners } from '../base/quads';
 import type { Reading } from '../document/readings';
@@ -48,6 +59,8 @@ const BYTES_OF_CHAR = 200;
 /** In which a usual line's height is drawn, in pixels: fewer run the letters together. */
 const LINE_PIXELS = 24;
 const MOST_PIXELS = 16e6;
+/** Of 255: letters fill less than half of their line. */
+const DARK_GROUND = 128;
 const LOOK = { reach: 16, contrast: 24, longest: 100 };
 /** In points. */
 const CELL = 32;
@@ -66,7 +79,8 @@ function heightOf(line: TextLine): number {
   return bottom - top;
 }
 
-type InkAround = (box: Rect) => Rect[];
+/** What leaves its ink in the `box` like the words of `line`: light on a dark ground, else dark. */
+type InkAround = (box: Rect, line: Rect) => Rect[];
 
 function findInkOf(pdf: PDFDocument, index: number, lines: TextLine[]): InkAround {
   const heights = lines.map(heightOf).sort((a, b) => a - b);
@@ -74,12 +88,31 @@ function findInkOf(pdf: PDFDocument, index: number, lines: TextLine[]): InkAroun
   const options = { scale, mostPixels: MOST_PIXELS, withText: true };
   const picture = destroyAfter(pdf.loadPage(index), page => drawInk(page, options));
   const toPage: Matrix = [1 / picture.scale, 0, 0, 1 / picture.scale, ...(picture.origin.map(at => at / picture.scale) as Point)];
-  const ink = new Grid<Rect>(CELL);
-  for (const { x0, y0, x1, y1 } of findInk(picture, LOOK)('dark')) {
-    const box = transformRect([x0, y0, x1, y1], toPage);
-    ink.add(box, box);
+  const piecesOf = findInk(picture, LOOK);
+  const found = new Map<InkKind, Grid<Rect>>();
+  function inkOf(kind: InkKind): Grid<Rect> {
+    const known = found.get(kind);
+    if (known) return known;
+    const ink = new Grid<Rect>(CELL);
+    for (const { x0, y0, x1, y1 } of piecesOf(kind)) {
+      const box = transformRect([x0, y0, x1, y1], toPage);
+      ink.add(box, box);
+    }
+    found.set(kind, ink);
+    return ink;
   }
-  return box => [...new Set(ink.near(box))];
+  return (box, line) => {
+    const isDark = brightnessIn(picture, transformRect(line, invert(toPage))) < DARK_GROUND;
+    return [...new Set(inkOf(isDark ? 'light' : 'dark').near(box))];
+  };
+}
+
+/** The mean of the pixels in a box of the picture, up to 255. */
+function brightnessIn({ pixels, width, height }: InkPicture, box: Rect): number {
+  const [left, top, right, bottom] = intersect(box, [0, 0, width, height]).map(Math.round) as Rect;
+  let sum = 0;
+  for (let y = top; y < bottom; y++) for (let x = left; x < right; x++) sum += pixels[y * width + x]!;
+  return right > left && bottom > top ? sum / ((right - left) * (bottom - top)) : 255;
 }
 
 function onInk(line: TextLine, inkAround: InkAround): { placed: TextLine; isSure: boolean } {
@@ -91,7 +124,7 @@ function onInk(line: TextLine, inkAround: InkAround): { placed: TextLine; isSure
   const [left, top, right, bottom] = stated.reduce(union);
   const [height, reach] = [bottom - top, 5 * (bottom - top) + (right - left) / 2];
   const around: Rect = [left - reach, top - height, right + reach, bottom + height];
-  const ink = inkAround(transformRect(around, back)).map(piece => transformRect(piece, turn));
+  const ink = inkAround(transformRect(around, back), line.bbox).map(piece => transformRect(piece, turn));
   const { boxes, isSure } = wordsOnInk(stated, ink);
   const moves = boxes.map((box, at) => concat(concat(turn, fromTo(stated[at]!, box)), back));
   let next = 0;

@@ -280,6 +280,19 @@ describe('applying', () => {
     expect(named.names).toEqual([{ name: 'Ann', pages: [], places: { properties: 1 } }]);
   });
 
+  test('the parts of a name that runs over the end of a line are told of only with the whole', async () => {
+    const objects = ['<</Title(Letter to Ann Smith)>>'];
+    const { docId } = await engine.open(
+      pdfOfPages([inLines('Ann Smith', 'Ann', 'Smith')], { trailer: `/Info ${pageObject(1)} 0 R`, objects }),
+    );
+    for (const name of ['Ann', 'Smith']) {
+      const { hits } = await engine.call('redact.find', { docId, spec: typed(name) });
+      await engine.call('redact.markHits', { docId, hits: hits.slice(1) });
+    }
+    const { named } = await redactWord(docId, 'Ann Smith');
+    expect(named.names).toEqual([{ name: 'Ann Smith', pages: [], places: { properties: 1 } }]);
+  });
+
   test('a name in a marked address is known by its line', async () => {
     const address = inLines('Ann Smith', 'Flat', '12 Long Street in a town with a name that needs most of a line', '99999 Far');
     const objects = ['<</Title(Letter to Ann Smith)>>', '<</Subtype/Link/Rect[9 9 20 20]/Contents(More on Ann Smith)>>'];

@@ -25,7 +25,7 @@ import { namesAnyOf } from '../redaction/namesAnyOf';
 import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
 import { withLeftovers } from '../redaction/page/Leftovers';
 import { besideInk, onInk } from '../redaction/onInk';
-import { withPagesNaming } from '../redaction/pagesNaming';
+import { withoutParts, withPagesNaming } from '../redaction/pagesNaming';
 import { removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
 import { reportPage } from '../redaction/reportPage';
@@ -195,7 +195,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   const result = destroyAfter(fonts, () => context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, change));
   const lastNames = withPages(context, docId, left.lastNames);
   const names = [...withPagesNaming(context, docId, left.phrases, lastNames), ...lastNames];
-  report.named = { names, unsearched: left.unsearched };
+  report.named = { names: withoutParts(names), unsearched: left.unsearched };
   return { ...result, applied: true, ...report };
 };
 

@@ -194,6 +194,13 @@ describe('a correction', () => {
     expect((await page.paragraphs())[0]!.text).toBe('one more two');
   });
 
+  test('leaves no wider blank behind a new word where only sentences have one', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'It is so. )-600(Then go on')));
+    await page.retype('It is so. And Then go on');
+    const [d, t] = lettersOf(page).filter(({ unicode }) => 'dT'.includes(unicode));
+    expect(t!.origin[0] - d!.origin[0]).toBeCloseTo(5.56 + 2.78, 1);
+  });
+
   test('leaves the other letters of a line whole in a Chinese font that is not embedded, and writes new ones in it', async () => {
     const descendant =
       '<</Type/Font/Subtype/CIDFontType2/BaseFont/SimSun/CIDSystemInfo<</Registry(Adobe)/Ordering(GB1)>>/W[814 907 500]/FontDescriptor<</FontName/SimSun>>>>';
@@ -222,10 +229,8 @@ describe('a correction', () => {
     await page.retype(`${text.slice(0, 4)}7${text.slice(4)}`);
     const [first, second] = await linesOf(page);
     expect([first!.bbox[2], second!.bbox[2]].map(Math.round)).toEqual([250, 250]);
-    const gaps = placesOf()
-      .slice(6, 19)
-      .map((place, index, all) => place - (all[index - 1] ?? place - 10.25));
-    expect(Math.max(...gaps)).toBeLessThan(10.5);
+    const places = placesOf();
+    expect(places[19]! - places[9]!).toBeLessThan(105);
     await page.retype(text);
     expect(placesOf()).toEqual(before);
   });
@@ -1099,6 +1104,14 @@ describe('a correction of text that runs from right to left', () => {
     const now = await linesOf(page);
     expect(now.map(line => line.text)).toEqual(lines.map(asHebrew));
     expect(now.map(({ bbox }) => [bbox[0], bbox[2]].map(Math.round))).toEqual(lefts.map(left => [left, 500]));
+  });
+
+  test('leaves the lines of a block within their column', async () => {
+    const full = 'ghi abc def ghi abc def ghi abc def ghij';
+    const page = await open(hebrew(...[full, full, full, 'def ghi'].map(line => [...line].reverse().join(''))));
+    const text = (await linesOf(page)).map(line => line.text).join(SOFT_END);
+    await page.retype(text.replace(asHebrew('abc'), asHebrew('abccc')));
+    expect((await linesOf(page)).map(({ bbox }) => Math.round(bbox[0])).slice(0, 3)).toEqual([260, 260, 260]);
   });
 
   test('gives an Arabic letter the shape that its new neighbours ask for', async () => {

@@ -1202,6 +1202,17 @@ describe('figures', () => {
     );
   });
 
+  test('within a sentence begin no item, also where they stand further out than its first line', async () => {
+    const lines = [
+      line('The term of this engagement shall continue until the earlier of ninety', 90, 700),
+      line('\\(90\\) days after the day on which the commission has told the company that', 72, 686),
+      line('it will not review the statement, and the day on which the offer is closed', 72, 672),
+      line('by the company.', 72, 658),
+    ];
+    const { texts } = await convert([{ content: lines.join('') }]);
+    expect(texts).toHaveLength(1);
+  });
+
   test('in brackets stay in their cells', async () => {
     const rows = [
       ['Rent', '1,200', '900'],
@@ -1970,6 +1981,16 @@ test('so are those of a font whose names only the PDF library knows, behind a bl
   const content = `${line('a', 72, 700)}BT /T 11 Tf 81 700 Td (6=) Tj ET ${line('b', 92, 700)}`;
   const { texts } = await convert([{ content, resources: `/Font<</F1 3 0 R/T ${font}>>` }]);
   expect(texts).toEqual(['a ∉ b']);
+});
+
+test('the picture of words at an angle holds none of the level words that are drawn with them', async () => {
+  const [alone, together] = await Promise.all(
+    ['', '1 0 0 1 100 540 Tm (Level words across) Tj'].map(level =>
+      convert([{ content: `BT /F1 20 Tf .7 .7 -.7 .7 100 500 Tm (Words at an angle) Tj ${level} ET` }]),
+    ),
+  );
+  expect(together!.texts).toContain('Level words across');
+  expect(together!.page.overlays?.map(({ data }) => Buffer.from(data))).toEqual([Buffer.from(alone!.page.overlays![0]!.data)]);
 });
 
 test('letters and lines that are both turned over stay in their line', async () => {

@@ -113,14 +113,14 @@ test('a word in recognised text is marked whole, with its comma and room for tai
 });
 
 /** Letters as boxes that stand 8 apart, and the same text unseen upon them, in letters that are 6 wide. */
-function drawnWords(text: string, matrix = '1 0 0 1 50 100'): Uint8Array {
+function drawnWords(text: string, matrix = '1 0 0 1 50 100', ground = ''): Uint8Array {
   const ink = [...text].map((letter, at) => (letter === ' ' ? '' : `${8 * at} 0 6 7 re f`)).join(' ');
   return pdfOfObjects([
     '<</Type/Catalog/Pages 2 0 R>>',
     '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R>>>>>>',
     '<</Type/Page/Parent 2 0 R/Contents 5 0 R>>',
     '<</Type/Font/Subtype/Type1/BaseFont/Courier>>',
-    stream(`q ${matrix} cm ${ink} BT 3 Tr /F1 10 Tf (${text}) Tj ET Q`),
+    stream(`${ground} q ${matrix} cm ${ink} BT 3 Tr /F1 10 Tf (${text}) Tj ET Q`),
   ]);
 }
 const boxesIn = (bytes: ArrayBuffer) =>
@@ -132,20 +132,24 @@ test.each([
   { why: 'a word that was searched', isFound: true, matrix: undefined },
   { why: 'a word that was selected', isFound: false, matrix: undefined },
   { why: 'in a line that runs up the page', isFound: true, matrix: '0 1 -1 0 100 50' },
-])('where unseen text lies beside its ink, both go, and all other words stay whole: $why', async ({ isFound, matrix }) => {
-  const { docId } = await engine.open(drawnWords('Ann Bellamy lives here', matrix));
-  if (isFound) {
-    const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'Bellamy' } });
-    await engine.call('redact.markHits', { docId, hits });
-  } else await engine.call('redact.markTextRanges', { docId, pageId: 1, ranges: [{ line: 0, start: 4, end: 11 }] });
-  expect(await engine.call('redact.marks', { docId })).toMatchObject([{ text: 'Bellamy' }]);
-  const report = await engine.call('redact.apply', { docId, options: OPTIONS });
-  expect([report.residuals, report.unsure]).toEqual([[], []]);
-  const { bytes } = await engine.call('core.save', { docId });
-  expect(boxesIn(bytes)).toEqual([0, 1, 2, 12, 13, 14, 15, 16, 18, 19, 20, 21]);
-  expect((await textsInSecondReader(bytes))[0]!.replace(/\s+/g, ' ')).toMatch(/^Ann /);
-  expect(holdsText(unpackedText(bytes), 'Bellamy')).toBe(false);
-});
+  { why: 'light on a dark ground', isFound: true, ground: '0 0 300 300 re f 1 g' },
+])(
+  'where unseen text lies beside its ink, both go, and all other words stay whole: $why',
+  async ({ isFound, matrix, ground }) => {
+    const { docId } = await engine.open(drawnWords('Ann Bellamy lives here', matrix, ground));
+    if (isFound) {
+      const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'Bellamy' } });
+      await engine.call('redact.markHits', { docId, hits });
+    } else await engine.call('redact.markTextRanges', { docId, pageId: 1, ranges: [{ line: 0, start: 4, end: 11 }] });
+    expect(await engine.call('redact.marks', { docId })).toMatchObject([{ text: 'Bellamy' }]);
+    const report = await engine.call('redact.apply', { docId, options: OPTIONS });
+    expect([report.residuals, report.unsure]).toEqual([[], []]);
+    const { bytes } = await engine.call('core.save', { docId });
+    expect(boxesIn(bytes)).toEqual([0, 1, 2, 12, 13, 14, 15, 16, 18, 19, 20, 21]);
+    expect((await textsInSecondReader(bytes))[0]!.replace(/\s+/g, ' ')).toMatch(/^Ann /);
+    expect(holdsText(unpackedText(bytes), 'Bellamy')).toBe(false);
+  },
+);
 
 test('a search can tell where the ink of an unseen word lies', async () => {
   const { docId } = await engine.open(drawnWords('Ann Bellamy lives here'));

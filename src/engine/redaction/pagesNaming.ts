@@ -1,5 +1,5 @@
 // Who redacts one "Acme Ltd" must hear of the others.
-import type { NameElsewhere } from '../../shared/operations/redact';
+import type { NamedPlace, NameElsewhere } from '../../shared/operations/redact';
 import { WRAPS_ANYWHERE } from '../core/findText';
 import type { EngineContext } from '../document/context';
 import { ALL_LETTERS, wordsOf } from './allLetters';
@@ -37,4 +37,14 @@ export function withPagesNaming(
 function soughtIn(phrase: string): string {
   const words = wordsOf(phrase);
   return WRAPS_ANYWHERE.test(words) ? words.replaceAll(' ', '') : ` ${words} `;
+}
+
+/** Without those that stand only within a longer one, as the parts of a name that runs over the end of a line do. */
+export function withoutParts(names: NameElsewhere[]): NameElsewhere[] {
+  const isPartOf = (part: NameElsewhere, whole: NameElsewhere) =>
+    whole.name.length > part.name.length &&
+    soughtIn(whole.name).includes(soughtIn(part.name)) &&
+    part.pages.every(page => whole.pages.includes(page)) &&
+    (Object.keys(part.places) as NamedPlace[]).every(place => part.places[place]! <= (whole.places[place] ?? 0));
+  return names.filter(part => !names.some(whole => isPartOf(part, whole)));
 }

@@ -12,11 +12,13 @@ interface Row extends Span {
 }
 
 const FEWEST_ROWS = 3;
+/** Of a column's figures. */
 const MANY = 0.7;
 /** The names of a table are shorter than the lines of a text. */
 const WORDS_OF_TEXT = 5;
 // In the letters' size.
 const LEVEL = 0.2;
+/** What stands so much higher or lower may belong to the row too. */
 const NEAR = 0.6;
 
 /** As "8 581 kWh" or "0,33 c€/kWh". */
@@ -35,25 +37,37 @@ export const tornRows = (lines: Lines, tables: readonly CellTable[]): Row[] =>
 
 /** The lines, with those of such tables row by row. Nothing where there is none. */
 export function withColumnsTogether(lines: Lines, tables: readonly CellTable[], rows: Row[]): Lines | undefined {
-  if (rows.length < FEWEST_ROWS) return undefined;
+  if (!rows.length) return undefined;
   const read = readRows(tables);
   const placed = lines.map((line, at) => (line ? [asOneLine([at], lines, line.baseline)] : [undefined]));
   const taken = new Set<number>();
+  const placeAt = (first: number, own: number[]) => {
+    for (const at of own) {
+      taken.add(at);
+      placed[at] = [];
+    }
+    placed[first] = own.map(at => asOneLine([at], lines, lines[at]!.baseline));
+  };
   for (const block of blocksOf(rows, lines)) {
+    if (block.length < FEWEST_ROWS) {
+      for (const { own } of block) if (isPriced(own, lines) && !own.some(at => taken.has(at))) placeAt(own[0]!, own);
+      continue;
+    }
     const across = inRows(
       linesAround(block, lines, read).filter(at => !taken.has(at)),
       lines,
     );
     const own = across.flat();
     const signs = own.filter(at => isSign(lines[at]!));
-    if (block.length < FEWEST_ROWS || signs.length > MOST_SIGNS * own.length || isText(across, lines)) continue;
-    for (const at of own) {
-      taken.add(at);
-      placed[at] = [];
-    }
-    placed[Math.min(...own)] = own.map(at => asOneLine([at], lines, lines[at]!.baseline));
+    if (own.length && signs.length <= MOST_SIGNS * own.length && !isText(across, lines)) placeAt(Math.min(...own), own);
   }
   return taken.size ? placed.flat() : undefined;
+}
+
+/** As in "Lemon cake | $40": designed menus are drawn in any order. */
+function isPriced(own: number[], lines: Lines): boolean {
+  const [name, price] = own.map(at => lines[at]!);
+  return own.length === 2 && AMOUNT.test(price!.text) && /\p{L}{2}/u.test(name!.text) && name!.words.length < WORDS_OF_TEXT;
 }
 
 /** The lines with which each is read. */

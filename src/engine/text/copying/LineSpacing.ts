@@ -103,6 +103,7 @@ export const AMOUNT = /^\P{N}{0,4}\p{N}[\p{N}.,'\u2019]*[.,\u066b]\p{N}{2,4}\P{N
 /** Of what a space is widened by to fill a line. */
 const [AMONG_IDEOGRAPHS, BESIDE_FOREIGN] = [0.25, 0.75];
 const IDEOGRAPH_LETTER = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]$/u;
+const STOP = /[.?!]$/;
 export const HYPHEN = /^[-\u00ad\u2010]$/;
 
 export const NO_STRAIN: Strain = { reach: 0, spaces: 1, letters: 1 };
@@ -232,8 +233,9 @@ export class LineSpacing {
       const isAlike = old?.beside && [old.beside, before].every(({ text }) => IDEOGRAPH_LETTER.test(text));
       if (isAlike && spaces === 0 && oldSpaces === 0) return { fixed: own, space: 0 };
       const hasTab = spaces > 0 && old?.beside !== undefined && this.isTab(gap, old);
-      // Behind another word, the same blank is as wide as it was.
-      const isKept = !before.old && old?.beside && spaces > 0 && spaces === oldSpaces && !hasTab;
+      // Behind another word, the same blank is as wide as it was. Some papers have a wider one behind each sentence.
+      const hasSameStop = old?.beside && STOP.test(old.beside.text) === STOP.test(before.text);
+      const isKept = !before.old && hasSameStop && spaces > 0 && spaces === oldSpaces && !hasTab;
       return { fixed, space: isKept ? this.spaceNow(gap, old.line) : natural, stop: hasTab ? stop : undefined };
     }
     if (oldSpaces === 0) return { fixed: own, space: natural };

@@ -23,19 +23,20 @@ export function withDotsFitted(letters: readonly SetLetter[], lines: readonly Ol
   let end = first;
   while (letters[end] && isDot(letters[end]!) && letters[end]!.old) end++;
   const { text, dots, number } = withNumberAtEnd(letters, [first, end], line, spaceWidth);
-  const [dot, next] = [dots[0]!.old!, dots[1]!.old!];
+  const [dot, next, third] = dots.slice(0, 3).map(({ old }) => old!) as [OldLetter, OldLetter, OldLetter];
   const textEnd = endOf(text, line.left, spaceWidth);
   const oldEnd = dot.beside ? dot.beside.x + dot.beside.width : line.left;
   if (Math.abs(textEnd - oldEnd) < 0.01) return [...text, ...dots, ...number];
 
   const clear = textEnd + CLEAR * spaceWidth;
   const kept = dots.filter(({ old }, index) => old!.x >= clear || index >= dots.length - LAST_DOTS);
-  const step = next.x - dot.x;
+  const step = third.x - next.x;
   const placed: SetLetter[] = [{ ...kept[0]!, stop: kept[0]!.old!.x - line.left }];
   if (kept.length === dots.length)
     for (let x = dot.x - step; x >= clear; x -= step) {
       placed[0]!.spaces = dots[1]!.spaces;
-      placed.unshift({ ...dots[0]!, stop: x - line.left });
+      // The first one may be an unseen one that ends the text.
+      placed.unshift({ ...dots[1]!, spaces: dots[0]!.spaces, stop: x - line.left });
     }
   return [...text, ...placed, ...kept.slice(1), ...number];
 }

@@ -75,7 +75,7 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
   });
   // Of two ragged lines, the first may have ended early: then others tell how far it may go.
   const mayGoFurther = lines.length === 2 && !isBlock && !frame && side === 'left';
-  const furthest = mayGoFurther ? Math.min(around.clear, edge, reachOfColumn(edited, around)) : 0;
+  const furthest = mayGoFurther ? Math.min(around.clear, edge, reachOfColumn(edited, around)) : -Infinity;
   const column: Column = {
     lines,
     full: [...soft, runsOn],

@@ -25,8 +25,11 @@ export function boxesBesideText(
     const beside = text.filter(other => overlapY(other.bbox, bbox) > 0 && !overlapX(other.lines[0]!.bbox, bbox)).sort(byTop);
     const lines = beside.flatMap(paragraph => paragraph.lines).filter(line => overlapY(line.bbox, bbox) > 0);
     const isRunning = beside.some(isRunningText) && lines.length >= FEWEST_LINES;
+    const isCrossed = text.some(other =>
+      other.lines.some(line => overlapX(line.bbox, bbox) > 1 && overlapY(line.bbox, bbox) > 1),
+    );
     const stacked = tables.some(other => other !== table && overlapY(other.bbox, bbox) > 0);
-    return isRunning && !stacked ? [{ block: { ...table, float: true }, anchor: beside[0]!.id }] : [];
+    return isRunning && !isCrossed && !stacked ? [{ block: { ...table, float: true }, anchor: beside[0]!.id }] : [];
   });
   const taken = new Set(floats.map(({ block }) => block.id));
   return { rest: tables.filter(({ id }) => !taken.has(id)), floats };

@@ -111,11 +111,15 @@ export function renderTurned(page: DisplayList, pageToLayout: Matrix, box: Box):
     withListener(
       {
         fillText(text, ctm, space, colour, alpha) {
-          if (!readsLevel(text, ctm) || isWatermark(text, ctm, alpha))
-            device.fillText(text, concat(ctm, toPixels), ...ink(space, colour), alpha);
+          const draw = (drawn: Text) => device.fillText(drawn, concat(ctm, toPixels), ...ink(space, colour), alpha);
+          if (isWatermark(text, ctm, alpha)) draw(text);
+          else if (!readsLevel(text, ctm)) destroyAfter(turnedPart(text, ctm), draw);
         },
         strokeText(text, stroke, ctm, space, colour, alpha) {
-          if (!readsLevel(text, ctm)) device.strokeText(text, stroke, concat(ctm, toPixels), ...ink(space, colour), alpha);
+          if (readsLevel(text, ctm)) return;
+          destroyAfter(turnedPart(text, ctm), drawn =>
+            device.strokeText(drawn, stroke, concat(ctm, toPixels), ...ink(space, colour), alpha),
+          );
         },
       },
       filter => page.run(filter, pageToLayout),
@@ -128,9 +132,21 @@ function readsLevel(text: Text, ctm: Matrix): boolean {
   let isLevel = true;
   text.walk({
     beginSpan(_font, glyphMatrix, writingMode) {
-      const [a, b] = concat(glyphMatrix, ctm);
-      isLevel &&= writingMode === 0 && a > 0 && Math.abs(b) <= LEVEL_SLOPE * a;
+      isLevel &&= isLevelSpan(concat(glyphMatrix, ctm), writingMode);
     },
   });
   return isLevel;
 }
+
+/** The rest stands in the page's text already. */
+function turnedPart(text: Text, ctm: Matrix): Text {
+  const turned = new mupdf.Text();
+  text.walk({
+    showGlyph(font, glyphMatrix, glyph, unicode, writingMode) {
+      if (!isLevelSpan(concat(glyphMatrix, ctm), writingMode)) turned.showGlyph(font, glyphMatrix, glyph, unicode, writingMode);
+    },
+  });
+  return turned;
+}
+
+const isLevelSpan = ([a, b]: Matrix, writingMode: number) => writingMode === 0 && a > 0 && Math.abs(b) <= LEVEL_SLOPE * a;

@@ -217,6 +217,14 @@ test.each([
     text: '\t\tAmount\n1.\tSchools and teachers\t8,350.17\n2.\tCourts of law and clerks\t1,255.45\n\tTotal\t9,605.62',
   },
   {
+    why: 'a price that a designed menu draws elsewhere than its dish',
+    lines: [
+      ...[at('Tea', 0, 20), at('$2', 200, 20), at('$4.50', 200, 60)],
+      ...[at('black or green', 0, 32), at('Lemon cake', 0, 61), at('baked today', 0, 74)],
+    ],
+    text: 'Tea\t$2\nblack or green\nLemon cake\t$4.50\nbaked today',
+  },
+  {
     why: 'a stop’s timetable: all hours are drawn first, then the minutes of weekdays, of Sundays, and the figures of a chart',
     lines: [
       ...['7', '8', '9', '10'].map((hour, row) => at(hour, 0, 34 + 14 * row)),

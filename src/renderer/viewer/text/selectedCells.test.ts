@@ -130,6 +130,12 @@ test('a drag over a statement whose columns are drawn one after the other takes 
   expect(taken(recognised, 'Oxford', 'Bath')).toBeUndefined();
   const text = columns(['The club met', 'in the hall', 'for tea and'], ['cake. It', 'was decided', 'to go home']);
   expect(taken(text, 'The club met', 'to go home')).toBeUndefined();
+  const proof = [
+    ...['We now take the sum of all that we', 'have found for each of the roots and', 'then divide it by what is left of it'],
+    ...['which gives the result that was to be', 'shown, and this is why it always holds.'],
+  ].map((line, row) => at(line, 0, 14 * row, 4));
+  const formulas = [0, 1, 2, 3].flatMap(row => [at('a + b', 200, 14 * row), at(`(${row + 1})`, 300, 14 * row)]);
+  expect(taken([...proof, ...formulas], proof[1]!.text, '(4)')).toBeUndefined();
 });
 
 test('the rows of a list are taken from the upper end to the lower one, though the file draws them upwards', () => {

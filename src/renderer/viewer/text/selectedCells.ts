@@ -1,5 +1,6 @@
 // What a drag takes where the file draws a page's text in another order: the cells of a table, row by row, and the rows of a list
 // from the upper to the lower end.
+import { areOfOneText } from '../../../shared/text/countedLines';
 import { asOneLine, type Lines } from '../../../shared/text/levelEntries';
 import { AMOUNT, FIGURE, overlap, runAlike, spanAround, tablesOfCells, type Cell } from '../../../shared/text/tableCells';
 import type { CopiedTable } from './ruledCells';
@@ -51,6 +52,9 @@ const WITH_UNIT = /^\P{L}*(\p{N}\P{L}*\p{L}{1,4}\.?$|\p{Sc})/u;
 /** In the letters' size: a price in a box of its own may stand so much higher or lower than what it is for. */
 const LEVEL = 0.6;
 
+/** The lines about a dish are shorter. */
+const WORDS_OF_TEXT = 7;
+
 /**
  * What stands between the ends, read across: recognised statements and designed menus are drawn column by column.
  * None unless one end stands further down and further on than the other, nor where they have their rows already.
@@ -77,12 +81,16 @@ export function tableAcross(
     return isLevel ? at : [];
   });
   const own = level.filter(at => overlap(lines[at]!, { start: upper.start, end: lower.end }));
-  // In the order of drawing, the selection would go beyond its ends. Beside a table, text may run on.
+  // Unless the order of drawing leads beyond the ends' rows.
   const [first, last] = ends.map(({ line }) => line).sort((a, b) => a - b);
-  const drawn = lines.flatMap((line, at) => (line?.words.length && at > first! && at < last! ? at : []));
-  if (drawn.every(at => level.includes(at)) || drawn.some(at => level.includes(at) && !own.includes(at))) return undefined;
+  if (lines.every((line, at) => !line?.words.length || at <= first! || at >= last! || level.includes(at))) return undefined;
+  own.sort((a, b) => lines[a]!.baseline - lines[b]!.baseline);
+  // Nor across the columns of a text with numbered formulas.
+  const column = own.map(at => lines[at]!).filter(line => overlap(line, upper));
+  const counted = column.map(({ text, start, end }) => ({ text, left: start, right: end }));
+  if (areOfOneText(counted, WORDS_OF_TEXT)) return undefined;
   const rows: number[][] = [];
-  for (const at of own.sort((a, b) => lines[a]!.baseline - lines[b]!.baseline)) {
+  for (const at of own) {
     const line = lines[at]!;
     const row = rows.at(-1);
     const isBeside = (other: number) =>

@@ -1,6 +1,6 @@
 // Makes a table of one shaded cell of each coloured box that holds nothing but its own text, and tables of it.
 import type { Border, Box, WordCell, WordLine } from '../../../../shared/word/pageLayout';
-import { byTop, height, holds, holdsCentre, meet, overlapX, overlapY, width } from '../../../base/boxes';
+import { byTop, height, holds, holdsCentre, meet, overlapX, overlapY, sharedArea, width } from '../../../base/boxes';
 import { sameColour } from '../../../base/colours';
 import { area } from '../../../base/geometry';
 import { stretches } from '../../../base/groups';
@@ -103,11 +103,14 @@ function startsRow(rect: Box, work: PageWork): boolean {
 }
 
 function holdsOwnText(rect: Box, { paragraphs, taken, tables }: PageWork): boolean {
-  const own = paragraphs.filter(({ bbox, lines }) => holdsCentre(rect, bbox, 1) && lines.some(line => !taken.has(line)));
+  const near = paragraphs.filter(({ bbox, lines }) => meet(rect, bbox, 1) && lines.some(line => !taken.has(line)));
+  const own = near.filter(({ bbox }) => holdsCentre(rect, bbox, 1));
   const holdsTable = tables.some(({ bbox }) => holds(rect, bbox, 2));
   if (!(own.length || holdsTable) || !own.every(({ lines }) => lines.every(line => holds(rect, line.bbox, 1)))) return false;
   const free = paragraphs.flatMap(({ lines }) => lines).filter(line => !taken.has(line));
-  return !own.some(a => own.some(b => a !== b && overlapY(a.bbox, b.bbox) > 1)) || isPanel(rect, free);
+  if (own.some(a => own.some(b => a !== b && overlapY(a.bbox, b.bbox) > 1)) && !isPanel(rect, free)) return false;
+  const strangers = near.filter(paragraph => !own.includes(paragraph)).flatMap(({ lines }) => lines);
+  return !strangers.some(line => !taken.has(line) && sharedArea(line.bbox, rect) > 1);
 }
 
 /** Whether it holds labels and values of its own. A table's shaded rows have entries in several columns from the first on. */

@@ -1,6 +1,6 @@
 // Finds the tables whose rows are parted by level lines only, as those of invoices and price lists. Their text tells the columns.
 import type { Box, Span, WordCell, WordTable } from '../../../../shared/word/pageLayout';
-import { boxAround, byLeft, gutters, holds, holdsCentre, overlapX, width } from '../../../base/boxes';
+import { boxAround, byLeft, gutters, height, holds, holdsCentre, overlapX, width } from '../../../base/boxes';
 import { isWhite } from '../../../base/colours';
 import { neighbours, stretches } from '../../../base/groups';
 import { isNear, largest, mean, median, smallest, spread } from '../../../base/numbers';
@@ -105,18 +105,25 @@ function takeTable(found: Segment[], work: OwnWork, known: TextTable[]): void {
 }
 
 /**
- * The edges of the rows. The first may have no line above it, and the last none below it: these end with their
+ * The edges of the rows. The first may have no line above it, or a ground, and the last none below it: these end with their
  * words, as a heading may stand right above them.
  */
 function withOuterRows(rules: Segment[], [left, right]: Span, wordsIn: (box: Box) => Word[], work: PageWork): number[] {
   const edges = rules.map(({ position }) => position);
   const [first, last] = [edges[0]!, edges.at(-1)!];
+  const steps = neighbours(edges).map(([from, to]) => to - from);
   function rowIn(from: number, to: number): Box | undefined {
     const words = wordsIn([left, from, right, to]);
     return hasColumnGap(words, work.body) ? boxAround(words) : undefined;
   }
-  const step = smallest(neighbours(edges).map(([from, to]) => to - from));
-  const top = rowIn(first - step, first)?.[1];
+  const isHead = ({ rect }: Fill) =>
+    height(rect) <= 2 * largest(steps) &&
+    rect[0] >= left - SAME_EDGE &&
+    rect[2] <= right + SAME_EDGE &&
+    isNear(rect[3], first, SAME_EDGE);
+  const head = freeFills(work).find(isHead)?.rect;
+  const step = smallest(steps);
+  const top = head?.[1] ?? rowIn(first - step, first)?.[1];
   const bottom = rowIn(last, last + step)?.[3];
   return [top, ...edges, bottom].filter(edge => edge !== undefined);
 }

@@ -22,9 +22,8 @@ const MOST_LINES = 4;
 const MOST_CUT = 0.2;
 /** In a cell for an amount: its number, and a sign or two. */
 const MOST_WORDS = 3;
-/** Of the rows: those with more words, as a table's own entries have. Some forms say a word of advice beside an amount. */
+/** Of the rows: those with more words, as a table's own entries have. */
 const MOST_WORDY = 0.5;
-const MOST_ADVICE = 2;
 /** In points: how far letters reach over the line between two rows. */
 const TOLERANCE = 3;
 
@@ -43,7 +42,7 @@ export function linesBesideTables(blocks: WordBlock[], nextId: NextId): WordBloc
 /** A table whose rows begin with words needs none from beside it. It stands in another column of the page. */
 function asksItself({ cells, ys }: WordTable): boolean {
   const isWordy = ({ blocks }: WordCell) => sum(blocks.map(block => (isParagraph(block) ? wordsIn(block) : 0))) > MOST_WORDS;
-  return new Set(cells.filter(isWordy).map(({ row }) => row)).size > Math.max(MOST_ADVICE, MOST_WORDY * (ys.length - 1));
+  return new Set(cells.filter(isWordy).map(({ row }) => row)).size > MOST_WORDY * (ys.length - 1);
 }
 
 const standsBefore = ({ bbox }: Boxed, { bbox: box }: WordTable) =>
