@@ -887,6 +887,20 @@ describe('what is seen stays in', () => {
     expect([texts.join(), picturesOf(page).length]).toEqual(['', 1]);
   });
 
+  test('commands on grounds of their own are no bars, and stay beside what they do', async () => {
+    const entries = [
+      { command: 'make all', wide: 30, does: 'Builds the book and its index' },
+      { command: 'make r', wide: 24, does: 'Draws the plots' },
+      { command: 'make clean', wide: 41, does: 'Removes what was built' },
+    ];
+    const content = entries.map(({ command, wide, does }, row) => {
+      const y = 700 - 13 * row;
+      return `.9 .95 1 rg 69 ${y - 3} ${wide + 6} 10 re f 0 g ${line(command, 72, y, 8)}${line(does, 180, y, 10)}`;
+    });
+    const { texts } = await convert([{ content: content.join('') }]);
+    expect(texts).toEqual(entries.flatMap(({ command, does }) => [command, does]));
+  });
+
   test("a framed chart's grid lines and bars make no table", async () => {
     const gridLines = [150, 200, 250, 300, 350].map(x => `${x} 520 m ${x} 680 l`).join(' ');
     const bars = [90, 130, 170].map((length, row) => `150 ${535 + 50 * row} ${length} 25 re B`).join(' ');
