@@ -381,6 +381,15 @@ describe('a correction', () => {
     expect(after[2]!.text).toBe(lines[2]);
   });
 
+  test('adds evenly to a row of dots that begins with an unseen one', async () => {
+    const unseen = '/Span<</ActualText(.)>>BDC -2 Tw ( ) Tj EMC 0 Tw';
+    const page = await open(textPage(`BT /F1 10 Tf 50 700 Td (Some words ) Tj ${unseen} (${'.'.repeat(20)}) Tj ET`));
+    await page.retype((await linesOf(page))[0]!.text.replace(' words', ''));
+    const dots = lettersOf(page).filter(letter => letter.unicode === '.');
+    const steps = dots.slice(1).map(({ origin: [x] }, index) => (x - dots[index]!.origin[0]).toFixed(1));
+    expect([dots.length > 25, ...new Set(steps)]).toEqual([true, '2.8']);
+  });
+
   test('leaves the dots clear of a longer text also behind the tab after its number', async () => {
     const page = await open(textPage(linesAt(50, 100, '3.2)-1800(Some words . . . . . . . . 7')));
     const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');
