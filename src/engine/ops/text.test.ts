@@ -1465,6 +1465,15 @@ test('a new word is seen in a form whose box, and a clip around that, framed the
   expect(changed!.clipBBox).toEqual(changed!.bbox);
 });
 
+test('a longer word is seen in a form whose box framed the old one, each letter of which was drawn apart', async () => {
+  const letters = [...'Malbec'].map(letter => `(${letter}) Tj`).join(' ');
+  const cell = form(`BT /F1 10 Tf 0 3 Td ${letters} ET`, '/BBox[0 0 34 12]/Resources<</Font<</F1 4 0 R>>>>');
+  const content = '1 0 0 1 50 600 cm /Cell Do';
+  const page = await open(textPage(content, { resources: '/XObject<</Cell 10 0 R>>', objects: [cell] }));
+  await page.retype('Sauvignon');
+  expect(runsOf(page).map(({ text, clipBBox }) => [text, clipBBox])).toEqual([['Sauvignon', runsOf(page)[0]!.bbox]]);
+});
+
 describe('a paragraph that is set anew', () => {
   test('keeps its place and its looks, says which font stands in, and is found again after saving', async () => {
     const page = await open(
