@@ -2943,3 +2943,29 @@ test('what stands on a coloured side makes no rows with what stands beside it', 
   const { page } = await convert([{ content: `.8 .9 1 rg 0 0 200 792 re f 0 g ${down(side, 40)}${down(beside, 240)}` }]);
   expect(rowsOf(blocksOf(page))).toEqual([[[side.join(' '), beside.join(' ')]]]);
 });
+
+test('where the grids of a form overlap, each line keeps its place on it', async () => {
+  const box = (x: number, y: number, width: number, height: number) => `${x} ${y} ${width} ${height} re S\n`;
+  const amounts = Array.from(
+    { length: 10 },
+    (_, row) => box(450, 300 + 40 * row, 100, 40) + line(`${row + 1}`, 460, 312 + 40 * row),
+  );
+  const asked = [...'ABCD'].map(
+    (letter, at) =>
+      box(200 + 60 * (at % 2), 340 + 40 * (at >> 1), 60, 40) + line(letter, 210 + 60 * (at % 2), 352 + 40 * (at >> 1)),
+  );
+  const form = [
+    box(50, 300, 500, 400),
+    box(50, 300, 100, 80),
+    line('Office', 60, 330),
+    ...amounts,
+    ...asked,
+    line('Name    ', 60, 670),
+  ];
+  const { page, paragraphs } = await convert([{ content: form.join('') }]);
+  const placed = paragraphs.flatMap(({ text, xml }) =>
+    text ? `${text} ${Number(/framePr [^>]*w:x="(\d+)"/.exec(xml)?.[1]) / 20}` : [],
+  );
+  expect(placed.slice(7, 11)).toEqual(['4 460', 'C 210', 'D 270', '3 460']);
+  expect([placed.length, page.ground?.length]).toEqual([16, 1]);
+});
