@@ -409,6 +409,15 @@ describe('a correction', () => {
     expect([first!.text.replaceAll('\u200b', ''), second!.text]).toEqual(['Soup with bread and butter', 'Bread']);
   });
 
+  test('adds evenly to a row of dots that begins with an unseen one', async () => {
+    const unseen = '/Span<</ActualText(.)>>BDC -2 Tw ( ) Tj EMC 0 Tw';
+    const page = await open(textPage(`BT /F1 10 Tf 50 700 Td (Some words ) Tj ${unseen} (${'.'.repeat(20)}) Tj ET`));
+    await page.retype((await linesOf(page))[0]!.text.replace(' words', ''));
+    const dots = lettersOf(page).filter(letter => letter.unicode === '.');
+    const steps = dots.slice(1).map(({ origin: [x] }, index) => (x - dots[index]!.origin[0]).toFixed(1));
+    expect([dots.length > 25, ...new Set(steps)]).toEqual([true, '2.8']);
+  });
+
   test('leaves the dots clear of a longer text also behind the tab after its number', async () => {
     const page = await open(textPage(linesAt(50, 100, '3.2)-1800(Some words . . . . . . . . 7')));
     const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');
@@ -1482,6 +1491,15 @@ test('a new word is seen in a form whose box, and a clip around that, framed the
   const [changed, other] = runsOf(page);
   expect([changed!.text, other!.text]).toEqual(['In a cell and far beyond', 'In a cell']);
   expect(changed!.clipBBox).toEqual(changed!.bbox);
+});
+
+test('a longer word is seen in a form whose box framed the old one, each letter of which was drawn apart', async () => {
+  const letters = [...'Malbec'].map(letter => `(${letter}) Tj`).join(' ');
+  const cell = form(`BT /F1 10 Tf 0 3 Td ${letters} ET`, '/BBox[0 0 34 12]/Resources<</Font<</F1 4 0 R>>>>');
+  const content = '1 0 0 1 50 600 cm /Cell Do';
+  const page = await open(textPage(content, { resources: '/XObject<</Cell 10 0 R>>', objects: [cell] }));
+  await page.retype('Sauvignon');
+  expect(runsOf(page).map(({ text, clipBBox }) => [text, clipBBox])).toEqual([['Sauvignon', runsOf(page)[0]!.bbox]]);
 });
 
 describe('a paragraph that is set anew', () => {
