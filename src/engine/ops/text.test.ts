@@ -390,6 +390,14 @@ describe('a correction', () => {
     expect([dots.length > 25, ...new Set(steps)]).toEqual([true, '2.8']);
   });
 
+  test("of the first word behind an item's number leaves the gap between them as wide as it was", async () => {
+    const page = await open(textPage(linesAt(50, 100, '3.)-700(Some words')));
+    const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');
+    const [, , before] = drawn();
+    await page.retype('3. Other words');
+    expect(drawn()[2]).toMatchObject({ unicode: 'O', origin: before!.origin });
+  });
+
   test('leaves the dots clear of a longer text also behind the tab after its number', async () => {
     const page = await open(textPage(linesAt(50, 100, '3.2)-1800(Some words . . . . . . . . 7')));
     const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');

@@ -229,6 +229,10 @@ export class LineSpacing {
     const oldSpaces = old ? this.spacesBefore(old) : 0;
     const own = old?.beside && oldSpaces === 0 ? gap - this.filled[old.line]! * shareOfSpace(old.beside, old) : gap;
     if (!follows) {
+      if (!old && spaces > 0 && before.old) {
+        const behind = this.gapBehindNumber(before.old);
+        if (behind !== undefined) return { fixed: behind, space: 0 };
+      }
       // Foreign words stand a little apart from the letters around them.
       const isAlike = old?.beside && [old.beside, before].every(({ text }) => IDEOGRAPH_LETTER.test(text));
       if (isAlike && spaces === 0 && oldSpaces === 0) return { fixed: own, space: 0 };
@@ -259,6 +263,15 @@ export class LineSpacing {
     if (beside.place === place - 1) return spaces;
     // Where the reading turns round, only the gap tells.
     return beside.place === place + 1 ? beside.spaces : Number(x - beside.x - beside.width > LEAST_SPACE * this.column.size);
+  }
+
+  /** Another word begins there where the old one did. */
+  private gapBehindNumber({ line, place, x, width }: OldLetter): number | undefined {
+    const { letters } = this.column.lines[line]!;
+    const next = letters[place + 1];
+    if (!next || next.beside !== letters[place] || next.spaces === 0 || place >= LONGEST_START) return undefined;
+    const start = letters.slice(0, place + 1).map(({ text }) => text);
+    return isItemStart(start.join('')) ? next.x - x - width : undefined;
   }
 
   /** Behind an item's number or letter, where its later lines begin as well. */
