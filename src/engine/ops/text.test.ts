@@ -390,6 +390,14 @@ describe('a correction', () => {
     expect([dots.length > 25, ...new Set(steps)]).toEqual([true, '2.8']);
   });
 
+  test('of the first word behind a typed indent leaves the blank that makes it', async () => {
+    const lines = [' )-1500(Some words that begin a paragraph', 'and its second line, which ends it here'];
+    const page = await open(textPage(linesAt(50, 100, ...lines)));
+    const [{ text }] = (await page.paragraphs()) as [{ text: string }];
+    await page.retype(text.replace('Some', 'Somber'));
+    expect((await page.paragraphs()).map(paragraph => paragraph.text)).toEqual([text.replace('Some', 'Somber')]);
+  });
+
   test("of the first word behind an item's number leaves the gap between them as wide as it was", async () => {
     const page = await open(textPage(linesAt(50, 100, '3.)-700(Some words')));
     const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');
