@@ -37,6 +37,8 @@ test.each([
   { text: '2025年2月3日 and 12.3.2.2025', query: '03.02.2025', found: ['2025年2月3日'] },
   { text: '3/4/2025, 4/3/2025', query: '2025-04-03', found: ['3/4/2025'] },
   { text: 'ANNSMITH, Annsmithson', query: 'Ann Smith', found: ['ANNSMITH'] },
+  { text: 'ANN SMITH, Ann Smithson', query: 'AnnSmith', found: ['ANN SMITH'] },
+  { text: 'the rapist', query: 'therapist', found: [] },
   { text: '10.5 and 1 05', query: '105', found: [] },
   { text: 'Born in Dvo-\nřák', query: 'dvorak', found: ['Dvo-\nřák'] },
 ])('$query in $text', ({ text, query, found, ...options }) => {

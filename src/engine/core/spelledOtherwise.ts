@@ -19,6 +19,8 @@ const [ALPHANUMERIC, DIGIT, LETTER] = [/^[\p{L}\p{N}]/u, /^\p{Nd}$/u, /^\p{L}/u]
 /** Shorter names stand within too many other words, and shorter numbers are mostly others, such as 10.5 and 105. */
 const [LONG_NAME, LONG_NUMBER] = [5, 6];
 const SHORTEST = 3;
+/** But "the rapist" is no therapist. */
+const PARTS_OF_NAME = /^\p{Lu}\S*(?:\s+\p{Lu}\S*)+$/u;
 /** So a sum may be shorter. */
 const IN_THOUSANDS = /^(?:\d{4,}|\d{1,3}(?:[\s.,'’]\d{3})+)$/u;
 /** "28.2.2022", "28/02/22", "2022-02-28", "2022年2月28日". */
@@ -59,15 +61,25 @@ function findAlike(letters: Letter[], query: string, options: FindOptions, found
     return accents === 0 || accentsIn(text) < accents || inOneCode(text) === inOneCode(asked);
   }
   const page = plainly(letters, hasDigits);
-  const joined = plain.replace(/\s+/g, '');
-  // Recognised text and forms may lack the blank within a name.
-  const runTogether = !hasDigits && isLong && joined !== plain ? findText(page, joined, { ...options, wholeWord: true }) : [];
-  return [...findText(page, plain, { ...options, wholeWord }), ...runTogether]
+  const inOneWord = !hasDigits && isLong ? findInOneWord(page, letters, plain, options) : [];
+  return [...findText(page, plain, { ...options, wholeWord }), ...inOneWord]
     .sort((a, b) => a.first - b.first)
     .map(({ first, last }) => ({ first, last: withMarks(letters, last) }))
     .filter(({ first, last }) => !partsNumber(first - 1) && !partsNumber(last))
     .filter(match => !overlaps(match, found))
     .filter(isMeant);
+}
+
+/** Recognised text and forms may lack the blank within a name, and so may what is typed. */
+function findInOneWord(page: Letter[], letters: Letter[], name: string, options: FindOptions): Match[] {
+  const joined = name.replace(/\s+/g, '');
+  if (joined !== name) return findText(page, joined, { ...options, wholeWord: true });
+  const withoutBlanks = page.map(letter => (/^\s$/.test(letter.c) ? { ...letter, c: '' } : letter));
+  return findText(withoutBlanks, name, { ...options, wholeWord: false }).filter(({ first, last }) => {
+    const text = letters.slice(first, last + 1).map(({ c }) => c);
+    const isWhole = [first - 1, last + 1].every(at => !ALPHANUMERIC.test(letters[at]?.c ?? ''));
+    return isWhole && PARTS_OF_NAME.test(text.join(''));
+  });
 }
 
 function sameDates(letters: Letter[], query: string): Match[] {

@@ -887,6 +887,20 @@ describe('what is seen stays in', () => {
     expect([texts.join(), picturesOf(page).length]).toEqual(['', 1]);
   });
 
+  test('commands on grounds of their own are no bars, and stay beside what they do', async () => {
+    const entries = [
+      { command: 'make all', wide: 30, does: 'Builds the book and its index' },
+      { command: 'make r', wide: 24, does: 'Draws the plots' },
+      { command: 'make clean', wide: 41, does: 'Removes what was built' },
+    ];
+    const content = entries.map(({ command, wide, does }, row) => {
+      const y = 700 - 13 * row;
+      return `.9 .95 1 rg 69 ${y - 3} ${wide + 6} 10 re f 0 g ${line(command, 72, y, 8)}${line(does, 180, y, 10)}`;
+    });
+    const { texts } = await convert([{ content: content.join('') }]);
+    expect(texts).toEqual(entries.flatMap(({ command, does }) => [command, does]));
+  });
+
   test("a framed chart's grid lines and bars make no table", async () => {
     const gridLines = [150, 200, 250, 300, 350].map(x => `${x} 520 m ${x} 680 l`).join(' ');
     const bars = [90, 130, 170].map((length, row) => `150 ${535 + 50 * row} ${length} 25 re B`).join(' ');
@@ -2928,4 +2942,30 @@ test('what stands on a coloured side makes no rows with what stands beside it', 
   const down = (texts: string[], x: number) => texts.map((text, row) => line(text, x, 700 - 28 * row)).join('');
   const { page } = await convert([{ content: `.8 .9 1 rg 0 0 200 792 re f 0 g ${down(side, 40)}${down(beside, 240)}` }]);
   expect(rowsOf(blocksOf(page))).toEqual([[[side.join(' '), beside.join(' ')]]]);
+});
+
+test('where the grids of a form overlap, each line keeps its place on it', async () => {
+  const box = (x: number, y: number, width: number, height: number) => `${x} ${y} ${width} ${height} re S\n`;
+  const amounts = Array.from(
+    { length: 10 },
+    (_, row) => box(450, 300 + 40 * row, 100, 40) + line(`${row + 1}`, 460, 312 + 40 * row),
+  );
+  const asked = [...'ABCD'].map(
+    (letter, at) =>
+      box(200 + 60 * (at % 2), 340 + 40 * (at >> 1), 60, 40) + line(letter, 210 + 60 * (at % 2), 352 + 40 * (at >> 1)),
+  );
+  const form = [
+    box(50, 300, 500, 400),
+    box(50, 300, 100, 80),
+    line('Office', 60, 330),
+    ...amounts,
+    ...asked,
+    line('Name    ', 60, 670),
+  ];
+  const { page, paragraphs } = await convert([{ content: form.join('') }]);
+  const placed = paragraphs.flatMap(({ text, xml }) =>
+    text ? `${text} ${Number(/framePr [^>]*w:x="(\d+)"/.exec(xml)?.[1]) / 20}` : [],
+  );
+  expect(placed.slice(7, 11)).toEqual(['4 460', 'C 210', 'D 270', '3 460']);
+  expect([placed.length, page.ground?.length]).toEqual([16, 1]);
 });

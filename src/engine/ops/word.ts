@@ -1,11 +1,10 @@
 // Operations on pages that leave as a Word file: each page is laid out by itself, then all are written as one document.
 import { CANCELLED } from '../../shared/errorCodes';
 import type { HandlerOf, OperationTable } from '../document/operations';
-import { withMovedLinesTold } from '../word/docx/movedLines';
+import { layoutForWord } from '../word/docx/layoutForWord';
 import { writeDocx } from '../word/docx/writeDocx';
 import { LetterWidths } from '../word/fit/LetterWidths';
 import { nameStandIns } from '../word/fit/standIns';
-import { layoutPage } from '../word/layout/layoutPage';
 import { paragraphsOf } from '../word/measures/blocks';
 import { runsOf } from '../word/measures/texts';
 import { scanPage } from '../word/scan/scanPage';
@@ -14,7 +13,7 @@ import { shapeDocument } from '../word/structure/shapeDocument';
 const page: HandlerOf<'word.page'> = (context, { docId, pageId }) => {
   const { pdf } = context.get(docId);
   const index = context.pageIndex(docId, pageId);
-  return scanPage(pdf, index, (primitives, tools) => withMovedLinesTold(layoutPage(primitives, index, tools)));
+  return scanPage(pdf, index, (primitives, tools) => layoutForWord(primitives, index, tools));
 };
 
 const build: HandlerOf<'word.build'> = async (context, { docId, pages, title }, request) => {

@@ -53,15 +53,16 @@ export function spacer(writer: Writer, extras: BlockExtras = {}, gap = 0): Parag
 
 export function sideNote(writer: Writer, source: WordParagraph): Paragraph {
   const note = withMarkerAsText(source);
-  const room = width(note.bbox) + 2;
   const frame: IParagraphOptions['frame'] = {
     type: 'absolute',
     position: { x: twips(note.bbox[0]), y: twips(extent(note)[0]) },
-    width: twips(room),
+    width: twips(width(note.bbox) + 2),
     anchor: { horizontal: 'page', vertical: 'page' },
-    wrap: 'around',
+    wrap: note.onPicture ? 'none' : 'around',
   };
   if (note.rule) return new writer.docx.Paragraph({ frame, ...lineBelow(note.rule), spacing: hairline(0), run: TINY_MARK });
+  // The frame may be wider than its text was.
+  const room = width(boxAround(note.lines)) + 2;
   return new writer.docx.Paragraph({
     children: inlines(writer, note, { first: room, later: room, right: note.bbox[0] + room }),
     frame,

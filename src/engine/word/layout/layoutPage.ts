@@ -27,9 +27,12 @@ import { takePicturesAndTables } from './takePicturesAndTables';
 /** In letters: more than a page holds. */
 const LONGEST_PLACED_VALUE = 5000;
 
-export function layoutPage(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
-  const page = showUnreadSigns(layoutAsDrawn(primitives, index, tools));
-  return fitIntoWord(comparedWithPage(showFormulas(page, primitives.formulasInText), tools));
+export const layoutPage = (primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout =>
+  finished(layoutAsDrawn(primitives, index, tools), primitives, tools);
+
+/** With the formulas in its text, what is to be told of it, and in a size that Word can hold. */
+export function finished(layout: PageLayout, { formulasInText }: PagePrimitives, tools: LayoutTools): PageLayout {
+  return fitIntoWord(comparedWithPage(showFormulas(showUnreadSigns(layout), formulasInText), tools));
 }
 
 function comparedWithPage(page: PageLayout, tools: LayoutTools): PageLayout {

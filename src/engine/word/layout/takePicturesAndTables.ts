@@ -1,5 +1,5 @@
 // Takes out of a page's text what becomes a picture or a table, in the order in which they have a claim to it.
-import type { Box, PageFrame, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+import type { Box, PageFrame, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import { holdsCentre, isEmpty } from '../../base/boxes';
 import { area, expand, intersect } from '../../base/geometry';
 import { best } from '../../base/numbers';
@@ -63,9 +63,17 @@ function picturesOfTurnedText(before: PageWork, watermarks: Box[]): { pictures: 
   const work = ownWork(before);
   const turned = work.paragraphs.filter(paragraph => paragraph.turned && isWhole(paragraph, work));
   take(linesIn(turned), work);
+  return { pictures: renderTurnedText(turned, watermarks, work), work };
+}
+
+export function renderTurnedText(
+  turned: WordParagraph[],
+  watermarks: Box[],
+  { page, renderTurned }: Pick<PageWork, 'page' | 'renderTurned'>,
+): WordPicture[] {
   // The corners of letters that stand at an angle reach out of their line.
   const areas = [...turned.map(({ bbox, size }) => expand(bbox, Math.max(2, size / 3))), ...watermarks.map(box => expand(box, 2))]
-    .map(box => intersect(box, work.page))
+    .map(box => intersect(box, page))
     .filter(box => !isEmpty(box));
-  return { pictures: mergeOverlapping(areas, 1).map(work.renderTurned), work };
+  return mergeOverlapping(areas, 1).map(renderTurned);
 }

@@ -22,9 +22,10 @@ const QUALITY = 85;
 const COARSE = 1;
 const MOST_COARSE_PIXELS = 2e6;
 
-export function renderGround(page: DisplayList, pageToLayout: Matrix, box: Box, isGround: BoxTest): Encoded {
+export function renderGround(page: DisplayList, pageToLayout: Matrix, box: Box, isGround: BoxTest, withRules = false): Encoded {
   const canvas = { box, scale: RENDER_SCALE };
-  const draw = (device: Device, toPixels: Matrix) => runWithoutText(page, device, pageToLayout, toPixels, box, isGround);
+  const draw = (device: Device, toPixels: Matrix) =>
+    runWithoutText(page, device, pageToLayout, toPixels, box, isGround, withRules);
   const withHoles = (pixmap: Pixmap) => (hasHoles(pixmap) ? asPng(pixmap) : undefined);
   return (
     paint({ ...canvas, seeThrough: true }, draw, withHoles) ??
@@ -71,6 +72,7 @@ function runWithoutText(
   toPixels: Matrix,
   visible: Box,
   isGround: BoxTest,
+  withRules = false,
 ): void {
   const clips = new Clips(visible);
   const onDevice = (matrix: Matrix) => concat(matrix, toPixels);
@@ -84,8 +86,8 @@ function runWithoutText(
     if (look.stroke === undefined && isWhite(look.color)) return true;
     const drawing = emptyDrawing();
     sortPath(clips.seenOf(walkPath(path, ctm), look), look, clips.box, drawing);
-    const sides = drawing.rules.filter(rule => isSideLine(rule, visible)).map(ruleBox);
-    return [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.map(({ bbox }) => bbox), ...sides].some(isGround);
+    const lines = drawing.rules.filter(rule => withRules || isSideLine(rule, visible)).map(ruleBox);
+    return [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.map(({ bbox }) => bbox), ...lines].some(isGround);
   }
   const callbacks: DeviceCallbacks = {
     fillPath(path, evenOdd, ctm, space, colour, alpha) {

@@ -41,8 +41,8 @@ export interface LayoutTools {
   renderTurned(rect: Box): WordPicture;
   /** As JPEG. */
   renderPage(): WordPicture;
-  /** Without text, and without what is no ground. */
-  renderGround(rect: Box, isGround: (box: Box) => boolean): WordPicture;
+  /** Without text, and without what is no ground. Of lines, only those along a side of the page are, unless told otherwise. */
+  renderGround(rect: Box, isGround: (box: Box) => boolean, withRules?: boolean): WordPicture;
   /** As the page is painted there, apart from its text. */
   colourBehind(rect: Box): Colour;
   /** The page's own lines, without what nobody sees. */

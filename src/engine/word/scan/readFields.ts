@@ -3,6 +3,7 @@ import type { PDFDocument, PDFPage, PDFWidget } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { clamp } from '../../../shared/clamp';
+import type { Alignment } from '../../../shared/text/paragraphs';
 import type { Box, WordLine, WordParagraph } from '../../../shared/word/pageLayout';
 import { height, holdsCentre, middleY } from '../../base/boxes';
 import { BLACK } from '../../base/colours';
@@ -29,7 +30,7 @@ export function readFields(pdf: PDFDocument, page: PDFPage, pageToLayout: Matrix
     const rect = transformRect(widget.getBounds(), pageToLayout);
     if (!text.trim() || !holdsCentre(visible, rect)) return undefined;
     const { size } = widget.getDefaultAppearance();
-    return fieldParagraph(text, rect, size > 0 ? size : clamp(0.65 * height(rect), 6, 12), nextId());
+    return fieldParagraph(text, rect, size > 0 ? size : clamp(0.65 * height(rect), 6, 12), nextId(), alignmentOf(widget));
   }
   return (attempt(() => page.getWidgets()) ?? []).flatMap(widget => attempt(() => read(widget)) ?? []);
 }
@@ -58,7 +59,11 @@ function isTicked(widget: PDFWidget): boolean {
   return value !== '' && value !== 'Off' && (widget.isCheckbox() || !widget.getObject().get('AP', 'N', value).isNull());
 }
 
-function fieldParagraph(text: string, rect: Box, size: number, id: number): WordParagraph {
+/** In most forms, amounts end at the right. */
+const alignmentOf = (widget: PDFWidget) =>
+  (['left', 'centre', 'right'] as const)[widget.getObject().getInheritable('Q').asNumber()];
+
+function fieldParagraph(text: string, rect: Box, size: number, id: number, align: Alignment = 'left'): WordParagraph {
   const [x0, y0, x1] = rect;
   const leading = USUAL_LEADING * size;
   const rtl = RIGHT_TO_LEFT.test(text);
@@ -70,5 +75,5 @@ function fieldParagraph(text: string, rect: Box, size: number, id: number): Word
     runs: [{ text, ...look, italic: false, color: BLACK, x0, x1 }],
     rtl,
   }));
-  return { type: 'paragraph', id, bbox: rect, lines, ...look, align: rtl ? 'right' : 'left', leading, field: true };
+  return { type: 'paragraph', id, bbox: rect, lines, ...look, align: rtl ? 'right' : align, leading, field: true };
 }

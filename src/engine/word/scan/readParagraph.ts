@@ -55,7 +55,9 @@ export function readParagraph(
   const lines = detected.lines
     .map((line, index, all): WordLine => {
       const isSoft = soft[index] && !(TO_WRITE_ON.test(line.text) && BEGINS_SENTENCE.test(all[index + 1]?.text ?? ''));
-      return { ...readLine(line, setting), ...(isSoft && { softEnd: true }) };
+      const read = readLine(line, setting);
+      // A line at an angle doesn't end at the sides of its words.
+      return { ...read, ...(detected.turned && { bbox: line.layoutBBox }), ...(isSoft && { softEnd: true }) };
     })
     .filter(line => line.runs.some(hasInk));
   if (!lines.length) return undefined;

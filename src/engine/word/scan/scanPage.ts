@@ -133,7 +133,7 @@ export function scanPage<Result>(
     return use(primitives, {
       nextId,
       render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
-      renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround)),
+      renderGround: (box, isGround, withRules) => picture(box, renderGround(recorded(), pageToLayout, box, isGround, withRules)),
       colourBehind: box => (colourAt ??= coloursBehind(recorded(), pageToLayout, visible))(box),
       textAsRead: () => textAsRead(page),
       linesAsRead: () =>

@@ -63,11 +63,12 @@ export function ruledTables(before: PageWork): Ruled {
   const figures = drawn.map(({ grid }) => grid.bbox);
   work.charts = [...plots, ...framing.map(({ grid }) => grid.bbox), ...figures];
 
+  const isInCell = ({ bbox }: Grid) => found.some(({ grid }) => grid.cells.some(cell => isAround(cell, bbox)));
   // What stands in a table within a cell is that table's.
-  const inCells = found.filter(({ grid }) => isClosed(grid) && found.some(other => hasCellAround(grid.bbox, other.grid)));
+  const inner = found.filter(({ grid }) => isInCell(grid) && holdsOwnLines(grid, work));
   const ordered = [
-    ...inCells.toSorted((a, b) => area(a.grid.bbox) - area(b.grid.bbox)),
-    ...found.filter(one => !inCells.includes(one)),
+    ...inner.toSorted((a, b) => area(a.grid.bbox) - area(b.grid.bbox)),
+    ...found.filter(one => !inner.includes(one)),
   ];
   for (const { group, grid, isLarge } of ordered.filter(one => !framing.includes(one) && !drawn.includes(one))) {
     if (grid.cells.length === 1 && isLarge) frames.push({ rect: grid.bbox, border: thickest(group) });
@@ -81,11 +82,14 @@ export function ruledTables(before: PageWork): Ruled {
   return { work: { ...work, tables: nested(work.tables) }, frames, figures };
 }
 
-/** A table with all of its lines. */
-const isClosed = ({ cells }: Grid) =>
-  cells.length > 1 && cells.every(({ borders: { left, top, right, bottom } }) => left && top && right && bottom);
+const isAround = ({ bbox }: WordCell, table: Box) => holds(bbox, table, 1) && area(bbox) > area(table);
 
-const hasCellAround = (box: Box, { cells }: Grid) => cells.some(({ bbox }) => holds(bbox, box, 1) && area(bbox) > area(box));
+/** Its words, none of which reach over the sides of its cells. Boxes for amounts are asked for by what stands beside them. */
+function holdsOwnLines({ bbox, cells }: Grid, work: PageWork): boolean {
+  const lines = freeLinesIn(bbox, work).map(({ line }) => line);
+  const isInCell = (line: WordLine) => cells.some(cell => holds(cell.bbox, line.bbox, SAME_EDGE));
+  return cells.length > 1 && lines.some(line => /\p{L}/u.test(lineText(line))) && lines.every(isInCell);
+}
 
 interface DrawnGrid {
   group: Segment[];
@@ -140,7 +144,7 @@ function hasAxis(group: Segment[], work: PageWork): boolean {
 function nested(tables: readonly WordTable[]): WordTable[] {
   const holderOf = ({ bbox }: WordTable) =>
     best(
-      tables.flatMap(({ cells }) => cells.filter(cell => holds(cell.bbox, bbox, 1) && area(cell.bbox) > area(bbox))),
+      tables.flatMap(({ cells }) => cells.filter(cell => isAround(cell, bbox))),
       cell => -area(cell.bbox),
     );
   const inCells = new Map(groupBy(tables, holderOf).map(held => [holderOf(held[0]!), held]));
