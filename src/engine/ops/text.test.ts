@@ -393,7 +393,7 @@ describe('a correction', () => {
   test('of the first word behind a typed indent leaves the blank that makes it', async () => {
     const lines = [' )-1500(Some words that begin a paragraph', 'and its second line, which ends it here'];
     const page = await open(textPage(linesAt(50, 100, ...lines)));
-    const [{ text }] = (await page.paragraphs()) as [{ text: string }];
+    const { text } = (await page.paragraphs())[0]!;
     await page.retype(text.replace('Some', 'Somber'));
     expect((await page.paragraphs()).map(paragraph => paragraph.text)).toEqual([text.replace('Some', 'Somber')]);
   });
@@ -1870,6 +1870,7 @@ describe('a new box', () => {
 describe('a preview', () => {
   test.each([
     ['the margin', '', 570],
+    ['the margin, past the white that lies behind its words alone', '1 g 50 690 27 20 re f', 570],
     ['other text', linesAt(200, 100, 'next'), 195],
     ['its cell', '40 690 100 25 re S', 137.5],
     ['its cell in a table that is drawn in one go', '40 665 460 50 re 40 690 m 500 690 l 120 665 m 120 715 l S', 117],
