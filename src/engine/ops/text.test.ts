@@ -390,6 +390,15 @@ describe('a correction', () => {
     expect([dots.length > 25, ...new Set(steps)]).toEqual([true, '2.8']);
   });
 
+  test('leaves the blanks of a line whose letters were set closer as narrow as they were', async () => {
+    const closer = [...'Wash both hands often'].join(')40(');
+    const page = await open(textPage(linesAt(50, 100, closer)));
+    const startOf = (word: string) => lettersOf(page).find(({ unicode }) => unicode === word)!.origin[0];
+    const before = startOf('b') - startOf('W');
+    await page.retype('Wash both hands seldom');
+    expect(startOf('b') - startOf('W')).toBeCloseTo(before, 3);
+  });
+
   test('of the first word behind a typed indent leaves the blank that makes it', async () => {
     const lines = [' )-1500(Some words that begin a paragraph', 'and its second line, which ends it here'];
     const page = await open(textPage(linesAt(50, 100, ...lines)));
