@@ -408,10 +408,10 @@ describe('a correction', () => {
   });
 
   test("of the first word behind an item's number leaves the gap between them as wide as it was", async () => {
-    const page = await open(textPage(linesAt(50, 100, '3.)-700(Some words')));
+    const page = await open(textPage(linesAt(50, 100, '3.)-700(Some words behind it')));
     const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');
     const [, , before] = drawn();
-    await page.retype('3. Other words');
+    await page.retype('3. Other words behind it');
     expect(drawn()[2]).toMatchObject({ unicode: 'O', origin: before!.origin });
   });
 
