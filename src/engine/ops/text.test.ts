@@ -416,6 +416,31 @@ describe('a correction', () => {
     expect([dots.length > 25, ...new Set(steps)]).toEqual([true, '2.8']);
   });
 
+  test('leaves the blanks of a line whose letters were set closer as narrow as they were', async () => {
+    const closer = [...'Wash both hands often'].join(')40(');
+    const page = await open(textPage(linesAt(50, 100, closer)));
+    const startOf = (word: string) => lettersOf(page).find(({ unicode }) => unicode === word)!.origin[0];
+    const before = startOf('b') - startOf('W');
+    await page.retype('Wash both hands seldom');
+    expect(startOf('b') - startOf('W')).toBeCloseTo(before, 3);
+  });
+
+  test('of the first word behind a typed indent leaves the blank that makes it', async () => {
+    const lines = [' )-1500(Some words that begin a paragraph', 'and its second line, which ends it here'];
+    const page = await open(textPage(linesAt(50, 100, ...lines)));
+    const { text } = (await page.paragraphs())[0]!;
+    await page.retype(text.replace('Some', 'Somber'));
+    expect((await page.paragraphs()).map(paragraph => paragraph.text)).toEqual([text.replace('Some', 'Somber')]);
+  });
+
+  test("of the first word behind an item's number leaves the gap between them as wide as it was", async () => {
+    const page = await open(textPage(linesAt(50, 100, '3.)-700(Some words behind it')));
+    const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');
+    const [, , before] = drawn();
+    await page.retype('3. Other words behind it');
+    expect(drawn()[2]).toMatchObject({ unicode: 'O', origin: before!.origin });
+  });
+
   test('leaves the dots clear of a longer text also behind the tab after its number', async () => {
     const page = await open(textPage(linesAt(50, 100, '3.2)-1800(Some words . . . . . . . . 7')));
     const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');
@@ -1880,6 +1905,7 @@ describe('a new box', () => {
 describe('a preview', () => {
   test.each([
     ['the margin', '', 570],
+    ['the margin, past the white that lies behind its words alone', '1 g 50 690 27 20 re f', 570],
     ['other text', linesAt(200, 100, 'next'), 195],
     ['its cell', '40 690 100 25 re S', 137.5],
     ['its cell in a table that is drawn in one go', '40 665 460 50 re 40 690 m 500 690 l 120 665 m 120 715 l S', 117],
