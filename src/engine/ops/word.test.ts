@@ -7,7 +7,9 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import type { AnnotationSpec } from '../../shared/operations/annots';
 import type { Box, PageLayout, WordBlock, WordCell, WordParagraph } from '../../shared/word/pageLayout';
+import { buildFont } from '../../shared/text/buildFont';
 import { latinText } from '../base/latinText';
+import { readTables } from '../text/shaping/fontTables';
 import { tabbed } from '../word/layout/sideBySide';
 import { blocksOf, isParagraph, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
 import { printPage } from '../../../test/support/printPage';
@@ -2056,6 +2058,22 @@ test.each([
   const { paragraphs } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
   expect(paragraphs.map(({ text }) => text)).toEqual(['Held']);
   expect([/<w:b\/>/, /<w:i\/>/].map(mark => mark.test(paragraphs[0]!.xml))).toEqual(look);
+});
+
+test('the tick boxes and bullets of a font that only its program calls Wingdings', async () => {
+  const tables = readTables(readFileSync('resources/fonts/LiberationSans-Regular.ttf'))!;
+  const record = [0, 0, 0, 1, 0, 18, 0, 3, 0, 1, 4, 9, 0, 1, 0, 18, 0, 0];
+  tables.set('name', Uint8Array.from([...record, ...[...'Wingdings'].flatMap(letter => [0, letter.charCodeAt(0)])]));
+  const program = buildFont(
+    '\0\x01\0\0',
+    Array.from(tables, ([tag, data]) => ({ tag, data })),
+  );
+  const first = pageObject(1);
+  const map = '1 begincodespacerange <0000> <ffff> endcodespacerange 2 beginbfchar <0024> <f071> <0025> <f0a7> endbfchar';
+  const objects = [...namelessFont(program, first, `/ToUnicode ${first + 4} 0 R`), stream(map)];
+  const content = `BT /U 11 Tf 72 700 Td <0024> Tj 100 0 Td <0024> Tj 0 -40 Td <0025> Tj ET ${line('Paid', 90, 700)}${line('Due', 190, 700)}`;
+  const { texts } = await convertFile(pdfOfPages([{ content, resources: `/Font<</F1 3 0 R/U ${first} 0 R>>` }], { objects }));
+  expect(texts.join(' ').replace(/\s+/g, ' ')).toBe('☐ Paid ☐ Due ▪');
 });
 
 test('a font that tells no letter is read by all of its shapes, and of others only what nobody can tell is a picture', async () => {

@@ -1,11 +1,14 @@
-// Some fonts have no name that tells what they are, as the bitmap fonts of TeX's papers. Their letters' stems do.
+// Some fonts have no name that tells what they are, as the bitmap fonts of TeX's papers and the "CIDFont+F1" of a printer to PDF. Their
+// letters' stems do, and the names in their programs.
 import type { Font, PDFDocument } from 'mupdf';
 import { fallbackFamily, spokenFamily } from '../../../shared/text/fontNames';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { cachedFont } from '../../fonts/resolveFont';
 import type { FontInfo } from '../../fonts/types';
+import { getFontProgram } from '../../fonts/describeFont';
 import { isLetter, textRuns } from '../../paragraphs/runs';
 import { inkOf, statedSize, visitDrawnGlyphs } from './drawnGlyphs';
+import { programFamily } from './fontTables';
 
 type Style = Pick<FontInfo, 'bold' | 'italic' | 'serif'>;
 
@@ -43,9 +46,21 @@ export function readDrawnStyles(pdf: PDFDocument, model: PageModel): void {
   const nameless = [...model.fonts.values()].filter(({ baseName }) => !spokenFamily(baseName));
   lookAt(pdf, model, nameless);
   for (const font of nameless) {
-    const drawn = styles.get(font);
-    if (drawn) model.fonts.set(font.key, { ...font, bold: font.bold || drawn.bold, italic: font.italic || drawn.italic });
+    const [drawn, family] = [styles.get(font), familyInProgram(pdf, font)];
+    if (!drawn && !family) continue;
+    const [bold, italic] = [font.bold || !!drawn?.bold, font.italic || !!drawn?.italic];
+    model.fonts.set(font.key, { ...font, baseName: family ?? font.baseName, bold, italic });
   }
+}
+
+const families = new WeakMap<FontInfo, string | undefined>();
+
+function familyInProgram(pdf: PDFDocument, font: FontInfo): string | undefined {
+  if (!families.has(font)) {
+    const program = getFontProgram(pdf, font);
+    families.set(font, program ? programFamily(program) : undefined);
+  }
+  return families.get(font);
 }
 
 /** Of a font with a name, which tells more, only whether it has serifs. */

@@ -30,6 +30,25 @@ export function readTables(program: Uint8Array): Map<string, Uint8Array> | undef
   return tables;
 }
 
+/** Of a name's records, those for Windows and Unicode have letters of 16 bits. */
+const [MAC, FAMILY] = [1, 1];
+
+/** The family that the program says it is of. */
+export function programFamily(program: Uint8Array): string | undefined {
+  const table = readTables(program)?.get('name');
+  if (!table || table.length < 6) return undefined;
+  const view = viewOf(table);
+  const texts = view.getUint16(4);
+  for (let record = 6; record + 12 <= Math.min(texts, table.length); record += 12) {
+    if (view.getUint16(record + 6) !== FAMILY) continue;
+    const start = texts + view.getUint16(record + 10);
+    const bytes = table.subarray(start, start + view.getUint16(record + 8));
+    const family = view.getUint16(record) === MAC ? latinText(bytes) : new TextDecoder('utf-16be').decode(bytes);
+    if (family.trim()) return family.trim();
+  }
+  return undefined;
+}
+
 export interface ProgramStyle {
   bold: boolean;
   italic: boolean;

@@ -1,5 +1,6 @@
 // Writes the tick boxes and marks of Wingdings, and what Symbol has under codes of its own, as the signs that they show: where the
 // font is missing, its letters are empty frames or nothing.
+import { KNOWN_BULLETS } from '../../../shared/bullets';
 import type { WordParagraph } from '../../../shared/word/pageLayout';
 import { holdsCentre } from '../../base/boxes';
 import { transformRect } from '../../base/geometry';
@@ -10,7 +11,7 @@ import { paragraphText } from '../measures/texts';
 import { UNREAD } from './unknownSigns';
 
 const WINGDINGS = /^wingdings(-regular)?$/i;
-/** By the letters on whose keys they lie. Bullets are known without. */
+/** By the letters on whose keys they lie. */
 const SIGNS: Record<string, string> = {
   l: '●',
   n: '■',
@@ -26,11 +27,13 @@ const SIGNS: Record<string, string> = {
   ý: '☒',
   þ: '☑',
 };
+const WINGDINGS_2 = /^wingdings ?2$/i;
+const SIGNS_2: Record<string, string> = { '5': '☐', O: '✗', P: '✓', Q: '☒', R: '☑', S: '☒', T: '☒', '£': '☐' };
 /** A sign that nobody can tell is a box, too, where a field lies over it. */
 const BOX = new RegExp(`[☐☒☑□▢❏❑❒${UNREAD}]`);
 
 const SYMBOL = /^([A-Z]{6}\+)?Symbol(MT)?(,|$)/;
-/** By code, from these on. Bullets are known without. */
+/** By code, from these on. */
 const SYMBOL_SIGNS: [from: number, signs: string][] = [
   [0xf021, '!∀#∃%&∋()∗+,−./0123456789:;<=>?≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_‾αβχδεφγηιϕκλμνοπθρστυϖωξψζ{|}∼'],
   [0xf0a1, 'ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂'],
@@ -50,8 +53,9 @@ export function writeWingdings(model: PageModel, fields: WordParagraph[]): WordP
     const font = model.fonts.get(run.fontKey);
     const inked = run.glyphs.filter(({ unicode }) => unicode.trim());
     if (!font || run.actualText !== undefined) continue;
-    const signOf = WINGDINGS.test(font.baseName) ? wingdingOf : SYMBOL.test(font.baseName) ? symbolOf : undefined;
-    const isSigns = signOf !== undefined && inked.length > 0 && inked.every(signOf);
+    const readIn = READERS.find(([name]) => name.test(font.baseName))?.[1];
+    const signOf = (glyph: Glyph) => readIn?.(glyph) ?? KNOWN_BULLETS[glyph.unicode];
+    const isSigns = inked.length > 0 && inked.every(signOf);
     if (isSigns) {
       // InDesign states the letter once more for the blank beside it.
       if (before?.actualText === run.text && !before.text.trim()) before.actualText = undefined;
@@ -73,14 +77,22 @@ export function writeWingdings(model: PageModel, fields: WordParagraph[]): WordP
 }
 
 /** Most files tell the letters of such a font by codes of their own, 0xf000 higher. */
-function wingdingOf({ unicode }: Glyph): string | undefined {
-  const code = unicode.charCodeAt(0);
-  const isLetter = unicode.length === 1 && (code < 0x100 || code >> 8 === 0xf0);
-  return isLetter ? SIGNS[String.fromCharCode(code & 0xff)] : undefined;
-}
+const wingdingsIn =
+  (signs: Record<string, string>) =>
+  ({ unicode }: Glyph): string | undefined => {
+    const code = unicode.charCodeAt(0);
+    const isLetter = unicode.length === 1 && (code < 0x100 || code >> 8 === 0xf0);
+    return isLetter ? signs[String.fromCharCode(code & 0xff)] : undefined;
+  };
 
 function symbolOf({ unicode }: Glyph): string | undefined {
   const code = unicode.charCodeAt(0);
   const [from, signs] = SYMBOL_SIGNS.findLast(([first]) => first <= code) ?? [0, ''];
   return unicode.length === 1 ? signs[code - from] : undefined;
 }
+
+const READERS: [name: RegExp, signOf: (glyph: Glyph) => string | undefined][] = [
+  [WINGDINGS, wingdingsIn(SIGNS)],
+  [WINGDINGS_2, wingdingsIn(SIGNS_2)],
+  [SYMBOL, symbolOf],
+];

@@ -17,7 +17,7 @@ export interface LineSign {
   length: number;
 }
 
-const BULLET_SIGNS = '•◦▪▫■□●○◆◇►▸▹➢➤✓✔✗✘‣⁃∙·\x80-\x9f\ue000-\uf8ff';
+const BULLET_SIGNS = '•◦▪▫■□●○◆◇►▸▹➢➤❖✓✔✗✘‣⁃∙·\x80-\x9f\ue000-\uf8ff';
 const BULLET = new RegExp(`^[${BULLET_SIGNS}–—*-]$`);
 /** Signs in a row, as in "●●●○○", are a mark that somebody gives. */
 const BULLET_START = new RegExp(`^[${BULLET_SIGNS}](?![${BULLET_SIGNS}])\\s*(?=\\S)`);
