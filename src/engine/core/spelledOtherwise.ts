@@ -7,8 +7,18 @@ import { fold } from './foldText';
 const PLAIN: Record<string, string> = { ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', ı: 'i', æ: 'a', œ: 'o', ة: 'ه' };
 /** A Russian й is a letter of its own. */
 const ACCENT = /(?<!\p{sc=Cyrl})[\u0300-\u036f]|[\u0301\u0653-\u0655]/gu;
-/** Greek and Russian capitals in the numbers of passports and cars, which people type as the Latin ones that they see. */
-const LATIN = new Map([...'ΑΒΕΖΗΙΚΜΝΟΡΤΥΧАВЕКМНОРСТУХ'].map((c, at) => [c, 'ABEZHIKMNOPTYXABEKMHOPCTYX'[at]!]));
+/**
+ * Greek and Cyrillic letters with the Latin ones that look like them: people type either in the numbers of passports and cars, and
+ * in names, where banks of Ukraine put a Latin I.
+ */
+const LATIN = new Map(
+  [...'ΑΒΕΖΗΙΚΜΝΟΡΤΥΧАВЕІКМНОРСТУХ'].flatMap((c, at) => {
+    const seen = 'ABEZHIKMNOPTYXABEIKMHOPCTYX'[at]!;
+    return [[c, seen] as const, [c.toLowerCase(), seen.toLowerCase()] as const];
+  }),
+);
+/** Also the accent that stands in for them. */
+const QUOTE = /^["\u00a8\u00ab\u00bb\u201c-\u201f]$/u;
 const HYPHEN = /^[-\u2010\u2011]$/;
 /** Within a number, or beside it. */
 const SEPARATOR = /^[\s.,'’/()\u2010-\u2015-]$/u;
@@ -42,7 +52,7 @@ function findAlike(letters: Letter[], query: string, options: FindOptions, found
   const typed = [...asked].map(c => ({ c }));
   const wanted = skeletonOf(typed);
   if (!wanted || skeletonOf(letters).split(wanted).length - 1 <= found.length) return [];
-  const plain = plainly(typed, hasDigits)
+  const plain = plainly(typed)
     .map(({ c }) => c)
     .join('');
   const count = plain.replace(UNCOUNTED, '').length;
@@ -60,7 +70,7 @@ function findAlike(letters: Letter[], query: string, options: FindOptions, found
     // Who types accents means these, as "nhận" and not "nhân". But they may be left out there, or have other codes.
     return accents === 0 || accentsIn(text) < accents || inOneCode(text) === inOneCode(asked);
   }
-  const page = plainly(letters, hasDigits);
+  const page = plainly(letters);
   const inOneWord = !hasDigits && isLong ? findInOneWord(page, letters, plain, options) : [];
   return [...findText(page, plain, { ...options, wholeWord }), ...inOneWord]
     .sort((a, b) => a.first - b.first)
@@ -105,7 +115,7 @@ const inOneCode = (text: string) => text.normalize('NFC').toLowerCase().replace(
 const accentsIn = (text: string) => [...inOneCode(text)].filter(c => plainLetter(c) !== c).length;
 
 /** Each letter keeps its place in the list. What doesn't count becomes empty. */
-function plainly(letters: Letter[], isNumber: boolean): Letter[] {
+function plainly(letters: Letter[]): Letter[] {
   let joinedTo = 0;
   return letters.map((letter, at) => {
     const before = letters[at - 1]?.c ?? '';
@@ -115,8 +125,8 @@ function plainly(letters: Letter[], isNumber: boolean): Letter[] {
       const after = letters[next]?.c ?? '';
       if (ALPHANUMERIC.test(after) && (DIGIT.test(before) || DIGIT.test(after))) joinedTo = next;
     }
-    const seen = isNumber ? asLatin(letter.c) : letter.c;
-    const c = at < joinedTo || isOfUmlaut(letters, at) ? '' : partsNames(letters, at) ? ' ' : plainLetter(seen);
+    const isLeftOut = at < joinedTo || QUOTE.test(letter.c) || isOfUmlaut(letters, at);
+    const c = isLeftOut ? '' : partsNames(letters, at) ? ' ' : asLatin(plainLetter(letter.c));
     return c === letter.c ? letter : { ...letter, c };
   });
 }

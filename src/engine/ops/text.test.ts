@@ -381,6 +381,68 @@ describe('a correction', () => {
     expect(after[2]!.text).toBe(lines[2]);
   });
 
+  test.each(['R$ 12,50', '12.50 EUR', '3 bonnen'])(
+    'leaves the other entries of a list alone where dots lead to %s',
+    async price => {
+      const entries = ['Coffee', 'Milk', 'Water', 'Tea'].map(name => name.padEnd(60 - price.length, '.') + price);
+      const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+      const page = await open(textPage(linesAt(50, 100, ...entries).replaceAll('/F1', '/F2'), { fonts }));
+      const text = (await page.paragraphs()).map(paragraph => paragraph.text).join('\n');
+      await page.retype(text.replace('Coffee', 'Coffee with cream and sugar for all of us and our friends'));
+      expect((await linesOf(page)).map(line => line.text).slice(-3)).toEqual(entries.slice(1));
+    },
+  );
+
+  test('lets a dish take the room of the unseen signs that some programs draw for tabs', async () => {
+    const cmap =
+      '1 begincodespacerange<00><FF>endcodespacerange 1 beginbfrange<20><7D><0020>endbfrange 1 beginbfchar<7E><200B>endbfchar';
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 10 0 R>>';
+    const tabs = [130, 166, 202, 238].map(x => linesAt(x, 100, '~')).join('');
+    const content = (linesAt(50, 100, 'Soup') + tabs + linesAt(274, 100, '3.50') + linesAt(50, 112, 'Bread')).replaceAll(
+      '/F1',
+      '/F2',
+    );
+    const page = await open(textPage(content, { fonts, objects: [stream(cmap)] }));
+    const soup = (await page.paragraphs()).find(({ text }) => text.startsWith('Soup'))!;
+    expect(await page.retype(soup.text.replace('Soup', 'Soup with bread and butter'))).toMatchObject({ notices: [] });
+    const [first, second] = await linesOf(page);
+    expect([first!.text.replaceAll('\u200b', ''), second!.text]).toEqual(['Soup with bread and butter', 'Bread']);
+  });
+
+  test('adds evenly to a row of dots that begins with an unseen one', async () => {
+    const unseen = '/Span<</ActualText(.)>>BDC -2 Tw ( ) Tj EMC 0 Tw';
+    const page = await open(textPage(`BT /F1 10 Tf 50 700 Td (Some words ) Tj ${unseen} (${'.'.repeat(20)}) Tj ET`));
+    await page.retype((await linesOf(page))[0]!.text.replace(' words', ''));
+    const dots = lettersOf(page).filter(letter => letter.unicode === '.');
+    const steps = dots.slice(1).map(({ origin: [x] }, index) => (x - dots[index]!.origin[0]).toFixed(1));
+    expect([dots.length > 25, ...new Set(steps)]).toEqual([true, '2.8']);
+  });
+
+  test('leaves the blanks of a line whose letters were set closer as narrow as they were', async () => {
+    const closer = [...'Wash both hands often'].join(')40(');
+    const page = await open(textPage(linesAt(50, 100, closer)));
+    const startOf = (word: string) => lettersOf(page).find(({ unicode }) => unicode === word)!.origin[0];
+    const before = startOf('b') - startOf('W');
+    await page.retype('Wash both hands seldom');
+    expect(startOf('b') - startOf('W')).toBeCloseTo(before, 3);
+  });
+
+  test('of the first word behind a typed indent leaves the blank that makes it', async () => {
+    const lines = [' )-1500(Some words that begin a paragraph', 'and its second line, which ends it here'];
+    const page = await open(textPage(linesAt(50, 100, ...lines)));
+    const { text } = (await page.paragraphs())[0]!;
+    await page.retype(text.replace('Some', 'Somber'));
+    expect((await page.paragraphs()).map(paragraph => paragraph.text)).toEqual([text.replace('Some', 'Somber')]);
+  });
+
+  test("of the first word behind an item's number leaves the gap between them as wide as it was", async () => {
+    const page = await open(textPage(linesAt(50, 100, '3.)-700(Some words behind it')));
+    const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');
+    const [, , before] = drawn();
+    await page.retype('3. Other words behind it');
+    expect(drawn()[2]).toMatchObject({ unicode: 'O', origin: before!.origin });
+  });
+
   test('leaves the dots clear of a longer text also behind the tab after its number', async () => {
     const page = await open(textPage(linesAt(50, 100, '3.2)-1800(Some words . . . . . . . . 7')));
     const drawn = () => lettersOf(page).filter(letter => letter.unicode !== ' ');
@@ -1456,6 +1518,15 @@ test('a new word is seen in a form whose box, and a clip around that, framed the
   expect(changed!.clipBBox).toEqual(changed!.bbox);
 });
 
+test('a longer word is seen in a form whose box framed the old one, each letter of which was drawn apart', async () => {
+  const letters = [...'Malbec'].map(letter => `(${letter}) Tj`).join(' ');
+  const cell = form(`BT /F1 10 Tf 0 3 Td ${letters} ET`, '/BBox[0 0 34 12]/Resources<</Font<</F1 4 0 R>>>>');
+  const content = '1 0 0 1 50 600 cm /Cell Do';
+  const page = await open(textPage(content, { resources: '/XObject<</Cell 10 0 R>>', objects: [cell] }));
+  await page.retype('Sauvignon');
+  expect(runsOf(page).map(({ text, clipBBox }) => [text, clipBBox])).toEqual([['Sauvignon', runsOf(page)[0]!.bbox]]);
+});
+
 describe('a paragraph that is set anew', () => {
   test('keeps its place and its looks, says which font stands in, and is found again after saving', async () => {
     const page = await open(
@@ -1836,6 +1907,7 @@ describe('a new box', () => {
 describe('a preview', () => {
   test.each([
     ['the margin', '', 570],
+    ['the margin, past the white that lies behind its words alone', '1 g 50 690 27 20 re f', 570],
     ['other text', linesAt(200, 100, 'next'), 195],
     ['its cell', '40 690 100 25 re S', 137.5],
     ['its cell in a table that is drawn in one go', '40 665 460 50 re 40 690 m 500 690 l 120 665 m 120 715 l S', 117],

@@ -1,12 +1,13 @@
 // Measures how far a single line may grow along itself: up to other text, a drawing, its cell, or the edge of the column.
 import { clamp } from '../../shared/clamp';
 import type { GrowthRoom } from '../../shared/text/growth';
+import { isWhite } from '../base/colours';
 import { transformRect, union, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel } from '../content/model';
 import { seenBox } from '../content/seenBox';
 import { Grid } from '../base/Grid';
 import { layoutBasis } from './layoutBasis';
-import type { PageLine, PageParagraph } from './runs';
+import { isBlankLine, type PageLine, type PageParagraph } from './runs';
 
 /** In layout space. */
 interface Subject {
@@ -54,7 +55,7 @@ export function growthFrame(model: PageModel, paragraphs: readonly PageParagraph
   const { textLeft, textRight, ...byText } = limitsByText(inBand, subject);
   const byDrawings = drawingsOf(model)
     .at(subject.band)
-    .flatMap(box => limitsByDrawing(box, subject) ?? []);
+    .flatMap(drawing => limitsByDrawing(drawing, subject) ?? []);
   const { cell } = paragraph;
   const edges = cell && from >= cell[0] && to <= cell[2] ? within(cell, size) : columnEdges(text, subject, width, paragraph);
   const limits = [edges, byText, ...byDrawings];
@@ -117,9 +118,12 @@ function textOnPage(paragraphs: readonly PageParagraph[], pageWidth: number): Te
   const lines: TextOnPage['lines'] = new Bands();
   const reaches: { owner: PageParagraph; left: number; right: number }[] = [];
   for (const owner of paragraphs) {
-    const onPage = owner.lines.filter(({ layoutBBox: box }) => box.every(Number.isFinite) && box[2] > 0 && box[0] < pageWidth);
+    const onPage = owner.lines.filter(line => {
+      const { layoutBBox: box } = line;
+      return !isBlankLine(line) && box.every(Number.isFinite) && box[2] > 0 && box[0] < pageWidth;
+    });
     for (const line of onPage) lines.put(bandOfLine(line), { owner, line });
-    const inside = onPage.filter(({ text, layoutBBox: box }) => text.trim() && box[0] >= -1 && box[2] <= pageWidth + 1);
+    const inside = onPage.filter(({ layoutBBox: box }) => box[0] >= -1 && box[2] <= pageWidth + 1);
     if (inside.length === 0) continue;
     const [left, , right] = inside.map(line => line.layoutBBox).reduce(union);
     reaches.push({ owner, left, right });
@@ -159,23 +163,30 @@ function limitsByText(lines: PageLine[], { from, to, band, size }: Subject) {
   return { left: textLeft + 0.5 * size, right: textRight - 0.5 * size, textLeft, textRight };
 }
 
-const drawings = new WeakMap<PageModel, Bands<Rect>>();
+interface Drawing {
+  box: Rect;
+  isWhite: boolean;
+}
 
-function drawingsOf(model: PageModel): Bands<Rect> {
+const drawings = new WeakMap<PageModel, Bands<Drawing>>();
+
+function drawingsOf(model: PageModel): Bands<Drawing> {
   const known = drawings.get(model);
   if (known) return known;
   const { userToLayout } = layoutBasis(model);
-  const found = new Bands<Rect>();
+  const found = new Bands<Drawing>();
   for (const object of flattenObjects(model.objects)) {
     if (object.kind === 'text' || object.kind === 'form') continue;
     const box = transformRect(seenBox(model, object), userToLayout);
-    if (box.every(Number.isFinite)) found.put([box[1], box[3]], box);
+    const isFilledWhite = object.kind === 'path' && object.paint.fill && !object.paint.stroke && isWhite(object.fill);
+    if (box.every(Number.isFinite)) found.put([box[1], box[3]], { box, isWhite: isFilledWhite });
   }
   drawings.set(model, found);
   return found;
 }
 
-function limitsByDrawing([left, top, right, bottom]: Rect, { from, to, band, size }: Subject): Limits | undefined {
+function limitsByDrawing({ box, isWhite: isUnseen }: Drawing, { from, to, band, size }: Subject): Limits | undefined {
+  const [left, top, right, bottom] = box;
   const pad = padOf(size);
   const shared = sharedHeight(band, [top, bottom]);
   const isThinMark = bottom - top <= 0.1 * size && top >= band[0] && bottom <= band[1];
@@ -183,6 +194,8 @@ function limitsByDrawing([left, top, right, bottom]: Rect, { from, to, band, siz
   if (left >= to - HAIR) return { left: -Infinity, right: left - pad };
   if (right <= from + HAIR) return { left: right + pad, right: Infinity };
   const isFrameAround = bottom - top >= 0.6 * size && shared >= 0.7 * (band[1] - band[0]);
-  if (!isFrameAround) return undefined;
+  // Text that was pasted from the web has white behind its words alone.
+  const isBehindWords = isUnseen && left >= from - HAIR && right <= to + 0.5 * size;
+  if (!isFrameAround || isBehindWords) return undefined;
   return { left: left < from - HAIR ? left + pad : -Infinity, right: right > to + HAIR ? right - pad : Infinity };
 }

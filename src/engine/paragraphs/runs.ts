@@ -57,6 +57,8 @@ export function textRuns(model: PageModel): TextRun[] {
 export const paragraphRuns = ({ lines }: Pick<PageParagraph, 'lines'>) => lines.flatMap(line => line.runs);
 export const drawnMatrix = (run: TextRun) => concat(run.textMatrix, run.ctm);
 export const isLetter = (glyph: Glyph) => glyph.unicode.trim() !== '';
+/** Some programs draw a sign of no width for each tab. */
+export const isBlankLine = ({ text }: PageLine) => !/[^\s\u200b]/u.test(text);
 export const letterCount = (run: TextRun) => run.glyphs.filter(isLetter).length;
 export const writesVertically = (model: PageModel, run: TextRun) => model.fonts.get(run.fontKey)?.wmode === 1;
 export const colourKey = (colour: readonly number[]) => colour.map(channel => Math.round(channel * 255)).join();

@@ -58,8 +58,8 @@ const LEADS_ACROSS = 6;
 const [TORN_SPACE, WIDE_SPACE] = [2, 0.6];
 /** Underscores and dots are there to be written on. */
 const DIVIDER = /^\s*([=\-*])\1{14,}\s*$/;
-/** Dots that lead to a page number, or to a box to be ticked. */
-const ENDS_IN_DOTS = /([.\u00b7\u2024]\s*){5,}[^\p{L}.]*$/u;
+/** Dots that lead to a page number, to a price such as "R$ 12.50", or to a box to be ticked. */
+const ENDS_IN_DOTS = /([.\u00b7\u2024]\s*){5,}([^\p{L}.]*|(?=.*\d)(?!.*\.\.).{1,16})$/u;
 /** In leadings: how far away a neighbour may stand whose lines tell how wide the column is. */
 const NEIGHBOUR_REACH = 2.5;
 

@@ -43,6 +43,7 @@ test.each<Spread>([
   { why: 'under a crop', pages: [{ content: show('Secret') }, { content: `${show('Secret')} ${show('Visible', 110)}`, entries: '/MediaBox[0 0 200 100]/CropBox[100 0 200 100]' }], stays: ['Visible'] },
   { why: 'behind a clip', pages: [{ content: show('Secret') }, { content: `q ${LEFT} ${show('Secret', 110)} ${show('Visible')} Q`, entries: '/MediaBox[0 0 200 100]' }], stays: ['Visible'] },
   { why: 'on the marked page', pages: [{ content: `${show('Secret')} ${show('My Secrets', 110)}` }, { content: show('Visible') }], stays: ['Visible'] },
+  { why: 'behind the edge of a narrow cell', pages: [{ content: `q 0 0 32 100 re W n ${show('Secret')} Q ${show('Visible', 50)}` }], stays: ['Visible'] },
   { why: 'in the other half of a scan', ...ON_SCAN, pages: [{ content: left }, { content: right }], stays: ['Visible---'] },
   { why: 'in a scan behind a clip', ...ON_SCAN, pages: [{ content: left }, { content: `q 100 0 100 100 re W n ${left} Q`, entries: '/MediaBox[0 0 200 100]' }], stays: ['Visible---'] },
   { why: 'in a scan that was to go whole', ...ON_SCAN, area: [50, 0, 60, 100], options: { images: 'remove' }, pages: [{ content: left }, { content: right }], stays: ['Visible---'] },

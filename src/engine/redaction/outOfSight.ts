@@ -4,7 +4,7 @@ import type { PDFDocument, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { readWithLostText } from '../../mupdf/text/told/lostText';
-import { readText, TEXT_OPTIONS } from '../../mupdf/text/readText';
+import { TEXT_OPTIONS } from '../../mupdf/text/readText';
 import type { SeenLine } from '../../mupdf/text/order/wholeLines';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { RedactionOptions } from '../../shared/operations/redact';
@@ -29,11 +29,12 @@ import { interpretPage } from '../content/interpretPage';
 import { getPageDetails } from '../content/pageDetails';
 import { linesSeenOn } from '../paragraphs/seenLines';
 import { lettersOf, WITH_UNSEEN_TEXT, type AllLetters } from './allLetters';
-import { covers, mappedCorners, patchesOf, seenPart, touches, type Patch, type RedactionArea } from './areas';
+import { covers, holds, mappedCorners, patchesOf, seenPart, touches, type Patch, type RedactionArea } from './areas';
 import { compileSpec } from './find/compileSpec';
+import { linesOutOfSight } from './linesOutOfSight';
 import type { Leftovers } from './page/Leftovers';
 import { redactPage, type PageOptions } from './page/redactPage';
-import { isBlank, quadsOfRange } from './textLines';
+import { charsWithin, isBlank, quadsOfRange } from './textLines';
 
 /** Fewer letters stand within any word, and on a map for a sign. Most scripts without capitals need only two for a name. */
 const FEWEST_LETTERS = 3;
@@ -43,24 +44,40 @@ function lettersOn(page: PDFPage, options: string): string {
   return lettersOf(readWithLostText(page, options, read, text => text).result);
 }
 
-/** Where a page holds these words and doesn't show them. */
+/** Where a page holds these words and doesn't show them, and what goes on out of sight of a word that lies under `marked`. */
 function unseenWords(
   page: PDFPage,
   seen: () => SeenLine[],
   words: string[],
+  marked: Patch[],
   all = lettersOn(page, WITH_UNSEEN_TEXT),
 ): RedactionArea[] {
-  if (!words.length || all.length === lettersOn(page, TEXT_OPTIONS).length) return [];
-  const shown = new Set(readText(page, TEXT_OPTIONS, undefined, seen).flatMap(({ chars }) => chars.map(placeOf)));
-  const isUnseen = (char: TextChar) => !isBlank(char.c) && !shown.has(placeOf(char));
-  const lines = readText(page, WITH_UNSEEN_TEXT, undefined, seen).filter(({ chars }) => chars.some(isUnseen));
+  if (!(words.length + marked.length) || all.length === lettersOn(page, TEXT_OPTIONS).length) return [];
+  const { lines, isUnseen } = linesOutOfSight(page, seen);
   const letters = lettersOf(lines.map(({ text }) => text).join(''));
   return words
     .filter(word => isTelling(lettersOf(word)) && letters.includes(lettersOf(word)))
     .flatMap(word => compileSpec({ kind: 'literal', query: word })(lines))
     .filter(({ line, start, end }) => charsWithin(lines[line]!, start, end).some(isUnseen))
     .flatMap(({ line, start, end }) => quadsOfRange(lines[line]!, start, end))
+    .concat(lines.flatMap(line => restsOfMarked(line, isUnseen, marked)))
     .map(quad => ({ rect: quadBounds(quad), quads: [quad] }));
+}
+
+/** A narrow cell hides the end of a long name. It goes with the part that is seen. */
+function restsOfMarked(line: TextLine, isUnseen: (char: TextChar) => boolean, marked: Patch[]): TextChar['quad'][] {
+  const { chars } = line;
+  const isMarked = ({ c, quad }: TextChar) => {
+    const [x0, y0, x1, y1] = quadBounds(quad);
+    return !isBlank(c) && marked.some(patch => holds(patch, [(x0 + x1) / 2, (y0 + y1) / 2]));
+  };
+  const isSeen = (char: TextChar) => !isBlank(char.c) && !isUnseen(char);
+  return chars
+    .filter((char, at) => {
+      const beside = [chars.slice(0, at).findLast(isSeen), chars.slice(at).find(isSeen)];
+      return isUnseen(char) && beside.some(seen => seen && isMarked(seen));
+    })
+    .map(({ quad }) => quad);
 }
 
 /**
@@ -74,32 +91,21 @@ function seekerOf(
   allLetters: (index: number) => AllLetters,
 ): (index: number) => { areas: RedactionArea[]; breaksOff: boolean } {
   const sought = words.map(lettersOf).filter(isTelling);
-  if (!sought.length) return () => ({ areas: [], breaksOff: false });
   const marked = [...marks.keys()].map(index => allLetters(index).words.replaceAll(' ', ''));
   const areSpelled = sought.every(word => marked.some(letters => letters.includes(word)));
   return index => {
     const { words: onPage, breaksOff } = allLetters(index);
     const letters = onPage.replaceAll(' ', '');
-    const mayHoldThem = !areSpelled || sought.some(word => letters.includes(word));
-    const look = (page: PDFPage) => unseenWords(page, linesSeenOn(pdf, index), words, letters);
+    const mayHoldThem = marks.has(index) || !areSpelled || sought.some(word => letters.includes(word));
+    const marked = patchesOf(marks.get(index) ?? []);
+    const look = (page: PDFPage) => unseenWords(page, linesSeenOn(pdf, index), words, marked, letters);
     return { areas: mayHoldThem ? destroyAfter(pdf.loadPage(index), look) : [], breaksOff };
   };
-}
-
-function charsWithin({ chars }: TextLine, start: number, end: number): TextChar[] {
-  let next = 0;
-  return chars.filter(({ c }) => {
-    const at = next;
-    next += c.length;
-    return at >= start && at < end;
-  });
 }
 
 export function isTelling(letters: string): boolean {
   return new Set(letters).size > 1 && (letters.length >= FEWEST_LETTERS || /^\p{Lo}{2}/u.test(letters));
 }
-
-const placeOf = ({ c, origin }: TextChar) => `${c} ${origin.join(' ')}`;
 
 /** What a page draws and others may draw too: a picture, a form, or its own content. */
 interface Drawn {
@@ -257,6 +263,6 @@ export function clearOutOfSight(
   const outcome = attempt(() => redactPage(pdf, index, areas, options, leftovers));
   return (
     outcome?.isPartlyUnread === false &&
-    !destroyAfter(pdf.loadPage(index), page => unseenWords(page, linesSeenOn(pdf, index), words)).length
+    !destroyAfter(pdf.loadPage(index), page => unseenWords(page, linesSeenOn(pdf, index), words, [])).length
   );
 }

@@ -24,6 +24,16 @@ export function linesAround(pdf: PDFDocument, index: number, patches: Patch[]): 
   return destroyAfter(pdf.loadPage(index), page => readText(page, TEXT_OPTIONS, isNearTo(patches), linesSeenOn(pdf, index)));
 }
 
+/** In UTF-16 units. */
+export function charsWithin({ chars }: Pick<TextLine, 'chars'>, start: number, end: number): TextChar[] {
+  let next = 0;
+  return chars.filter(({ c }) => {
+    const at = next;
+    next += c.length;
+    return at >= start && at < end;
+  });
+}
+
 /**
  * Around the characters from `start` to `end`, in UTF-16 units, without white space. One for each stretch of one direction:
  * where a line changes it, other words may lie between them. A ligature that the range begins within is taken whole.

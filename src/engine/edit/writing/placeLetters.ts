@@ -84,7 +84,7 @@ export function placeLetters(
       continue;
     }
     const placed = letters.get(object.id)!;
-    if (before.clips.some(clip => lifted.has(clip)))
+    if (placed.length > 0 && before.clips.some(clip => lifted.has(clip)))
       liftClips(session, source, object.ops.first, before.clips, lifted, roomOf(placed, before));
     const shown = placed.length > 0 ? showLetters(session, detail, placed) : '';
     const marked = markTag ? `${serializeName(markTag)} BMC\n${shown}EMC\n` : shown;

@@ -8,15 +8,19 @@ import {
   type RedactionFindResult,
   type RedactionHit,
 } from '../../../shared/operations/redact';
-import { SHOWN_TEXT } from '../../core/shownText';
+import type { Quad } from '../../../shared/pageSpaces';
+import { CONTENT_TEXT, SHOWN_TEXT } from '../../core/shownText';
 import { foundTurned } from '../../core/turnedNumbers';
+import { quadBounds } from '../../base/quads';
 import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';
 import { ALL_LETTERS } from '../allLetters';
+import { intersects } from '../areas';
 import { quadsOfRange } from '../textLines';
 import { meet, type LineMatch } from './acrossLines';
 import { matchesAcrossTurn } from './acrossPages';
 import { compileSpec, type PageSearch } from './compileSpec';
+import { findCutOff } from './cutOff';
 
 const DEFAULT_LIMIT = 5000;
 const HIGHEST_LIMIT = 20_000;
@@ -69,7 +73,11 @@ export async function findHits(
       variant => matchesIn(variant, search),
       ({ quads }) => quads,
     );
-    add(pageId, pageIndex, [...usual, ...turned]);
+    const cutOff = findCutOff(pdf, pageIndex, context.reading(docId, pageIndex, CONTENT_TEXT).lines, all, search);
+    const isNew = ({ quads }: { quads: Quad<'shown'>[] }) =>
+      !usual.some(found => intersects(quadBounds(found.quads[0]!), quadBounds(quads[0]!)));
+    const parts = inPlace(cutOff.lines, cutOff.matches).filter(isNew);
+    add(pageId, pageIndex, [...usual, ...turned, ...parts.map(part => ({ ...part, line: part.line + lines.length }))]);
     before = { pageId, lines, found: usual };
     request.progress({ type: 'redactFindProgress', page: pageIndex + 1, pages, hits: hits.length } satisfies RedactFindProgress);
     await request.yield();

@@ -123,15 +123,6 @@ export class LineSpacing {
     const spaces = lines.map(line => this.spacesOf(line));
     const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
     const middle = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1];
-    // One may take up no room, as before the hyphen at a line's end; and browsers leave more around a word of code.
-    const usual = spaces.flatMap(own => middle(own) ?? []);
-    // Only the last line of a block isn't stretched.
-    if (!wasStretched) {
-      const space = middle(usual) ?? spaceWidth;
-      this.usualSpace = space < LEAST_SPACED * spaceWidth ? spaceWidth : space;
-    } else this.usualSpace = spaces.at(-1)!.length > 0 && !runsOn ? mean(spaces.at(-1)!) : Math.min(spaceWidth, ...usual);
-    this.meanSpaces = spaces.map(own => (own.length > 0 ? mean(own) : this.usualSpace));
-    this.widestSpace = Math.max(this.usualSpace, ...spaces.flat());
     const gapsWithinWords = ({ letters }: OldLine, counts = (_: OldLetter) => true) =>
       letters.flatMap(letter => {
         const { beside, x } = letter;
@@ -139,6 +130,17 @@ export class LineSpacing {
         return isWithin ? [x - beside.x - beside.width] : [];
       });
     const usualGap = middle(lines.flatMap(line => gapsWithinWords(line))) ?? 0;
+    // One may take up no room, as before the hyphen at a line's end; and browsers leave more around a word of code.
+    const usual = spaces.flatMap(own => middle(own) ?? []);
+    // Only the last line of a block isn't stretched.
+    if (!wasStretched) {
+      const space = middle(usual) ?? spaceWidth;
+      // Where the letters were set closer, those on both sides of a space were as well.
+      const ownSpace = spaceWidth + 2 * Math.min(0, usualGap);
+      this.usualSpace = space < LEAST_SPACED * ownSpace ? spaceWidth : space;
+    } else this.usualSpace = spaces.at(-1)!.length > 0 && !runsOn ? mean(spaces.at(-1)!) : Math.min(spaceWidth, ...usual);
+    this.meanSpaces = spaces.map(own => (own.length > 0 ? mean(own) : this.usualSpace));
+    this.widestSpace = Math.max(this.usualSpace, ...spaces.flat());
     this.spread = usualGap > NO_SPACE * column.size ? usualGap : 0;
     const isAmongIdeographs = ({ text, beside }: OldLetter) => [text, beside!.text].every(one => IDEOGRAPH_LETTER.test(one));
     const gaps = lines.map(line => (wasStretched ? middle(gapsWithinWords(line, isAmongIdeographs)) : undefined));
@@ -229,6 +231,10 @@ export class LineSpacing {
     const oldSpaces = old ? this.spacesBefore(old) : 0;
     const own = old?.beside && oldSpaces === 0 ? gap - this.filled[old.line]! * shareOfSpace(old.beside, old) : gap;
     if (!follows) {
+      if (!old && spaces > 0 && before.old) {
+        const behind = this.gapBehindNumber(before.old);
+        if (behind !== undefined) return { fixed: behind, space: 0 };
+      }
       // Foreign words stand a little apart from the letters around them.
       const isAlike = old?.beside && [old.beside, before].every(({ text }) => IDEOGRAPH_LETTER.test(text));
       if (isAlike && spaces === 0 && oldSpaces === 0) return { fixed: own, space: 0 };
@@ -259,6 +265,15 @@ export class LineSpacing {
     if (beside.place === place - 1) return spaces;
     // Where the reading turns round, only the gap tells.
     return beside.place === place + 1 ? beside.spaces : Number(x - beside.x - beside.width > LEAST_SPACE * this.column.size);
+  }
+
+  /** Another word begins there where the old one did. */
+  private gapBehindNumber({ line, place, x, width }: OldLetter): number | undefined {
+    const { letters } = this.column.lines[line]!;
+    const next = letters[place + 1];
+    if (!next || next.beside !== letters[place] || next.spaces === 0 || place >= LONGEST_START) return undefined;
+    const start = letters.slice(0, place + 1).map(({ text }) => text);
+    return isItemStart(start.join('')) ? next.x - x - width : undefined;
   }
 
   /** Behind an item's number or letter, where its later lines begin as well. */

@@ -31,11 +31,13 @@ export function withDotsFitted(letters: readonly SetLetter[], lines: readonly Ol
   const clear = textEnd + CLEAR * spaceWidth;
   const kept = dots.filter(({ old }, index) => old!.x >= clear || index >= dots.length - LAST_DOTS);
   const step = third.x - next.x;
+  const isLonger = kept.length === dots.length && dot.x - step >= clear;
+  // The first one may be an unseen one that ends the text, out of step with the others.
+  if (isLonger && next.x - dot.x < step / 2) kept.shift();
   const placed: SetLetter[] = [{ ...kept[0]!, stop: kept[0]!.old!.x - line.left }];
-  if (kept.length === dots.length)
-    for (let x = dot.x - step; x >= clear; x -= step) {
+  if (isLonger)
+    for (let x = kept[0]!.old!.x - step; x >= clear; x -= step) {
       placed[0]!.spaces = dots[1]!.spaces;
-      // The first one may be an unseen one that ends the text.
       placed.unshift({ ...dots[1]!, spaces: dots[0]!.spaces, stop: x - line.left });
     }
   return [...text, ...placed, ...kept.slice(1), ...number];

@@ -173,11 +173,16 @@ export function drawnRuns({
         runs.get(host)!.push({ run: host, origin, ...written, font, stretch, scale: size, tracking, color, ...told });
       };
       if (old) {
+        const isAhead = ({ glyph }: DrawnGlyph) => !isMixed && point(glyph.origin, fromUser)[0] < old.x;
+        // A typed indent tells that the lines below belong to it.
+        if (index === 0 && old.place === 0 && letter.spaces > 0) for (const blank of old.blanks.filter(isAhead)) draw(blank, ' ');
         for (const glyph of old.glyphs) draw(glyph, letter.text);
         // Of many typed blanks, those would lie on the next word that has come closer.
         const nextAt = isMixed ? Infinity : (drawn[index + 1]?.x ?? Infinity) - UNSEEN_SPACING * like.glyphs[0]!.run.userSize;
         const isBefore = ({ glyph }: DrawnGlyph, count: number) => count === 0 || point(place(glyph), fromUser)[0] < nextAt;
-        const blanks = (next ? next.spaces > 0 : endWithBlanks) ? old.blanks.filter(isBefore) : [];
+        const blanks = (next ? next.spaces > 0 : endWithBlanks)
+          ? old.blanks.filter(blank => !isAhead(blank)).filter(isBefore)
+          : [];
         for (const blank of blanks) draw(withNext(blank, next), ' ');
       } else for (const glyph of strikesOf(like)) draw(glyph, letter.text, ink);
 

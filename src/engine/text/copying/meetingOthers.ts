@@ -1,6 +1,6 @@
 // Tells whether an edited paragraph, once its lines are broken, runs into the text around it.
 import { standsBelow } from '../editing/overlap';
-import type { PageParagraph } from '../../paragraphs/runs';
+import { isBlankLine, type PageParagraph } from '../../paragraphs/runs';
 import type { Flow, FlownLine } from './flowLines';
 import type { EditedParagraph } from './paragraphRoom';
 import { turnedEnds } from './readingSpace';
@@ -20,7 +20,7 @@ interface LinePlace {
 
 /** Whether more of its lines lie on other text than did before. */
 export function runsIntoText({ paragraph, paragraphs }: EditedParagraph, { lines }: Flow): boolean {
-  const others = paragraphs.filter(other => other !== paragraph);
+  const others = paragraphs.filter(other => other !== paragraph && !other.lines.every(isBlankLine));
   const { size } = paragraph.dominantStyle;
   const onText = (places: LinePlace[]) => places.filter(place => liesOnText(place, others, size)).length;
   const before = paragraph.lines.map(({ layoutBaseline, ends }) => ({ baseline: layoutBaseline, ends }));

@@ -380,6 +380,30 @@ test.each([
     text: 'name: Base plate\tpart nr.: B 153-B2P\narea: 12 m 2\tweight: 9 kg',
   },
   {
+    why: 'in a plan of tasks, entries that run on side by side stay in one row',
+    ruled: ruledAt(3, [10, 24, 80, 108]),
+    lines: [
+      { start: 0, texts: ['Tour', 'North', '', '', '', 'South'] },
+      { start: 100, texts: ['From and to', 'The yard at the', 'old mill, then to', 'the third house', '', 'The third house'] },
+      {
+        start: 200,
+        texts: [
+          'What to do',
+          'Leave by the gate',
+          'at the back, lock',
+          'it, then ring the',
+          'office.',
+          'Wait for the van',
+          'from the north.',
+        ],
+      },
+    ].flatMap(({ start, texts }) => texts.flatMap((text, row) => (text ? at(text, start, 20 + 14 * row, 4.8) : []))),
+    text:
+      'Tour\tFrom and to\tWhat to do\n' +
+      'North\tThe yard at the old mill, then to the third house\tLeave by the gate at the back, lock it, then ring the office.\n' +
+      'South\tThe third house\tWait for the van from the north.',
+  },
+  {
     why: 'running text beside the boxes of a form keeps its lines',
     ruled: ruledAt(2, [10, 36, 62, 88]),
     lines: [

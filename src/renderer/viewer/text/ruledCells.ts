@@ -43,6 +43,8 @@ const MOST_LINES = 6;
 const [LINES_OF_TEXT, WORDS_OF_TEXT] = [4, 10];
 /** Two such cells side by side may hold several rows, where only the columns are ruled. */
 const LINES_OF_ROWS = 3;
+/** Of the lines of an entry that runs on, so many end where its cell does. Rows end anywhere. */
+const SHARE_OF_FULL = 1 / 3;
 /** In a timetable, many rows have such cells, none with an amount in each line. */
 const ROWS_OF_LESSONS = 3;
 const HOUR = /^\d{1,2}[:.]\d\d/;
@@ -193,10 +195,35 @@ function isTable(entries: Entry[], lines: Lines): boolean {
   return (
     rows.filter(row => row.length > 1).length > 1 &&
     entries.filter(entry => runsOn(entry, entries)).length <= MOST_RUNNING_ON &&
-    (high.length === 0 || areLessons) &&
-    !entries.some(entry => entry.lines.length > MOST_LINES || isText(entry) || LEADER_WITHIN.test(textOf(entry))) &&
+    (areOfText(rows, lines) ||
+      ((high.length === 0 || areLessons) && !entries.some(entry => entry.lines.length > MOST_LINES || isText(entry)))) &&
+    !entries.some(entry => LEADER_WITHIN.test(textOf(entry))) &&
     !hasColumnOfRows(entries, lines)
   );
+}
+
+/** As in a list of steps or tasks: most rows have an entry in each of several columns, and the long ones run on. */
+function areOfText(rows: Entry[][], lines: Lines): boolean {
+  const columns = new Set(rows.flat().map(({ cell }) => cell.col)).size;
+  const whole = rows.filter(row => row.length === columns);
+  const high = rows.slice(1).flatMap(row => row.filter(entry => entry.lines.length >= LINES_OF_ROWS));
+  return columns > 2 && whole.length > 1 && whole.length > rows.length / 2 && runOnWithin(high, lines);
+}
+
+/** Many of their lines end where the next word has no room. Lines of one word each, or of figures, are rows. */
+function runOnWithin(entries: Entry[], lines: Lines): boolean {
+  const isFull: boolean[] = [];
+  for (const { cell, words, lines: own } of entries) {
+    const parts = own.map(at => words.filter(({ line }) => line === at));
+    if (parts.every(part => part.length === 1 || part.every(({ text }) => FIGURE.test(text)))) return false;
+    for (const [at, [next]] of parts.slice(1).entries()) {
+      const { start, end } = spanAround(parts[at]!);
+      const { size } = lines[next!.line]!;
+      const room = cell.bbox[2] - cell.bbox[0] - size - (end - start);
+      isFull.push(BLANK * size + next!.end - next!.start > room);
+    }
+  }
+  return isFull.filter(Boolean).length >= SHARE_OF_FULL * isFull.length;
 }
 
 const isText = ({ words, lines }: Entry) => lines.length >= LINES_OF_TEXT && words.length >= WORDS_OF_TEXT * lines.length;
