@@ -6,7 +6,7 @@ import { layoutPage } from '../layout/layoutPage';
 import { blocksOf, paragraphsOf } from '../measures/blocks';
 import { paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
-import { withMovedLinesTold } from './movedLines';
+import { overflowOf, withMovedLinesTold } from './movedLines';
 
 /** Of a page's lines. */
 const MOST_TORN = 0.05;
@@ -28,7 +28,7 @@ function isTorn(page: PageLayout): boolean {
   const overlap = (a: WordTable, index: number) => grids.slice(index + 1).some(b => meet(a.bbox, b.bbox, -LEAST_OVERLAP));
   const { length } = paragraphsOf(page).flatMap(({ lines }) => lines);
   const isMuch = (page.readOtherwise ?? 0) >= Math.max(FEWEST_TORN, MOST_TORN * length);
-  return (grids.length > 0 && (grids.some(overlap) || isMuch)) || (isForm(page) && isDrawnOver(page));
+  return (grids.length > 0 && (grids.some(overlap) || isMuch)) || (isForm(page) && (isDrawnOver(page) || overflowOf(page) > 0));
 }
 
 /** A drawing between the questions of a form holds some of them as well, and comes to lie over others. */

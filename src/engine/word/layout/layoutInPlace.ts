@@ -1,7 +1,7 @@
 // Keeps each line of a dense form at its place, over what the page draws. As tables, grids that overlap would tear its text from
 // its boxes.
 import type { Box, PageLayout, WordLine, WordParagraph } from '../../../shared/word/pageLayout';
-import { byLeft, holds } from '../../base/boxes';
+import { byLeft, holds, holdsCentre } from '../../base/boxes';
 import { expand } from '../../base/geometry';
 import { stretches } from '../../base/groups';
 import { best } from '../../base/numbers';
@@ -21,6 +21,7 @@ import { renderTurnedText } from './takePicturesAndTables';
 
 /** Dots that lead to a number, or a line to write on. */
 const ENDS_IN_LEADER = /(^|[.·…_])[.·…_]$/;
+const BULLET = /^[•·▪■]$/;
 const TICK = /^[☐☒○◉]$/;
 const ENDS_IN_DOTS = /^(.*?)\s*(?:[.·…]\s*){4,}$/;
 /** What was drawn, and has become letters. */
@@ -43,7 +44,12 @@ export function layoutInPlace(primitives: PagePrimitives, index: number, tools: 
   const { filled, others } = fillBlanks(fields, content.paragraphs);
   // The lines under words are drawn.
   const { marked } = withMarks([...filled, ...others], [], links);
-  const text = marked.filter(({ turned }) => !turned).flatMap(paragraph => piecesInPlace(paragraph, tools.nextId));
+  const pieces = marked.filter(({ turned }) => !turned).flatMap(paragraph => piecesInPlace(paragraph, tools.nextId));
+  const ticks = pieces.filter(piece => TICK.test(paragraphText(piece)));
+  // What was printed under a box to click would look like its tick.
+  const isCovered = (piece: WordParagraph) =>
+    BULLET.test(paragraphText(piece)) && ticks.some(({ bbox }) => holdsCentre(bbox, piece.bbox, HIGHER_BOX));
+  const text = pieces.filter(piece => !isCovered(piece));
   const written = text.flatMap(({ lines }) => lines.flatMap(drawnSigns));
   const ground = tools.renderGround(page, box => !written.some(sign => holds(sign, box)), true);
   const turned = marked.filter(paragraph => paragraph.turned);
