@@ -2319,7 +2319,7 @@ test("a form's questions follow the heading close above them, and its boxes to c
   ];
   const page = { content: content.join(''), entries: `/Resources<</Font<</F1 3 0 R/F2 ${font}>>>>` };
   const { texts } = await convert([page], { objects: [stream(map)] });
-  expect(texts.slice(0, 2)).toEqual(['□Mother □Father, who has signed this paper', 'History of the patient, if any']);
+  expect(texts.slice(0, 2)).toEqual(['□Mother\t□Father, who has signed this paper', 'History of the patient, if any']);
 });
 
 test('a table in the other column of a page takes in none of the text beside it', async () => {
@@ -2986,4 +2986,12 @@ test('where the grids of a form overlap, each line keeps its place on it', async
   );
   expect(placed.slice(7, 11)).toEqual(['4 460', 'C 210', 'D 270', '3 460']);
   expect([placed.length, page.ground?.length]).toEqual([16, 1]);
+});
+
+test('heads that stand apart keep their places over the times of a timetable', async () => {
+  const { page } = await convert([
+    { content: [0, 1, 2, 3].map(at => line(`U${at}`, 200 + 14 * at, 700, 7)).join('') + line(SENTENCE, 72, 640) },
+  ]);
+  const [heads] = blocksOf(page).filter(isParagraph);
+  expect([paragraphText(heads!), heads!.tabs?.map(({ x }) => Math.round(x))]).toEqual(['U0\tU1\tU2\tU3', [214, 228, 242]]);
 });

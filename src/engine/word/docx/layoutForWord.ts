@@ -1,18 +1,21 @@
 // Chooses how a page is laid out: so that its text flows, or, where Word would tear a form apart that way, line by line in its place.
 import type { PageLayout, WordBlock, WordTable } from '../../../shared/word/pageLayout';
-import { meet } from '../../base/boxes';
+import { height, meet } from '../../base/boxes';
 import { layoutInPlace } from '../layout/layoutInPlace';
 import { layoutPage } from '../layout/layoutPage';
 import { blocksOf, paragraphsOf } from '../measures/blocks';
+import { paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
-import { withMovedLinesTold } from './movedLines';
+import { overflowOf, withMovedLinesTold } from './movedLines';
 
 /** Of a page's lines. */
 const MOST_TORN = 0.05;
 /** Lines that slipped by chance. */
 const FEWEST_TORN = 3;
+const FEWEST_BLANKS = 3;
 /** In points. */
 const LEAST_OVERLAP = 3;
+const LARGEST_SIGN = 24;
 
 export function layoutForWord(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
   const page = withMovedLinesTold(layoutPage(primitives, index, tools));
@@ -20,11 +23,27 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
 }
 
 /** Tables that overlap can't in Word: the boxes of one would stand below the text that belongs in them. */
-function isTorn({ readOtherwise = 0, ...page }: PageLayout): boolean {
+function isTorn(page: PageLayout): boolean {
   const grids = blocksOf(page).filter(isGrid);
   const overlap = (a: WordTable, index: number) => grids.slice(index + 1).some(b => meet(a.bbox, b.bbox, -LEAST_OVERLAP));
-  const lines = paragraphsOf(page).flatMap(paragraph => paragraph.lines);
-  return grids.length > 0 && (grids.some(overlap) || readOtherwise >= Math.max(FEWEST_TORN, MOST_TORN * lines.length));
+  const { length } = paragraphsOf(page).flatMap(({ lines }) => lines);
+  const isMuch = (page.readOtherwise ?? 0) >= Math.max(FEWEST_TORN, MOST_TORN * length);
+  return (grids.length > 0 && (grids.some(overlap) || isMuch)) || (isForm(page) && (isDrawnOver(page) || overflowOf(page) > 0));
+}
+
+/** A drawing between the questions of a form holds some of them as well, and comes to lie over others. */
+function isDrawnOver(page: PageLayout): boolean {
+  const drawn = (page.overlays ?? []).filter(({ drawing, behind, bbox }) => drawing && behind && height(bbox) > LARGEST_SIGN);
+  return paragraphsOf(page).some(({ lines }) =>
+    lines.some(line => drawn.some(({ bbox }) => meet(bbox, line.bbox, -LEAST_OVERLAP))),
+  );
+}
+
+/** By its boxes to tick, and its lines to write on. */
+function isForm(page: PageLayout): boolean {
+  const paragraphs = paragraphsOf(page);
+  const boxes = paragraphs.flatMap(paragraph => paragraphText(paragraph).match(/[☐☒○◉]/g) ?? []);
+  return boxes.length + paragraphs.filter(({ rule }) => rule).length >= FEWEST_BLANKS;
 }
 
 const isGrid = (block: WordBlock): block is WordTable => block.type === 'table' && block.ruled;

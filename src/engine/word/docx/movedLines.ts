@@ -41,6 +41,11 @@ export function withMovedLinesTold(page: PageLayout): PageLayout {
   return moved ? { ...page, readOtherwise: (page.readOtherwise ?? 0) + moved } : page;
 }
 
+/** In points: how far the page's text reaches beyond its foot, where Word begins another page. */
+export function overflowOf(page: PageLayout): number {
+  return largest(placesIn(page).lines.map(({ bbox, lower }) => bbox[3] + lower)) - page.height;
+}
+
 function countMovedLines(page: PageLayout): number {
   const { lines, cells } = placesIn(page);
   const linesNear = gridOf(lines);

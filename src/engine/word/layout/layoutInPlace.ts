@@ -1,9 +1,9 @@
 // Keeps each line of a dense form at its place, over what the page draws. As tables, grids that overlap would tear its text from
 // its boxes.
 import type { Box, PageLayout, WordLine, WordParagraph } from '../../../shared/word/pageLayout';
-import { byLeft, holds } from '../../base/boxes';
+import { byLeft, holds, holdsCentre } from '../../base/boxes';
 import { expand } from '../../base/geometry';
-import { neighbours, stretches } from '../../base/groups';
+import { stretches } from '../../base/groups';
 import { best } from '../../base/numbers';
 import { standLevel } from '../measures/rows';
 import { lineText, paragraphText, tabBefore } from '../measures/texts';
@@ -12,22 +12,23 @@ import { isMostlyUnread } from '../scan/unknownSigns';
 import { isRunningText } from './arrange';
 import { finished } from './layoutPage';
 import { fillBlanks } from './paragraphs/fillBlanks';
+import { gapsIn } from './paragraphs/gaps';
 import { cutParagraph, remake, startAligned, startOf } from './paragraphs/lineMeasures';
 import { withMarks } from './paragraphs/marks';
-import { piecesOf, runsBetween, wordsOf } from './paragraphs/runCuts';
+import { piecesOf, runsBetween } from './paragraphs/runCuts';
 import { kindOfPage } from './scannedPages';
 import { renderTurnedText } from './takePicturesAndTables';
 
-/** In text sizes: Word's own spaces are narrower. */
-const WIDEST_SPACE = 0.6;
 /** Dots that lead to a number, or a line to write on. */
-const IS_LEADER = /^[.·…_]+$/;
 const ENDS_IN_LEADER = /(^|[.·…_])[.·…_]$/;
+const BULLET = /^[•·▪■]$/;
 const TICK = /^[☐☒○◉]$/;
 const ENDS_IN_DOTS = /^(.*?)\s*(?:[.·…]\s*){4,}$/;
 /** What was drawn, and has become letters. */
 const DRAWN_SIGN = /[☐☒○◉]|_{3,}/g;
 
+/** In points. */
+const HIGHER_BOX = 4;
 /** In points: what a field keeps free at its sides. */
 const FIELD_INSET = 2;
 /** Such a paragraph keeps its place, whatever it lies on. */
@@ -43,8 +44,13 @@ export function layoutInPlace(primitives: PagePrimitives, index: number, tools: 
   const { filled, others } = fillBlanks(fields, content.paragraphs);
   // The lines under words are drawn.
   const { marked } = withMarks([...filled, ...others], [], links);
-  const text = marked.filter(({ turned }) => !turned).flatMap(paragraph => piecesInPlace(paragraph, tools.nextId));
-  const written = text.flatMap(({ lines }) => lines.flatMap(drawnSigns)).map(box => expand(box, 2));
+  const pieces = marked.filter(({ turned }) => !turned).flatMap(paragraph => piecesInPlace(paragraph, tools.nextId));
+  const ticks = pieces.filter(piece => TICK.test(paragraphText(piece)));
+  // What was printed under a box to click would look like its tick.
+  const isCovered = (piece: WordParagraph) =>
+    BULLET.test(paragraphText(piece)) && ticks.some(({ bbox }) => holdsCentre(bbox, piece.bbox, HIGHER_BOX));
+  const text = pieces.filter(piece => !isCovered(piece));
+  const written = text.flatMap(({ lines }) => lines.flatMap(drawnSigns));
   const ground = tools.renderGround(page, box => !written.some(sign => holds(sign, box)), true);
   const turned = marked.filter(paragraph => paragraph.turned);
   // Some pictures hold letters.
@@ -69,13 +75,13 @@ export function layoutInPlace(primitives: PagePrimitives, index: number, tools: 
 function piecesInPlace(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
   const { rtl } = paragraph;
   const isCutBefore = (line: WordLine, above: WordLine) =>
-    !above.softEnd || Math.abs(startOf(line, rtl) - startOf(above, rtl)) > 1 || [line, above].some(one => gapsIn(one).length);
+    !above.softEnd || Math.abs(startOf(line, rtl) - startOf(above, rtl)) > 1 || [line, above].some(one => breaksIn(one).length);
   return cutParagraph(paragraph, isCutBefore, nextId).flatMap((part): WordParagraph[] => {
     const [line, ...more] = part.lines;
     if (!line) return [];
     if (isRunningText(part)) return [{ ...part, ...IN_PLACE }];
     if (more.length) return part.lines.flatMap(one => piecesInPlace(remake(part, [one], nextId()), nextId));
-    return piecesOf(line, gapsIn(line)).map(piece => {
+    return piecesOf(line, breaksIn(line)).map(piece => {
       const own = part.field ? { ...piece, bbox: withinField(piece.bbox) } : piece;
       const align = part.field ? part.align : startAligned(rtl);
       return { ...withLeader(remake(part, [own], nextId())), ...measuresOf(own), align, numberStop: undefined, ...IN_PLACE };
@@ -90,16 +96,9 @@ function measuresOf(line: WordLine): Pick<WordParagraph, 'size' | 'leading' | 'l
   return { size, lineHeight, font, leading: size * lineHeight };
 }
 
-/** The places where what follows would move: at a wide space, around a box to tick, and after dots, which are as wide as Word likes. */
-function gapsIn(line: WordLine): number[] {
-  if (line.rtl) return [];
-  const words = line.runs.flatMap(run => wordsOf(run).map(word => ({ ...word, size: run.size })));
-  return neighbours(words).flatMap(([before, word]) => {
-    const isApart = word.x0 - before.x1 > WIDEST_SPACE * Math.min(before.size, word.size);
-    const moves = isApart || ENDS_IN_LEADER.test(before.text) || [before, word].some(({ text }) => TICK.test(text));
-    return moves && !IS_LEADER.test(word.text) ? (before.x1 + word.x0) / 2 : [];
-  });
-}
+/** The places where what follows would move: also around a box to tick, and after dots, which are as wide as Word likes. */
+const breaksIn = (line: WordLine): number[] =>
+  gapsIn(line, (before, word) => ENDS_IN_LEADER.test(before.text) || [before, word].some(({ text }) => TICK.test(text)));
 
 /** Its dots become those of a tab, which end where they did. */
 function withLeader(paragraph: WordParagraph): WordParagraph {
@@ -112,13 +111,14 @@ function withLeader(paragraph: WordParagraph): WordParagraph {
   return { ...paragraph, lines: [{ ...line!, runs }], tabs: [{ x: line!.bbox[2], align: 'left', leader: 'dot' }] };
 }
 
-/** The boxes around them. */
+/** The places where they were drawn. A box to tick may be higher than its line. */
 function drawnSigns(line: WordLine): Box[] {
   const [, top, , bottom] = line.bbox;
   return [...lineText(line).matchAll(DRAWN_SIGN)].map(({ 0: sign, index }): Box => {
     const runs = runsBetween(line, index, index + sign.length);
     const next = runsBetween(line, index + sign.length, index + sign.length + 1)[0];
-    return [runs[0]!.x0, top, next?.x0 ?? runs.at(-1)!.x1, bottom];
+    const reach = TICK.test(sign) ? HIGHER_BOX : 0;
+    return expand([runs[0]!.x0, top - reach, next?.x0 ?? runs.at(-1)!.x1, bottom + reach], 2);
   });
 }
 

@@ -17,6 +17,7 @@ import { linesReadOtherwise } from './lastLook';
 import { lostDrawings } from './lostDrawings';
 import type { PageWork } from './pageWork';
 import { panelEdges } from './panels';
+import { withGapsInCells, withGapsKept } from './paragraphs/gaps';
 import { cutParagraph, withLines } from './paragraphs/lineMeasures';
 import { runsBetween } from './paragraphs/runCuts';
 import { readText } from './readText';
@@ -100,7 +101,10 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   };
   const { frame, formulas, bullets, turned, unreadTexts, ...found } = takePicturesAndTables(whole, textTables, watermarks);
   const { flow, work, panels } = flowOf(found.work, panelEdges(seen), bullets);
-  const { bands, pinned } = setInBands(flow, formulas, work, panels);
+  const isRecognised = content.kind === 'recognised';
+  // Recognised words are placed unevenly.
+  const [texts, tables] = isRecognised ? [flow, work.tables] : [flow.map(withGapsKept), work.tables.map(withGapsInCells)];
+  const { bands, pinned } = setInBands(texts, formulas, { ...work, tables }, panels);
 
   const { kept, acrossText, lost } = lostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground], bullets);
   const overlays = [...kept, ...turned, ...pinned, ...acrossText, ...comments];
@@ -109,7 +113,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     width,
     height,
     bands: [...bands, ...fields.filter(isOverlong).map(field => singleBand(cutParagraph(field, () => true, tools.nextId)))],
-    ...(content.kind === 'recognised' && { recognised: true }),
+    ...(isRecognised && { recognised: true }),
     ...(ground.length > 0 && { ground }),
     ...(overlays.length > 0 && { overlays }),
     ...(frame && { frame }),
