@@ -95,6 +95,9 @@ export const FIGURE = /^[^\p{L}]*\p{N}[^\p{L}]*$/u;
 /** Accountants set it at the cell's left edge. */
 const CURRENCY = /^\p{Sc}$/u;
 const AFTER_FIGURE = /^[%)]+$/;
+/** Behind a debit, as banks write it. One that stands further away is an empty cell's. */
+const MINUS = /^[-\u2212]$/;
+const NEAR_MINUS = 0.5;
 /** Not a date such as "01.03." */
 const ENDS_CLAUSE = /\p{L}["'”’)]*[.,:;!?]["'”’)]*$/u;
 const ENDS_IN_COLON = /:\s*$/;
@@ -383,6 +386,9 @@ const isMixed = ({ letters }: RowPlace) => letters.left > 0 && letters.right > 0
 
 const isOfFigures = (words: Word[]) => 2 * words.filter(({ text }) => FIGURE.test(text)).length > words.length;
 
+const areAmountAndMinus = (amount: Word | undefined, sign: Word) =>
+  MINUS.test(sign.text) && AMOUNT.test(amount?.text ?? '') && /\d$/.test(amount!.text);
+
 /** Tells where a line has more than a blank between two words. */
 function wordsOf(place: RowPlace, line: number, blanks: Blanks): PlacedWord[] {
   const { words, size, letters } = place;
@@ -400,10 +406,11 @@ function wordsOf(place: RowPlace, line: number, blanks: Blanks): PlacedWord[] {
     const blank = blanksOfLines.get(word.line)!;
     const own = areFigures ? Math.min(blank, blanks.betweenFigures) : blank;
     const isApart = !isNextLine && (gaps[at - 1]! > own + WIDER || (blanks.areDrawn && word.isApart && !letters.left));
+    const isMinus = areAmountAndMinus(words[at - 1], word) && gaps[at - 1]! < NEAR_MINUS;
     return {
       ...word,
       line: word.line ?? line,
-      beginsCell: !at || (isApart && !isMixed(place) && !ENDS_CLAUSE.test(words[at - 1]!.text)),
+      beginsCell: !at || (isApart && !isMinus && !isMixed(place) && !ENDS_CLAUSE.test(words[at - 1]!.text)),
     };
   });
 }

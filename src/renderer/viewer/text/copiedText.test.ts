@@ -53,6 +53,14 @@ test.each([
     lines: numbered(CHORES),
     text: CHORES.map((line, row) => `${row + 7}\t${line}`).join('\n'),
   },
+  {
+    why: 'debits with their minus behind them',
+    lines: ['To the bank', 'From a till', 'To the shop', 'On the day'].flatMap((entry, row) => [
+      at(entry, 0, 20 + 14 * row),
+      row === 3 ? at('63.191,67', 200, 62, 4) : at(row === 1 ? '61.441,67' : '63.191,67_-', 100, 20 + 14 * row, 4),
+    ]),
+    text: 'To the bank\t63.191,67 -\nFrom a till\t61.441,67\nTo the shop\t63.191,67 -\nOn the day\t\t63.191,67',
+  },
   { why: 'cells from the right', lines: [at('אב', 100, 20), at('12', 0, 20)], text: 'אב\t12' },
   { why: 'lines of two columns', lines: [at('one', 0, 20), at('two', 0, 34), at('three', 100, 20)], text: 'one\ntwo\nthree' },
   { why: 'letters printed over others', lines: [at('draft', 0, 20), at('copy', 10, 20)], text: 'draft\ncopy' },
