@@ -235,6 +235,12 @@ describe('a correction', () => {
     expect(placesOf()).toEqual(before);
   });
 
+  test('above a row to sign on leaves that as long as it is', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'I will not ask for more money,', 'nor sign. Name _________________')));
+    await page.retype((await page.paragraphs())[0]!.text.replace('more money', 'any of their hard-earned money'));
+    expect((await page.paragraphs()).flatMap(({ text }) => text.match(/_+/g) ?? [])).toEqual(['_'.repeat(17)]);
+  });
+
   test('keeps the strokes through the signs of a formula in their places', async () => {
     const fonts =
       '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>/F3<</Type/Font/Subtype/Type1/BaseFont/Courier/FirstChar 47/Widths[0]>>';

@@ -94,15 +94,19 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
   });
   const spaceWidth = spaceWidthIn(model, fonts, lines) ?? USUAL_SPACE * paragraph.dominantStyle.size;
   const writing = { spaceWidth, ...wordDivisions(pdf, model.pageIndex, paragraphs) };
-  const fitsDots = edit.width === undefined && edit.alignment === undefined && hasRowOfDots(asTyped);
+  // Amid a paragraph, underscores are there to be written on.
+  const areLeaders = lines.length === 1 || !asTyped.some(({ text }) => text === '_');
+  const fitsDots = areLeaders && edit.width === undefined && edit.alignment === undefined && hasRowOfDots(asTyped);
   const dotsFittedIn = (begins: (letter: SetLetter) => boolean) =>
     linesOf(asTyped, begins).flatMap(line => withDotsFitted(line, lines, spaceWidth));
   const planWithin = (edge?: number): CopyPlan | number | undefined => {
     const fit = (letters: SetLetter[]) =>
       fitParagraph({ model, paragraphs, paragraph, edit, lines, soft, letters, writing }, edge);
-    // Dots give way to the words that come to stand before them.
-    const words = fitsDots ? withoutMostDots(dotsFittedIn(({ after }) => after !== undefined)) : asTyped;
-    const starts = new Set(fitsDots ? fit(words).flow.lines.map(line => line.letters[0]!.letter.at) : []);
+    const startsOf = (letters: SetLetter[]) => fit(letters).flow.lines.map(line => line.letters[0]!.letter.at);
+    // Dots give way to the words that come to stand before them, if that saves a line.
+    const asDrawn = fitsDots ? startsOf(asTyped) : [];
+    const needsRoom = asDrawn.length > lines.length;
+    const starts = new Set(needsRoom ? startsOf(withoutMostDots(dotsFittedIn(({ after }) => after !== undefined))) : asDrawn);
     const letters = fitsDots ? dotsFittedIn(({ at }) => starts.has(at)) : asTyped;
     // A dot that was added is drawn like the one that it repeats.
     for (const letter of letters) facts.set(letter, facts.get(letter) ?? facts.get(asTyped.find(({ at }) => at === letter.at)!)!);
