@@ -2060,6 +2060,21 @@ test.each([
   expect([/<w:b\/>/, /<w:i\/>/].map(mark => mark.test(paragraphs[0]!.xml))).toEqual(look);
 });
 
+test('a form that is as dense as a drawing stays text', async () => {
+  const marks = Array.from({ length: 1200 }, (_, at) => {
+    const [x, y] = [72 + 10 * (at % 40), 300 + 12 * Math.floor(at / 40)];
+    return `${x} ${y} m ${x + 10} ${y + 12} l S`;
+  }).join(' ');
+  const labels = ['Weight', 'Value', 'Total'];
+  const texts = labels.map((label, row) => line(label, 76, 650 - 60 * row)).join('');
+  const fields = labels.map((label, row) => {
+    const y = 646 - 60 * row;
+    return `<</Subtype/Widget/Rect[200 ${y} 300 ${y + 14}]/FT/Tx/T(${label})/V(12)/DA(/F1 10 Tf 0 g)>>`;
+  });
+  const { page } = await convert([{ content: marks + texts, entries: `/Annots[${fields.join('')}]` }]);
+  expect(paragraphsOf(page).map(paragraphText)).toEqual(expect.arrayContaining(labels));
+});
+
 test('the tick boxes and bullets of a font that only its program calls Wingdings', async () => {
   const tables = readTables(readFileSync('resources/fonts/LiberationSans-Regular.ttf'))!;
   const record = [0, 0, 0, 1, 0, 18, 0, 3, 0, 1, 4, 9, 0, 1, 0, 18, 0, 0];

@@ -19,7 +19,9 @@ const LARGEST_SIGN = 24;
 
 export function layoutForWord(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
   const page = withMovedLinesTold(layoutPage(primitives, index, tools));
-  return (isTorn(page) && layoutInPlace(primitives, index, tools)) || page;
+  // A form may be as dense as a drawing, but its text is there to be changed.
+  const isPicture = primitives.fields.length >= FEWEST_BLANKS && paragraphsOf(page).every(({ field }) => field);
+  return ((isPicture || isTorn(page)) && layoutInPlace(primitives, index, tools)) || page;
 }
 
 /** Tables that overlap can't in Word: the boxes of one would stand below the text that belongs in them. */
