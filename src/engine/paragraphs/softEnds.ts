@@ -59,7 +59,8 @@ const [TORN_SPACE, WIDE_SPACE] = [2, 0.6];
 /** Underscores and dots are there to be written on. */
 const DIVIDER = /^\s*([=\-*])\1{14,}\s*$/;
 /** Dots that lead to a page number, to a price such as "R$ 12.50", or to a box to be ticked. */
-const ENDS_IN_DOTS = /([.\u00b7\u2024]\s*){5,}([^\p{L}.]*|(?=.*\d)(?!.*\.\.).{1,16})$/u;
+const ENDS_IN_DOTS =
+  /(?<![.\u00b7\u2024]\s*)([.\u00b7\u2024]\s*){5,}(?![.\u00b7\u2024\s])([^\p{L}.]*|(?=.*\d)(?!.*\.\.).{1,16})$/u;
 /** In leadings: how far away a neighbour may stand whose lines tell how wide the column is. */
 const NEIGHBOUR_REACH = 2.5;
 
