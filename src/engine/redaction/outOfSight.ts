@@ -94,6 +94,7 @@ function seekerOf(
   const marked = [...marks.keys()].map(index => allLetters(index).words.replaceAll(' ', ''));
   const areSpelled = sought.every(word => marked.some(letters => letters.includes(word)));
   return index => {
+    if (!sought.length && !marks.has(index)) return { areas: [], breaksOff: false };
     const { words: onPage, breaksOff } = allLetters(index);
     const letters = onPage.replaceAll(' ', '');
     const mayHoldThem = marks.has(index) || !areSpelled || sought.some(word => letters.includes(word));
