@@ -2144,6 +2144,14 @@ test('sheet music stays a picture of its page, and a table in small print with a
   expect((await convert([{ content: staves + line('Widths of small print', 100, 707, 5) }])).page.scanned).toBeUndefined();
 });
 
+test('a page whose letters are shapes is one picture of text', async () => {
+  const letters = ['0 0 m 0 8 l 5 8 l 0 4 m 3 4 l', '0 8 m 0 0 l 5 0 l', '0 0 m 0 8 l 5 0 l 5 8 l', '0 8 m 6 8 l 3 8 m 3 0 l'];
+  const word = [...letters, ...letters].map((lines, at) => `q 1 0 0 1 ${40 + 8 * at} 0 cm ${lines} S Q`).join(' ');
+  const rows = (count: number) => Array.from({ length: count }, (_, at) => `q 1 0 0 1 0 ${700 - 20 * at} cm ${word} Q`).join(' ');
+  expect((await convert([{ content: rows(6) }])).page.scanned).toBe(true);
+  expect((await convert([{ content: rows(1) }])).page.scanned).toBeUndefined();
+});
+
 test('answers stand beside their own questions, though a longer one follows below', async () => {
   const blank = '_'.repeat(30);
   const questions = [`Have you ever been there?`, `Describe what you have seen: ${blank}`, `How often? ${blank}${blank}`];

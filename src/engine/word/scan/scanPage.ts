@@ -28,6 +28,8 @@ import { readFields } from './readFields';
 import { readParagraph } from './readParagraph';
 import { readTextBoxes } from './readTextBoxes';
 import { FORMULA_SCALE, isBlank, render, renderTurned, type Encoded } from './renders';
+import { MANY_ROWS } from '../../core/hiddenWords';
+import { unreadRows } from '../../core/unreadInk';
 import { linesAsRead, textAsRead } from './linesAsRead';
 import { takeColoursOfShapes } from './redrawnLetters';
 import { scanDrawing } from './scanDrawing';
@@ -145,6 +147,7 @@ export function scanPage<Result>(
           visible,
           drawnGlyphs.filter(glyph => !shownGlyphs.has(glyph)).map(({ bbox }) => transformRect(bbox, userToLayout)),
         ),
+      hasWordsInInk: () => unreadRows(recorded(), []).length >= MANY_ROWS,
       renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
       renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true }),
     });
