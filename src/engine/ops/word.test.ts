@@ -481,6 +481,15 @@ describe('what is seen stays in', () => {
     expect(paragraphsOf(page).map(({ marker }) => marker?.text)).toEqual(['•', '•']);
   });
 
+  test('those that Windows draws with several letters of Marlett, one over the other', async () => {
+    const resources = '/Font<</F1 3 0 R/M<</Type/Font/Subtype/TrueType/BaseFont/Marlett/Encoding/WinAnsiEncoding>>>>';
+    const box = (letters: string, y: number) =>
+      [...letters].map(letter => `BT /M 11 Tf 72 ${y} Td (${letter}) Tj ET `).join('') + line(`Track ${y}`, 90, y);
+    const content = box('gfedcb', 700) + box('gfedc', 680) + box('nmlkji', 660);
+    const { texts, page } = await convert([{ content, resources }]);
+    expect([texts, page.readOtherwise]).toEqual([['☑ Track 700', '☐ Track 680', '◉ Track 660'], undefined]);
+  });
+
   test('those to be clicked, with their state, whether or not the page prints a square under them', async () => {
     const box = (y: number, state: string) =>
       `<</Subtype/Widget/Rect[72 ${y} 82 ${y + 10}]/FT/Btn/T(${y})/V/${state}/AS/${state}>>`;
@@ -2582,6 +2591,19 @@ test('a chart whose bars have outlines is a picture, with the names beside them'
   const { texts, page } = await convert([{ content: `.5 w 150 610 240 110 re S ${bars.join('')}` }]);
   expect(texts).toEqual([]);
   expect(picturesOf(page)).toHaveLength(1);
+});
+
+test('a chart whose frame touches the border of its cell stays whole, beside the rows of the table', async () => {
+  const names = ['Ashby', 'Thorpe', 'Milford', 'Stanton'];
+  const rows = names.map((name, row) => `${line(name, 76, 686 - 30 * row)}72 ${670 - 30 * row} m 200 ${670 - 30 * row} l S `);
+  const across = [1, 2, 3].map(at => `240 ${600 + 20 * at} m 380 ${600 + 20 * at} l S `);
+  const labels = ['9.00', '8.00', '7.00', '6.00', '5.00'].map((text, at) => line(text, 212, 676 - 20 * at, 8));
+  const curve = '240 610 m 280 670 330 590 380 660 c S ';
+  const chart = `202 581 196 118 re S 240 600 140 80 re S ${across.join('')}${curve}${labels.join('')}${line('Prices', 280, 685)}`;
+  const content = `.5 w 72 580 328 120 re S 200 580 m 200 700 l S ${rows.slice(0, 3).join('')}${line('Stanton', 76, 596)}${chart}`;
+  const { texts, page } = await convert([{ content }]);
+  expect(texts.filter(Boolean)).toEqual(names);
+  expect(page.overlays).toHaveLength(1);
 });
 
 /** A page's tables with the texts of their cells, row by row. */
