@@ -23,6 +23,7 @@ import { drawnComments } from './drawnComments';
 import { takeFormulas, type Formula } from './formulas';
 import { coloursBehind, renderGround } from './ground';
 import { takeLineNumbers } from './lineNumbers';
+import { raiseLowQuotes } from './lowQuotes';
 import type { LayoutTools, Link, PagePrimitives } from './primitives';
 import { readFields } from './readFields';
 import { readParagraph } from './readParagraph';
@@ -67,6 +68,7 @@ export function scanPage<Result>(
     const readInOrder = readFontsInOrder(pdf, model);
     const isUnread = isUnreadable(model) || !readUnknownSigns(pdf, model, readInOrder);
     joinStackedSigns(model);
+    raiseLowQuotes(model);
     straighten(model);
     const { userToLayout, width, height } = layoutBasis(model);
     const pageToLayout = concat(invert(model.userToPage), userToLayout);
