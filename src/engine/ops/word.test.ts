@@ -2153,6 +2153,14 @@ test('sheet music stays a picture of its page, and a table in small print with a
   expect((await convert([{ content: staves + line('Widths of small print', 100, 707, 5) }])).page.scanned).toBeUndefined();
 });
 
+test('a page whose letters are shapes is one picture of text', async () => {
+  const letters = ['0 0 m 0 8 l 5 8 l 0 4 m 3 4 l', '0 8 m 0 0 l 5 0 l', '0 0 m 0 8 l 5 0 l 5 8 l', '0 8 m 6 8 l 3 8 m 3 0 l'];
+  const word = [...letters, ...letters].map((lines, at) => `q 1 0 0 1 ${40 + 8 * at} 0 cm ${lines} S Q`).join(' ');
+  const rows = (count: number) => Array.from({ length: count }, (_, at) => `q 1 0 0 1 0 ${700 - 20 * at} cm ${word} Q`).join(' ');
+  expect((await convert([{ content: rows(6) }])).page.scanned).toBe(true);
+  expect((await convert([{ content: rows(1) }])).page.scanned).toBeUndefined();
+});
+
 test('answers stand beside their own questions, though a longer one follows below', async () => {
   const blank = '_'.repeat(30);
   const questions = [`Have you ever been there?`, `Describe what you have seen: ${blank}`, `How often? ${blank}${blank}`];
@@ -2889,6 +2897,17 @@ describe('formulas', () => {
     expect(page.formulas).toBeUndefined();
   });
 
+  test('have the line over a letter close below another line of text, and that of an empty root is none to write on', async () => {
+    const resources =
+      '/Font<</F1 3 0 R/M<</Type/Font/Subtype/Type1/BaseFont/CMMI10>>/R<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+Yhcmex>>>>';
+    const root = 'BT /R 12 Tf 140 709 Td <c8> Tj ET 149 708.7 40 .4 re f ';
+    const overline = 'BT /M 11 Tf 160 687 Td (A) Tj ET 160 696.2 7.3 .4 re f ';
+    const content = `${line('Now fill in', 72, 700)}${root}${line('= 4, page', 192, 700)}${line('and then the', 72, 687)}${overline}`;
+    const { texts, page } = await convert([{ content, resources }]);
+    expect(texts.join()).not.toMatch(/[_»]/);
+    expect(page.formulas).toBe(1);
+  });
+
   test('on one line keep their marks: those close below the line, those on others, and rings for degrees', async () => {
     const marks = [
       line('CO', 72, 700),
@@ -2905,6 +2924,16 @@ describe('formulas', () => {
     expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['subscript 2', 'superscript y²']);
     expect(paragraphs.map(({ text }) => text).join()).toContain('20°C');
   });
+});
+
+test('closing quotes that are lowered to the baseline open a quotation, as in older German documents', async () => {
+  const font = '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[65/quotedblright 66/quoteright]>>>>';
+  const low = (sign: string, x: number, drop: number) => `BT /Q 11 Tf ${x} ${700 - drop} Td (${sign}) Tj ET `;
+  const content =
+    line('Er sagt:', 72, 700) + low('A', 116, 6.5) + line('Gut', 119.8, 700) + low('A', 138, 0) + line('und', 146, 700) +
+    low('B', 170, 6.5) + line('so', 172.5, 700); // prettier-ignore
+  const { texts } = await convert([{ content, resources: `/Font<</F1 3 0 R/Q ${font}>>` }]);
+  expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['Er sagt: „Gut” und ‚so']);
 });
 
 test('the exponents of a line of powers stay raised, though they are most of its letters', async () => {
