@@ -54,6 +54,12 @@ test.each([
   { text: "Дем'янюк", query: 'демянюк', found: ["Дем'янюк"] },
   { text: 'she’ll, l’une', query: 'shell', found: [] },
   { text: 'Marie d’Évry', query: 'evry', wholeWord: true, found: ['Évry'] },
+  { text: 'ROSSI MARIO; Müller, Erika; MUELLER/ERIKA MRS', query: 'erika müller', found: ['Müller, Erika', 'MUELLER/ERIKA'] },
+  { text: 'Juan Arbeláez Castro', query: 'Arbelaez Castro, Juan', found: ['Juan Arbeláez Castro'] },
+  { text: 'Anna Rossi, Mario Bianchi', query: 'Mario Rossi', found: [] },
+  { text: 'Anna Rossi\nMario Bianchi', query: 'Mario Rossi', found: [] },
+  { text: 'as in the Plan. The company', query: 'the plan', found: [] },
+  { text: 'the export of data', query: 'data export', found: [] },
   { text: '10.5 and 1 05', query: '105', found: [] },
   { text: 'Born in Dvo-\nřák', query: 'dvorak', found: ['Dvo-\nřák'] },
 ])('$query in $text', ({ text, query, found, ...options }) => {
