@@ -69,6 +69,7 @@ export function sideNote(writer: Writer, source: WordParagraph): Paragraph {
     alignment: ALIGNMENTS[note.align],
     tabStops: tabStopsOf(note, note.bbox[0]),
     spacing: spacingOf(note, 0),
+    run: markLook(note),
     ...(note.rtl && { bidirectional: true }),
   });
 }
@@ -99,7 +100,6 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
   const { rtl, align, list, marker, heading, size } = paragraph;
   const textX = marker && isSetIn(paragraph) ? marker.x + roomOfSign(marker, size) : undefined;
   const tabs = textX === undefined ? paragraph.tabs : [{ x: textX, align: 'left' as const }, ...(paragraph.tabs ?? [])];
-  const font = xmlSafe(paragraph.font);
   const indents = indentsOf(paragraph, place.area);
   // What follows a tab stop beyond the end of the line would vanish.
   if (tabs) indents.end = Math.min(indents.end, place.area.right - largest([paragraph.bbox[2] + 1, ...tabs.map(({ x }) => x)]));
@@ -122,12 +122,7 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
     indent: indentOptions(written, rtl),
     spacing: spacingOf(paragraph, place.before, place.after),
     tabStops: tabStopsOf({ tabs }, place.area.left),
-    run: {
-      size: halfPoints(size),
-      sizeComplexScript: halfPoints(size),
-      font: { ascii: font, hAnsi: font, cs: font },
-      ...(list && signLook(paragraph)),
-    },
+    run: { ...markLook(paragraph), ...(list && signLook(paragraph)) },
     ...(rtl && { bidirectional: true }),
     ...(list && { numbering: { reference: listReference(list.id), level: list.level } }),
     ...(heading && { heading: `Heading${heading}`, keepNext: true, keepLines: true }),
@@ -138,6 +133,12 @@ function runsAroundBox({ lines, rtl, align }: WordParagraph, { boxes = [] }: Are
   const isBefore = (line: Boxed, box: Box) => overlapY(line.bbox, box) > 0 && endOf(line, rtl) <= startOf({ bbox: box }, rtl);
   const endsFreely = align === 'justified' || align === startAligned(rtl);
   return endsFreely && boxes.some(box => lines.some(line => isBefore(line, box)));
+}
+
+/** Word makes the last line as high as the paragraph's mark. */
+function markLook({ font: family, size }: WordParagraph) {
+  const font = xmlSafe(family);
+  return { size: halfPoints(size), sizeComplexScript: halfPoints(size), font: { ascii: font, hAnsi: font, cs: font } };
 }
 
 /** The numbering writes its sign in the look of the paragraph's mark. */

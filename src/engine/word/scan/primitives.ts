@@ -20,6 +20,8 @@ export interface PagePrimitives extends Drawing {
   /** By the letters that stand for them; those of one letter stand far apart. */
   formulasInText: Map<string, WordPicture[]>;
   comments: WordPicture[];
+  /** Those that signs of the text stand for. */
+  tickBoxes: Box[];
   /** The values of form fields, and typed text boxes. */
   fields: WordParagraph[];
 }
@@ -39,6 +41,8 @@ export interface LayoutTools {
   render(rect: Box, leftOut: Box[]): WordPicture;
   /** Only the text that does not read level, and watermarks. */
   renderTurned(rect: Box): WordPicture;
+  /** The buttons to click of a form, with what is written on them. */
+  renderButtons(): WordPicture[];
   /** As JPEG. */
   renderPage(): WordPicture;
   /** Without text, and without what is no ground. Of lines, only those along a side of the page are, unless told otherwise. */

@@ -19,7 +19,7 @@ import { readDrawnStyles } from '../../text/shaping/drawnStyles';
 import { sharedArea } from '../../base/boxes';
 import { blanksToText } from './blanks';
 import { blackoutsToText } from './blackouts';
-import { drawnComments } from './drawnComments';
+import { drawnButtons, drawnComments } from './drawnComments';
 import { takeFormulas, type Formula } from './formulas';
 import { coloursBehind, renderGround } from './ground';
 import { takeLineNumbers } from './lineNumbers';
@@ -80,7 +80,7 @@ export function scanPage<Result>(
     const watermarks = takeWatermarks(page, model, pageToLayout);
     const lineNumbers = takeLineNumbers(model, drawing, visible);
     const unprinted = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
-    const fields = tickBoxesToText(model, drawing, unprinted);
+    const { fields, tickBoxes } = tickBoxesToText(model, drawing, unprinted);
     blanksToText(
       model,
       drawing,
@@ -106,6 +106,7 @@ export function scanPage<Result>(
       lettersByShape: readInOrder.letters,
       formulasInText: inText,
       comments: drawnComments(page, pageToLayout, nextId, visible),
+      tickBoxes,
       links: readLinks(page, pageToLayout),
       fields: [...fields, ...readTextBoxes(page, pageToLayout, nextId, visible)],
     };
@@ -145,6 +146,7 @@ export function scanPage<Result>(
           visible,
           drawnGlyphs.filter(glyph => !shownGlyphs.has(glyph)).map(({ bbox }) => transformRect(bbox, userToLayout)),
         ),
+      renderButtons: () => drawnButtons(page, pageToLayout, nextId, visible),
       renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
       renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true }),
     });

@@ -33,9 +33,13 @@ interface TickBox {
 
 /**
  * Adds the signs to the model, whose forms must be dissolved, and takes the squares out of the drawing. Answers the fields
- * without those that are now signs.
+ * without those that are now signs, and the places of all boxes that signs stand for.
  */
-export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: WordParagraph[]): WordParagraph[] {
+export function tickBoxesToText(
+  model: PageModel,
+  drawing: Drawing,
+  fields: WordParagraph[],
+): { fields: WordParagraph[]; tickBoxes: Box[] } {
   const dots = [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.flatMap(({ bbox, color }) => (color ? [bbox] : []))];
   const hasDot = (box: Box) => dots.some(dot => isDotIn(box, dot));
   const drawn = closedSquares(drawing.rules).filter(
@@ -62,7 +66,7 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Word
     ...rounds.map(rect => ({ rect, isRound: true })),
     ...toClick.map(field => ({ rect: single.find(square => holdsCentre(square, field.bbox)) ?? squareIn(field.bbox), field })),
   ];
-  if (!boxes.length) return fields;
+  if (!boxes.length) return { fields, tickBoxes: [] };
 
   const { userToLayout } = layoutBasis(model);
   const runs = letteredRuns(model).map(run => ({
@@ -104,7 +108,7 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Word
   drawing.shapes = drawing.shapes.filter(({ bbox }) => !isPartOf(bbox));
   drawing.fills = drawing.fills.filter(({ rect }) => !isPartOf(rect));
   writeDrawnLetters(model, signs);
-  return fields.filter(field => !written.has(field));
+  return { fields: fields.filter(field => !written.has(field)), tickBoxes: shown };
 }
 
 function isTickField(field: WordParagraph): boolean {
