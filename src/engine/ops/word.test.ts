@@ -223,6 +223,18 @@ describe('what nobody sees stays out', () => {
     expect((await convert([{ entries: `/Annots[${widgets.join('')}]` }])).texts).toEqual(['☐', '☒', 'Ann']);
   });
 
+  test('the label under a white field, and an empty box to tick whose letter alone is seen', async () => {
+    const widgets = [
+      `<</Subtype/Widget/Rect[70 700 180 716]/F 4/T(Buyer)/FT/Tx/V(Importer)/MK<</BG[1 1 1]>>/AP<</N ${reference()}>>>>`,
+      '<</Subtype/Widget/Rect[72 600 84 612]/FT/Btn/AS/Off>>',
+    ];
+    const { texts } = await convert(
+      [{ content: line('Sold to', 72, 704) + line('Y', 74, 602), entries: `/Annots[${widgets.join('')}]` }],
+      { objects: [stream('1 g 0 0 110 16 re f', '/Subtype/Form/BBox[0 0 110 16]')] },
+    );
+    expect(texts).toEqual(['Importer', 'Y']);
+  });
+
   test('the drawing of a soft mask, whose end does not end the clip around it', async () => {
     const content = 'q 0 0 200 200 re W n q /G gs 10 10 50 50 re f Q 300 300 m 400 400 l 400 300 l f Q';
     const { page } = await convert([{ content, resources: `/ExtGState<</G<</SMask<</S/Luminosity/G ${reference()}>>>>>>` }], {
@@ -3021,4 +3033,15 @@ describe('where the grids of a form overlap', () => {
     expect(look('\u2610', /<w:r>.*<w:sz w:val="(\d+)"/g)).toEqual([44]);
     expect(page.overlays?.map(({ bbox }) => bbox.map(Math.round))).toEqual([[72, 268, 172, 282]]);
   });
+});
+
+test('a page that is there to be filled in keeps its lines in place, and out of header and footer', async () => {
+  const fields = Array.from({ length: 20 }, (_, row) => widgetAt(100 + 30 * row, '/FT/Tx'));
+  const content = line('Your name', 300, 760) + line('Employer', 300, 500);
+  const { part, paragraphs } = await convert(
+    Array.from({ length: 3 }, () => ({ content, entries: `/Annots[${fields.join('')}]` })),
+  );
+  const placed = paragraphs.map(({ text, xml }) => `${text} ${Number(/framePr [^>]*w:x="(\d+)"/.exec(xml)?.[1]) / 20}`);
+  expect(placed).toEqual([1, 2, 3].flatMap(() => ['Your name 300', 'Employer 300']));
+  expect(wordParagraphs(part('header1'))).toEqual([]);
 });

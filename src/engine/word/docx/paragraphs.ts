@@ -18,6 +18,8 @@ const ALIGNMENTS = { left: 'left', right: 'right', centre: 'center', justified: 
 const MIRRORED_ALIGNMENTS = { ...ALIGNMENTS, right: 'start', left: 'end' } as const;
 const SINGLE_LINE = 240;
 const MOST_TAB_STOPS = 64;
+/** In a font that stands in for another, a line may run on, also over what stands beside it: it would hide the one below as well. */
+const SPARE = 1.3;
 const TINY_MARK = { size: 2 };
 
 export function writeBlock(writer: Writer, block: WordParagraph | WordPicture, place: Place): Paragraph {
@@ -53,16 +55,16 @@ export function spacer(writer: Writer, extras: BlockExtras = {}, gap = 0): Parag
 
 export function sideNote(writer: Writer, source: WordParagraph): Paragraph {
   const note = withMarkerAsText(source);
+  const isSingle = note.lines.length === 1 && note.align === 'left';
   const frame: IParagraphOptions['frame'] = {
     type: 'absolute',
-    position: { x: twips(note.bbox[0]), y: twips(extent(note)[0]) },
-    width: twips(width(note.bbox) + 2),
+    position: { x: twips(note.bbox[0]), y: twips(topOf(note)) },
+    width: twips(width(note.bbox) * (note.onPicture && isSingle ? SPARE : 1) + 2),
     anchor: { horizontal: 'page', vertical: 'page' },
     wrap: note.onPicture ? 'none' : 'around',
   };
   if (note.rule) return new writer.docx.Paragraph({ frame, ...lineBelow(note.rule), spacing: hairline(0), run: TINY_MARK });
-  // The frame may be wider than its text was.
-  const room = width(boxAround(note.lines)) + 2;
+  const room = width(note.bbox) + 2;
   return new writer.docx.Paragraph({
     children: inlines(writer, note, { first: room, later: room, right: note.bbox[0] + room }),
     frame,
@@ -72,6 +74,12 @@ export function sideNote(writer: Writer, source: WordParagraph): Paragraph {
     run: markLook(note),
     ...(note.rtl && { bidirectional: true }),
   });
+}
+
+/** Where lines stand further apart than their font has them, the rest of the room lies below each. */
+function topOf(note: WordParagraph): number {
+  const { leading, size, lineHeight } = note;
+  return extent(lineFactor(note) ? { ...note, leading: Math.min(leading, size * lineHeight) } : note)[0];
 }
 
 const tabStopsOf = ({ tabs }: Pick<WordParagraph, 'tabs'>, left: number): IParagraphOptions['tabStops'] =>

@@ -54,7 +54,7 @@ export function layoutInPlace(primitives: PagePrimitives, index: number, tools: 
     BULLET.test(paragraphText(piece)) && tickBoxes.some(box => holdsCentre(box, piece.bbox, REACH));
   const text = pieces.filter(piece => !isCovered(piece));
   const written = [...tickBoxes.map(box => expand(box, REACH)), ...text.flatMap(({ lines }) => lines.flatMap(drawnLines))];
-  const ground = tools.renderGround(page, box => !written.some(sign => holds(sign, box)), true);
+  const ground = tools.renderForm(box => !written.some(sign => holds(sign, box)));
   const turned = marked.filter(paragraph => paragraph.turned);
   // Some pictures hold letters.
   const overlays = [
@@ -63,7 +63,7 @@ export function layoutInPlace(primitives: PagePrimitives, index: number, tools: 
     ...comments.filter(({ behind }) => !behind),
     ...tools.renderButtons(),
   ];
-  const blocks = inReadingOrder(text, across).map(piece => inTickBox(piece, tickBoxes));
+  const blocks = inReadingOrder(text).map(piece => inTickBox(piece, tickBoxes));
   const band = {
     columns: [[0, across] as [number, number]],
     blocks,
@@ -105,8 +105,8 @@ function withinField(line: WordLine): WordLine {
 
 /** The sign gets the size and the place of what was drawn. */
 function inTickBox(piece: WordParagraph, tickBoxes: Box[]): WordParagraph {
-  const box = TICK.test(paragraphText(piece)) && tickBoxes.find(one => meet(one, piece.bbox));
-  if (!box) return piece;
+  if (!TICK.test(paragraphText(piece))) return piece;
+  const box = tickBoxes.find(one => meet(one, piece.bbox)) ?? boxOfLetter(piece);
   const size = Math.min(width(box), height(box)) / SIGN.side;
   const left = middleX(box) - (SIGN.width * size) / 2;
   const look = { font: SIGN.font, size };
@@ -117,6 +117,13 @@ function inTickBox(piece: WordParagraph, tickBoxes: Box[]): WordParagraph {
     runs: line.runs.map(run => ({ ...run, ...look })),
   }));
   return { ...piece, ...look, leading: size, lines, bbox: boxAround(lines), align: 'left' };
+}
+
+/** That of a font may be narrower than Word's. */
+function boxOfLetter({ bbox, size, lines }: WordParagraph): Box {
+  const side = SIGN.side * Math.min(size, width(bbox) / SIGN.width);
+  const [left, foot] = [middleX(bbox) - side / 2, lines[0]!.baseline];
+  return [left, foot - side, left + side, foot];
 }
 
 function measuresOf(line: WordLine): Pick<WordParagraph, 'size' | 'leading' | 'lineHeight' | 'font'> {
@@ -149,20 +156,12 @@ function drawnLines(line: WordLine): Box[] {
   });
 }
 
-/** Row by row. In another font, a line may use what is free behind it. */
-function inReadingOrder(paragraphs: WordParagraph[], right: number): WordParagraph[] {
+/** Row by row. */
+function inReadingOrder(paragraphs: WordParagraph[]): WordParagraph[] {
   const baseline = ({ lines }: WordParagraph) => lines[0]!.baseline;
   const rows = stretches(
     paragraphs.toSorted((a, b) => baseline(a) - baseline(b)),
     (one, [first]) => standLevel(baseline(one), baseline(first!), one.size),
   );
-  return rows.flatMap(row =>
-    row.sort(byLeft).map((paragraph, index) => {
-      const { lines, align, bbox } = paragraph;
-      const end = (row[index + 1]?.bbox[0] ?? right) - 2;
-      return lines.length > 1 || align !== 'left' || end < bbox[2]
-        ? paragraph
-        : { ...paragraph, bbox: [bbox[0], bbox[1], end, bbox[3]] };
-    }),
-  );
+  return rows.flatMap(row => row.sort(byLeft));
 }

@@ -20,6 +20,12 @@ export const isSeenSignature = (widget: PDFWidget) =>
 export const shownDrawings = (page: PDFPage): PDFAnnotation[] =>
   [...page.getAnnotations().filter(isDrawnComment), ...page.getWidgets().filter(isSeenSignature)].filter(isShown);
 
+/** With the fields that have a ground of their own: some white ones hide a label that was printed wrong. */
+export const shownCovers = (page: PDFPage): PDFAnnotation[] => [
+  ...shownDrawings(page),
+  ...page.getWidgets().filter(widget => widget.getObject().get('MK', 'BG').length > 0 && isShown(widget)),
+];
+
 export const commentBoxes = (comments: PDFAnnotation[], toPlace: Matrix): Box[] =>
   comments.map(comment => transformRect(comment.getBounds(), toPlace));
 

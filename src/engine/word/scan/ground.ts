@@ -22,14 +22,25 @@ const QUALITY = 85;
 const COARSE = 1;
 const MOST_COARSE_PIXELS = 2e6;
 
-export function renderGround(page: DisplayList, pageToLayout: Matrix, box: Box, isGround: BoxTest, withRules = false): Encoded {
+export function renderGround(page: DisplayList, pageToLayout: Matrix, box: Box, isGround: BoxTest): Encoded {
   const canvas = { box, scale: RENDER_SCALE };
-  const draw = (device: Device, toPixels: Matrix) =>
-    runWithoutText(page, device, pageToLayout, toPixels, box, isGround, withRules);
+  const draw = (device: Device, toPixels: Matrix) => runWithoutText(page, device, pageToLayout, toPixels, box, isGround);
   const withHoles = (pixmap: Pixmap) => (hasHoles(pixmap) ? asPng(pixmap) : undefined);
   return (
     paint({ ...canvas, seeThrough: true }, draw, withHoles) ??
     paint({ ...canvas, seeThrough: false }, draw, pixmap => asJpeg(pixmap, QUALITY))
+  );
+}
+
+/** All that is drawn on the page, with its lines, on white. */
+export function renderForm(page: DisplayList, pageToLayout: Matrix, box: Box, isDrawn: BoxTest): Encoded {
+  return paint(
+    { box, scale: RENDER_SCALE, seeThrough: false },
+    (device, toPixels) => runWithoutText(page, device, pageToLayout, toPixels, box, isDrawn, true),
+    pixmap => {
+      const [sharp, small] = [asPng(pixmap), asJpeg(pixmap, QUALITY)];
+      return sharp.data.byteLength < small.data.byteLength ? sharp : small;
+    },
   );
 }
 

@@ -38,6 +38,10 @@ export function readFields(pdf: PDFDocument, page: PDFPage, pageToLayout: Matrix
   return (attempt(() => page.getWidgets()) ?? []).flatMap(widget => attempt(() => read(widget)) ?? []);
 }
 
+/** Also those that are still empty. */
+export const countFields = (page: PDFPage): number =>
+  (attempt(() => page.getWidgets()) ?? []).filter(widget => isShown(widget) && !widget.isPushButton()).length;
+
 function shownValue(widget: PDFWidget): string {
   if (widget.isPushButton() || widget.getFieldType() === 'signature') return '';
   if (widget.isCheckbox() || widget.isRadioButton()) return isTicked(widget) ? '☒' : '☐';

@@ -21,10 +21,10 @@ import { blanksToText } from './blanks';
 import { blackoutsToText } from './blackouts';
 import { drawnButtons, drawnComments } from './drawnComments';
 import { takeFormulas, type Formula } from './formulas';
-import { coloursBehind, renderGround } from './ground';
+import { coloursBehind, renderForm, renderGround } from './ground';
 import { takeLineNumbers } from './lineNumbers';
 import type { LayoutTools, Link, PagePrimitives } from './primitives';
-import { readFields } from './readFields';
+import { countFields, readFields } from './readFields';
 import { readParagraph } from './readParagraph';
 import { readTextBoxes } from './readTextBoxes';
 import { FORMULA_SCALE, isBlank, render, renderTurned, type Encoded } from './renders';
@@ -105,6 +105,7 @@ export function scanPage<Result>(
       isUnreadable: isUnread,
       lettersByShape: readInOrder.letters,
       formulasInText: inText,
+      fieldCount: countFields(page),
       comments: drawnComments(page, pageToLayout, nextId, visible),
       tickBoxes,
       links: readLinks(page, pageToLayout),
@@ -134,7 +135,8 @@ export function scanPage<Result>(
     return use(primitives, {
       nextId,
       render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
-      renderGround: (box, isGround, withRules) => picture(box, renderGround(recorded(), pageToLayout, box, isGround, withRules)),
+      renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround)),
+      renderForm: isDrawn => picture(visible, renderForm(recorded(), pageToLayout, visible, isDrawn)),
       colourBehind: box => (colourAt ??= coloursBehind(recorded(), pageToLayout, visible))(box),
       textAsRead: () => textAsRead(page),
       linesAsRead: () =>
