@@ -42,6 +42,12 @@ test.each([
   { text: 'ANNSMITH, Annsmithson', query: 'Ann Smith', found: ['ANNSMITH'] },
   { text: 'ANN SMITH, Ann Smithson', query: 'AnnSmith', found: ['ANN SMITH'] },
   { text: 'the rapist', query: 'therapist', found: [] },
+  { text: 'O’Brien, O BRIEN, Obrien, O’Briens', query: "o'brien", found: ['O BRIEN', 'Obrien'] },
+  { text: 'Seán O’Brien, SEAN OBRIEN', query: 'sean o brien', found: ['Seán O’Brien'] },
+  { text: 'Silke D’eer, deer', query: 'DEER', found: ['D’eer'] },
+  { text: "Дем'янюк", query: 'демянюк', found: ["Дем'янюк"] },
+  { text: 'she’ll, l’une', query: 'shell', found: [] },
+  { text: 'Marie d’Évry', query: 'evry', wholeWord: true, found: ['Évry'] },
   { text: '10.5 and 1 05', query: '105', found: [] },
   { text: 'Born in Dvo-\nřák', query: 'dvorak', found: ['Dvo-\nřák'] },
 ])('$query in $text', ({ text, query, found, ...options }) => {

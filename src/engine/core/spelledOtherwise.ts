@@ -20,6 +20,7 @@ const LATIN = new Map(
 /** Also the accent that stands in for them. */
 const QUOTE = /^["\u00a8\u00ab\u00bb\u201c-\u201f]$/u;
 const HYPHEN = /^[-\u2010\u2011]$/;
+const APOSTROPHE = /^['\u2019`\u00b4\u02bc\u2018]$/;
 /** Within a number, or beside it. */
 const SEPARATOR = /^[\s.,'’/()\u2010-\u2015-]$/u;
 /** As in "(030) 12345" and "+49 30 12345", which may stand there without. */
@@ -72,12 +73,26 @@ function findAlike(letters: Letter[], query: string, options: FindOptions, found
   }
   const page = plainly(letters);
   const inOneWord = !hasDigits && isLong ? findInOneWord(page, letters, plain, options) : [];
-  return [...findText(page, plain, { ...options, wholeWord }), ...inOneWord]
+  const names = hasDigits ? [] : findNames(page, letters, plainly(typed), options);
+  return [...findText(page, plain, { ...options, wholeWord }), ...inOneWord, ...names]
     .sort((a, b) => a.first - b.first)
     .map(({ first, last }) => ({ first, last: withMarks(letters, last) }))
     .filter(({ first, last }) => !partsNumber(first - 1) && !partsNumber(last))
-    .filter(match => !overlaps(match, found))
+    .filter((match, at, all) => !overlaps(match, found) && !overlaps(match, all.slice(0, at)))
     .filter(isMeant);
+}
+
+/** Payrolls and tickets write "O'Brien" as "OBRIEN" or "O BRIEN". But "he'll" is no hell. */
+function findNames(page: Letter[], letters: Letter[], typed: Letter[], options: FindOptions): Match[] {
+  const isWithin = (own: Letter[], at: number) =>
+    APOSTROPHE.test(own[at]!.c) && LETTER.test(own[at - 1]?.c ?? '') && LETTER.test(own[at + 1]?.c ?? '');
+  const written = (own: Letter[], c: string) => own.map((letter, at) => (isWithin(own, at) ? { ...letter, c } : letter));
+  return ['', ' ']
+    .flatMap(c => {
+      const name = written(typed, c).map(letter => letter.c);
+      return findText(written(page, c), name.join(''), { ...options, wholeWord: true });
+    })
+    .filter(({ first, last }) => letters.slice(first, last + 1).some(({ c }) => /\p{Lu}/u.test(c)));
 }
 
 /** Recognised text and forms may lack the blank within a name, and so may what is typed. */
