@@ -2618,6 +2618,31 @@ test('a chart whose frame touches the border of its cell stays whole, beside the
   expect(page.overlays).toHaveLength(1);
 });
 
+test('the black ground of the cells on a black page makes no drawing of the table', async () => {
+  const rows = ['Adana', 'Tavuk', 'Pommes', 'Ayran'].map((name, row) => {
+    const y = 700 - 16 * row;
+    const cells = `72 ${y - 4} 60 15 re f 132 ${y - 4} 200 15 re f 332 ${y - 4} 100 15 re f `;
+    return `.1 g ${cells} 1 g ${line(name, 140, y)}${line(`${row + 4},00`, 380, y)}`;
+  });
+  const { texts } = await convert([{ content: `.1 g 0 0 595 842 re f ${rows.join('')}` }]);
+  expect(texts.filter(Boolean)).toEqual(['Adana', '4,00', 'Tavuk', '5,00', 'Pommes', '6,00', 'Ayran', '7,00']);
+});
+
+test('an arrow past some stops of a timetable leaves the times at its ends in their rows', async () => {
+  const rows = [
+    ['Gainsborough Road', '0657', '0727', '0757', '0831'],
+    ['The Gatehouse', '0742', '0812', '0845', '0915'],
+    ['Interchange', '', '0817', '0850', '0920'],
+    ['Academy', '0750', '0825', '0858', '0928'],
+  ];
+  const content = rows.flatMap((row, at) =>
+    row.map((text, column) => (text ? line(text, 72 + 40 * column + (column && 60), 700 - 14 * at, 8) : '')),
+  );
+  const arrow = '180 680 m 180 670 l S 177.5 672 m 182.5 672 l 180 667 l h f ';
+  const { page } = await convert([{ content: content.join('') + arrow }]);
+  expect(rowsOf(blocksOf(page))).toEqual([rows]);
+});
+
 /** A page's tables with the texts of their cells, row by row. */
 function rowsOf(blocks: WordBlock[]): string[][][] {
   const tables = blocks.filter(block => block.type === 'table');
