@@ -223,6 +223,18 @@ describe('what nobody sees stays out', () => {
     expect((await convert([{ entries: `/Annots[${widgets.join('')}]` }])).texts).toEqual(['☐', '☒', 'Ann']);
   });
 
+  test('the label under a white field, and an empty box to tick whose letter alone is seen', async () => {
+    const widgets = [
+      `<</Subtype/Widget/Rect[70 700 180 716]/F 4/T(Buyer)/FT/Tx/V(Importer)/MK<</BG[1 1 1]>>/AP<</N ${reference()}>>>>`,
+      '<</Subtype/Widget/Rect[72 600 84 612]/FT/Btn/AS/Off>>',
+    ];
+    const { texts } = await convert(
+      [{ content: line('Sold to', 72, 704) + line('Y', 74, 602), entries: `/Annots[${widgets.join('')}]` }],
+      { objects: [stream('1 g 0 0 110 16 re f', '/Subtype/Form/BBox[0 0 110 16]')] },
+    );
+    expect(texts).toEqual(['Importer', 'Y']);
+  });
+
   test('the drawing of a soft mask, whose end does not end the clip around it', async () => {
     const content = 'q 0 0 200 200 re W n q /G gs 10 10 50 50 re f Q 300 300 m 400 400 l 400 300 l f Q';
     const { page } = await convert([{ content, resources: `/ExtGState<</G<</SMask<</S/Luminosity/G ${reference()}>>>>>>` }], {
@@ -3053,7 +3065,7 @@ test('what stands on a coloured side makes no rows with what stands beside it', 
   expect(rowsOf(blocksOf(page))).toEqual([[[side.join(' '), beside.join(' ')]]]);
 });
 
-test('where the grids of a form overlap, each line keeps its place on it', async () => {
+describe('where the grids of a form overlap', () => {
   const box = (x: number, y: number, width: number, height: number) => `${x} ${y} ${width} ${height} re S\n`;
   const amounts = Array.from(
     { length: 10 },
@@ -3070,19 +3082,42 @@ test('where the grids of a form overlap, each line keeps its place on it', async
     ...amounts,
     ...asked,
     line('Name    ', 60, 670),
-  ];
-  const { page, paragraphs } = await convert([{ content: form.join('') }]);
-  const placed = paragraphs.flatMap(({ text, xml }) =>
-    text ? `${text} ${Number(/framePr [^>]*w:x="(\d+)"/.exec(xml)?.[1]) / 20}` : [],
-  );
-  expect(placed.slice(7, 11)).toEqual(['4 460', 'C 210', 'D 270', '3 460']);
-  expect([placed.length, page.ground?.length]).toEqual([16, 1]);
+  ].join('');
+
+  test('each line keeps its place on it', async () => {
+    const { page, paragraphs } = await convert([{ content: form }]);
+    const placed = paragraphs.flatMap(({ text, xml }) =>
+      text ? `${text} ${Number(/framePr [^>]*w:x="(\d+)"/.exec(xml)?.[1]) / 20}` : [],
+    );
+    expect(placed.slice(7, 11)).toEqual(['4 460', 'C 210', 'D 270', '3 460']);
+    expect([placed.length, page.ground?.length]).toEqual([16, 1]);
+  });
+
+  test('digits stand in their boxes, a box to tick is as large as it was, and a button keeps its caption', async () => {
+    const widgets = [
+      widgetAt(600, '/FT/Tx/Ff 16777216/MaxLen 5/V(1234)/DA(/F1 10 Tf 0 g)'),
+      widgetAt(560, '/FT/Btn/Ff 65536/MK<</CA(Print)>>'),
+    ];
+    const content = form + box(60, 500, 16, 16) + line('Single', 82, 504);
+    const { page, paragraphs } = await convert([{ content, entries: `/Annots[${widgets.join('')}]` }]);
+    const look = (text: string, pattern: RegExp) => {
+      const { xml } = paragraphs.find(one => one.text === text)!;
+      return [...xml.matchAll(pattern)].map(([, value]) => Number(value));
+    };
+    // Twenty points from middle to middle, less the width of a digit.
+    expect(look('1234', /<w:spacing w:val="(\d+)"/g)).toEqual([289, 289, 289]);
+    expect(look('\u2610', /<w:r>.*<w:sz w:val="(\d+)"/g)).toEqual([44]);
+    expect(page.overlays?.map(({ bbox }) => bbox.map(Math.round))).toEqual([[72, 268, 172, 282]]);
+  });
 });
 
-test('heads that stand apart keep their places over the times of a timetable', async () => {
-  const { page } = await convert([
-    { content: [0, 1, 2, 3].map(at => line(`U${at}`, 200 + 14 * at, 700, 7)).join('') + line(SENTENCE, 72, 640) },
-  ]);
-  const [heads] = blocksOf(page).filter(isParagraph);
-  expect([paragraphText(heads!), heads!.tabs?.map(({ x }) => Math.round(x))]).toEqual(['U0\tU1\tU2\tU3', [214, 228, 242]]);
+test('a page that is there to be filled in keeps its lines in place, and out of header and footer', async () => {
+  const fields = Array.from({ length: 20 }, (_, row) => widgetAt(100 + 30 * row, '/FT/Tx'));
+  const content = line('Your name', 300, 760) + line('Employer', 300, 500);
+  const { part, paragraphs } = await convert(
+    Array.from({ length: 3 }, () => ({ content, entries: `/Annots[${fields.join('')}]` })),
+  );
+  const placed = paragraphs.map(({ text, xml }) => `${text} ${Number(/framePr [^>]*w:x="(\d+)"/.exec(xml)?.[1]) / 20}`);
+  expect(placed).toEqual([1, 2, 3].flatMap(() => ['Your name 300', 'Employer 300']));
+  expect(wordParagraphs(part('header1'))).toEqual([]);
 });

@@ -13,11 +13,15 @@ const MOST_TORN = 0.05;
 /** Lines that slipped by chance. */
 const FEWEST_TORN = 3;
 const FEWEST_BLANKS = 3;
+/** To fill in: a page with so many is there for nothing else, and each must stay beside its label. */
+const FIELDS_OF_FORM = 20;
 /** In points. */
 const LEAST_OVERLAP = 3;
 const LARGEST_SIGN = 24;
 
 export function layoutForWord(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
+  const form = primitives.fieldCount >= FIELDS_OF_FORM && layoutInPlace(primitives, index, tools);
+  if (form) return form;
   const page = withMovedLinesTold(layoutPage(primitives, index, tools));
   // A form may be as dense as a drawing, but its text is there to be changed.
   const isPicture = primitives.fields.length >= FEWEST_BLANKS && paragraphsOf(page).every(({ field }) => field);
