@@ -34,7 +34,10 @@ function isTorn(page: PageLayout): boolean {
   const overlap = (a: WordTable, index: number) => grids.slice(index + 1).some(b => meet(a.bbox, b.bbox, -LEAST_OVERLAP));
   const { length } = paragraphsOf(page).flatMap(({ lines }) => lines);
   const isMuch = (page.readOtherwise ?? 0) >= Math.max(FEWEST_TORN, MOST_TORN * length);
-  return (grids.length > 0 && (grids.some(overlap) || isMuch)) || (isForm(page) && (isDrawnOver(page) || overflowOf(page) > 0));
+  return (
+    (grids.length > 0 && (grids.some(overlap) || isMuch)) ||
+    (isForm(page) && (isDrawnOver(page) || losesDrawings(page) || overflowOf(page) > 0))
+  );
 }
 
 /** A drawing between the questions of a form holds some of them as well, and comes to lie over others. */
@@ -44,6 +47,9 @@ function isDrawnOver(page: PageLayout): boolean {
     lines.some(line => drawn.some(({ bbox }) => meet(bbox, line.bbox, -LEAST_OVERLAP))),
   );
 }
+
+/** Such as short lines to write on, between the parts of a date. */
+const losesDrawings = ({ lostDrawings = 0 }: PageLayout) => lostDrawings > 0;
 
 /** By its boxes to tick, and its lines to write on. */
 function isForm(page: PageLayout): boolean {
