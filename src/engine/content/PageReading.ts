@@ -16,6 +16,8 @@ export interface ReadingOptions {
   adjustFont?: (font: ResolvedFont, ref: PDFObject) => ResolvedFont;
   /** Gets a generous box around a run, on the page as shown. A run that it refuses has no glyphs, which saves most of the time. */
   needsGlyphs?: (box: Rect) => boolean;
+  /** Gets the box around a path, on the page as shown. One that it refuses is left out, unless a pattern paints it. */
+  needsPath?: (box: Rect) => boolean;
 }
 
 export class PageReading {

@@ -1,36 +1,68 @@
-// The path under construction, in user space: as content that builds it again, and as the box around it.
-import { bounds, type Point, type Rect } from '../base/geometry';
+// The path under construction, in user space: its segments, and the box around it.
+import { bounds, union, type Point, type Rect } from '../base/geometry';
 import { serializeNumber } from './syntax/operands';
 
+/** How many points each operator takes. */
+const POINTS = { m: 1, l: 1, c: 3, v: 2, y: 2, h: 0 } as const;
+type Operator = keyof typeof POINTS;
+const OPERATORS = Object.keys(POINTS) as Operator[];
+
+/** For all paths without any. */
+const NO_RECTS: number[] = [];
+
+export interface Segment {
+  operator: Operator;
+  points: Point[];
+}
+
 export class PathBuilder {
-  /** The indexes of the operations that built it. */
-  readonly operations: number[] = [];
-  commands = '';
-  /** Where in `commands` each rectangle begins. */
-  readonly rects: number[] = [];
+  /** The index of the operation that began it, and how many have built it since. */
+  firstOperation = -1;
+  operationCount = 0;
+  /** Which of its segments begin a rectangle. */
+  rects = NO_RECTS;
   /** The operator that asked for it to become a clip. */
   pendingClip?: 'W' | 'W*';
 
-  private readonly drawnPoints: Point[] = [];
+  private readonly start: number;
+  private end: number;
+  private segmentCount = 0;
+  private drawn?: Rect;
   private lastMove?: Point;
 
+  /**
+   * `steps` is the list of all paths of one content, since a drawing has some hundred thousand, and nobody asks for most: each
+   * operator's place among them, then its points.
+   */
+  constructor(private readonly steps: number[]) {
+    this.start = this.end = steps.length;
+  }
+
+  /** What it takes in memory, about. */
+  get size(): number {
+    return 8 * (this.end - this.start);
+  }
+
   moveTo(target: Point): void {
-    this.write('m', [target]);
+    this.add('m', [target]);
     this.lastMove = target;
   }
 
   /** A line or a curve. Without a point to start from, it draws nothing. */
   drawTo(operator: 'l' | 'c' | 'v' | 'y', points: Point[]): void {
-    this.write(operator, points);
-    if (this.lastMove) this.drawnPoints.push(this.lastMove, ...points);
+    this.add(operator, points);
+    if (!this.lastMove) return;
+    const box = bounds([this.lastMove, ...points]);
+    this.drawn = this.drawn ? union(this.drawn, box) : box;
   }
 
   close(): void {
-    this.commands += 'h\n';
+    this.add('h', []);
   }
 
   rectangle([first, ...others]: Point[]): void {
-    this.rects.push(this.commands.length);
+    if (this.rects === NO_RECTS) this.rects = [];
+    this.rects.push(this.segmentCount);
     this.moveTo(first!);
     for (const corner of others) this.drawTo('l', [corner]);
     this.close();
@@ -38,10 +70,34 @@ export class PathBuilder {
 
   /** As the PDF library measures: with control points, without moves that lead nowhere. Nothing for a path without a point. */
   bounds(): Rect | undefined {
-    return this.lastMove && bounds(this.drawnPoints.length > 0 ? this.drawnPoints : [this.lastMove]);
+    return this.drawn ?? (this.lastMove && bounds([this.lastMove]));
   }
 
-  private write(operator: string, points: Point[]): void {
-    this.commands += [...points.map(([x, y]) => `${serializeNumber(x)} ${serializeNumber(y)}`), `${operator}\n`].join(' ');
+  get hasCurves(): boolean {
+    return this.segments().some(({ points }) => points.length > 1);
+  }
+
+  segments(): Segment[] {
+    const { steps, start, end } = this;
+    const segments: Segment[] = [];
+    for (let at = start; at < end;) {
+      const operator = OPERATORS[steps[at++]!]!;
+      const points = Array.from({ length: POINTS[operator] }, (): Point => [steps[at++]!, steps[at++]!]);
+      segments.push({ operator, points });
+    }
+    return segments;
+  }
+
+  /** Content that builds it again, one segment a line. */
+  get commands(): string {
+    const written = ({ operator, points }: Segment) => [...points.flat().map(serializeNumber), `${operator}\n`].join(' ');
+    return this.segments().map(written).join('');
+  }
+
+  private add(operator: Operator, points: Point[]): void {
+    this.steps.push(OPERATORS.indexOf(operator));
+    for (const [x, y] of points) this.steps.push(x, y);
+    this.end = this.steps.length;
+    this.segmentCount++;
   }
 }

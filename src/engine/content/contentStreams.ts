@@ -13,6 +13,8 @@ export interface ContentPart {
   start: number;
   end: number;
   index: number;
+  /** Its index in a list, which all that touches no other stream shares. */
+  alone: readonly number[];
 }
 
 export interface JoinedContent {
@@ -47,7 +49,7 @@ export function parseStreams(streams: PDFObject[], budget: PageBudget): JoinedCo
   let start = 0;
   const parts = streams.map((ref, index) => {
     const { bytes, breaksOff } = readStream(ref, budget);
-    const part = { ref, start, end: start + bytes.length, index };
+    const part = { ref, start, end: start + bytes.length, index, alone: [index] };
     pieces.push(bytes, [LINE_FEED]);
     if (breaksOff) breaks.push(part.end);
     start = part.end + 1;
@@ -80,7 +82,7 @@ function parseWithBreaks(bytes: Uint8Array, breaks: number[], budget: PageBudget
 }
 
 /** The indexes of the streams that a range of the joined bytes touches. */
-export function streamsTouched(parts: ContentPart[], start: number, end: number): number[] {
+export function streamsTouched(parts: ContentPart[], start: number, end: number): readonly number[] {
   let low = 0;
   let high = parts.length;
   while (low < high) {
@@ -88,7 +90,9 @@ export function streamsTouched(parts: ContentPart[], start: number, end: number)
     if (parts[middle]!.end <= start) low = middle + 1;
     else high = middle;
   }
+  const isNext = (index: number) => index < parts.length && parts[index]!.start < end;
+  if (isNext(low) && !isNext(low + 1)) return parts[low]!.alone;
   const touched = [];
-  for (let index = low; index < parts.length && parts[index]!.start < end; index++) touched.push(index);
+  for (let index = low; isNext(index); index++) touched.push(index);
   return touched;
 }

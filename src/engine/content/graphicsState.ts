@@ -89,20 +89,20 @@ export function initial(): GraphicsState {
 }
 
 /**
- * The font and the read-only lists stay shared.
- * Field by field, since a page makes two copies for each object: spreading so many fields is several times slower.
+ * The lists in it stay shared: operators replace them, and nobody changes them in place.
+ * Field by field, since a page has a state for nearly every object: spreading so many fields is several times slower.
  */
 export function copyState(state: GraphicsState): GraphicsState {
   return {
-    ctm: [...state.ctm],
+    ctm: state.ctm,
     lineWidth: state.lineWidth,
     lineCap: state.lineCap,
     lineJoin: state.lineJoin,
     miter: state.miter,
-    dash: [...state.dash],
+    dash: state.dash,
     dashPhase: state.dashPhase,
-    fill: [...state.fill],
-    stroke: [...state.stroke],
+    fill: state.fill,
+    stroke: state.stroke,
     fillSpace: state.fillSpace,
     strokeSpace: state.strokeSpace,
     fillCommand: state.fillCommand,
@@ -118,13 +118,51 @@ export function copyState(state: GraphicsState): GraphicsState {
     rise: state.rise,
     leading: state.leading,
     renderMode: state.renderMode,
-    tm: [...state.tm],
-    lm: [...state.lm],
+    tm: state.tm,
+    lm: state.lm,
     inText: state.inText,
-    clip: state.clip && [...state.clip],
+    clip: state.clip,
     clips: state.clips,
     extStates: state.extStates,
     maskBBox: state.maskBBox,
     scope: state.scope,
   };
+}
+
+/** Written out, too. What changes most often comes first. */
+export function isSameState(a: GraphicsState, b: GraphicsState): boolean {
+  return (
+    a.scope === b.scope &&
+    a.stroke === b.stroke &&
+    a.fill === b.fill &&
+    a.lineWidth === b.lineWidth &&
+    a.ctm === b.ctm &&
+    a.tm === b.tm &&
+    a.lineCap === b.lineCap &&
+    a.lineJoin === b.lineJoin &&
+    a.miter === b.miter &&
+    a.dash === b.dash &&
+    a.dashPhase === b.dashPhase &&
+    a.fillSpace === b.fillSpace &&
+    a.strokeSpace === b.strokeSpace &&
+    a.fillCommand === b.fillCommand &&
+    a.strokeCommand === b.strokeCommand &&
+    a.fillAlpha === b.fillAlpha &&
+    a.strokeAlpha === b.strokeAlpha &&
+    a.font === b.font &&
+    a.fontResName === b.fontResName &&
+    a.size === b.size &&
+    a.charSpacing === b.charSpacing &&
+    a.wordSpacing === b.wordSpacing &&
+    a.hScale === b.hScale &&
+    a.rise === b.rise &&
+    a.leading === b.leading &&
+    a.renderMode === b.renderMode &&
+    a.lm === b.lm &&
+    a.inText === b.inText &&
+    a.clip === b.clip &&
+    a.clips === b.clips &&
+    a.extStates === b.extStates &&
+    a.maskBBox === b.maskBBox
+  );
 }

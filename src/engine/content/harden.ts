@@ -14,7 +14,7 @@ interface Surroundings {
   /** The index of a BT that is still open at the end. */
   unterminatedFrom: number;
   objects: number;
-  objectsInScope: Map<string, number>;
+  objectsInScope: Map<number, number>;
 }
 
 /** Objects are judged by the content that draws them: a form by the page, its children by the form. */
@@ -87,7 +87,10 @@ function judge({ object, source, before, scope, hasClip }: ObjectDetail, surroun
   const { operations } = source.parsed;
   const { first, last } = object.ops;
   const { inlineImage } = operations[first]!;
-  const isInterleaved = () => operations.slice(first, last + 1).some(({ operator }) => !PATH_OPERATORS.has(operator));
+  function isInterleaved(): boolean {
+    for (let index = first; index <= last; index++) if (!PATH_OPERATORS.has(operations[index]!.operator)) return true;
+    return false;
+  }
 
   if (surroundings.doubt) refuseAll(object, surroundings.doubt);
   if (first >= surroundings.unterminatedFrom) refuseAll(object, 'Unterminated text object');
@@ -103,8 +106,8 @@ function judge({ object, source, before, scope, hasClip }: ObjectDetail, surroun
   if (hasClip) refuseReordering(object, 'Path establishes a clipping dependency');
 }
 
-function refuseAll({ editability }: ContentObject, reason: string): void {
-  Object.assign(editability, {
+function refuseAll(object: ContentObject, reason: string): void {
+  object.editability = {
     move: false,
     delete: false,
     recolor: false,
@@ -113,12 +116,11 @@ function refuseAll({ editability }: ContentObject, reason: string): void {
     replace: false,
     crop: false,
     reason,
-  });
+  };
 }
 
-function refuseReordering({ editability }: ContentObject, reason: string): void {
-  editability.reorder = false;
-  editability.reason ??= reason;
+function refuseReordering(object: ContentObject, reason: string): void {
+  object.editability = { ...object.editability, reorder: false, reason: object.editability.reason ?? reason };
 }
 
 function widenRenderBox({ object, before }: ObjectDetail): void {

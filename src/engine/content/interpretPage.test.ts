@@ -9,7 +9,7 @@ import { startMuPDFInNode } from '../../mupdf/node';
 import { latinBytes, latinText } from '../base/latinText';
 import { fingerprint } from './fingerprint';
 import { interpretPage } from './interpretPage';
-import { getPageDetails } from './pageDetails';
+import { getPageDetails, pathOps } from './pageDetails';
 import { setPageGate } from './pageGate';
 import { PAGE_MODEL } from '../document/pageModel';
 
@@ -123,16 +123,15 @@ describe('paths', () => {
         segments: 1,
       },
     ]);
-    expect(details[0]).toMatchObject({ pathCommands: '10 10 m\n20 10 l\n20 20 l\n10 20 l\nh\n', pathOps: [2], hasClip: false });
+    expect(details[0]).toMatchObject({ path: { commands: '10 10 m\n20 10 l\n20 20 l\n10 20 l\nh\n' }, hasClip: false });
   });
 
   test('are written in plain decimals, each point through the matrix of its own moment', () => {
     const [path] = readContent('.0000001 0 m 1 0 0 1 10 0 cm 1 2 3 4 5 6 c 1 2 3 4 v 1 2 3 4 y 0 0 1 1 re b*').details;
     const curves = '0.0000001 0 m\n11 2 13 4 15 6 c\n11 2 13 4 v\n11 2 13 4 y\n';
+    expect(pathOps(path!)).toEqual([0, 2, 3, 4, 5]);
     expect(path).toMatchObject({
-      pathCommands: `${curves}10 0 m\n11 0 l\n11 1 l\n10 1 l\nh\nh\n`,
-      pathRects: [curves.length],
-      pathOps: [0, 2, 3, 4, 5],
+      path: { commands: `${curves}10 0 m\n11 0 l\n11 1 l\n10 1 l\nh\nh\n`, rects: [4] },
       object: { segments: 5, paint: { fill: true, stroke: true, evenOdd: true } },
     });
   });
@@ -206,10 +205,10 @@ describe('the graphics state', () => {
     expect(model.warnings).toEqual(['Soft mask geometry is conservative']);
   });
 
-  test('is copied for each object, so that an editor may change it', () => {
-    const { details, paths } = readContent(`${SQUARE} ${SQUARE}`);
-    details[0]!.before.ctm[4] = details[0]!.before.fill[0] = 1;
-    for (const { ctm, fill } of [details[0]!.after, details[1]!.before, paths[0]!]) expect([ctm[4], fill[0]]).toEqual([0, 0]);
+  test('is kept once for all that is drawn in it, and stays as it was', () => {
+    const { details } = readContent(`${SQUARE} ${SQUARE} q 5 w ${SQUARE} Q 7 w ${SQUARE}`);
+    expect(details[1]!.before).toBe(details[0]!.after);
+    expect(details.map(({ after }) => after.lineWidth)).toEqual([1, 1, 5, 7]);
   });
 });
 

@@ -39,7 +39,10 @@ export function interpretPage(doc: PDFDocument, pageIndex: number, options: Inte
     const end = walkContent(reading, pageObject);
 
     model.revision = fingerprint(reading.sources.map(source => source.parsed.bytes));
-    for (const { object } of reading.details) object.id = `r${model.revision}/${object.id}`;
+    for (const { object, source } of reading.details) {
+      const { first, last } = object.ops;
+      object.id = `r${model.revision}/p${pageIndex}/${source.tag}/o${first}-${last}`;
+    }
     const objects = new Map(reading.details.map(detail => [detail.object.id, detail]));
     harden(reading.details);
     keepPageDetails(model, { sources: reading.sources, objects, ...end });

@@ -152,5 +152,11 @@ export type ContentObject = TextRun | PathObject | ImageObject | FormObject | In
 
 /** The objects in paint order, each form followed by what it holds. */
 export function flattenObjects(objects: readonly ContentObject[]): ContentObject[] {
-  return objects.flatMap(object => (object.kind === 'form' ? [object, ...flattenObjects(object.children)] : object));
+  const flat: ContentObject[] = [];
+  const add = (object: ContentObject) => {
+    flat.push(object);
+    if (object.kind === 'form') object.children.forEach(add);
+  };
+  objects.forEach(add);
+  return flat;
 }

@@ -5,7 +5,9 @@ import { get, isPresent } from '../base/pdfObjects';
 import type { ContentPart } from './contentStreams';
 import type { GraphicsState } from './graphicsState';
 import type { ContentObject, PageModel } from './model';
+import type { PathBuilder } from './PathBuilder';
 import type { ParsedContent } from './syntax/parseContent';
+import { BUILDS_PATH } from './syntax/vocabulary';
 
 /** The page's content, or one drawing of a form. */
 export interface ContentSource {
@@ -38,14 +40,9 @@ export function lookUp(source: ContentSource, category: string, name: string): P
 }
 
 export interface PathDetail {
-  /** The indexes of the operations that build it. */
-  pathOps: number[];
+  path: PathBuilder;
   /** Its painting operator also sets a clip. */
   hasClip: boolean;
-  /** Content that builds it again in user space, one segment a line. */
-  pathCommands: string;
-  /** Where in `pathCommands` each rectangle begins. */
-  pathRects: number[];
 }
 
 export interface ObjectDetail extends Partial<PathDetail> {
@@ -56,9 +53,16 @@ export interface ObjectDetail extends Partial<PathDetail> {
   /** After the text position has advanced, and before a clip that the same operation sets. */
   after: GraphicsState;
   /** Objects that share it may change places. */
-  scope: string;
+  scope: number;
   /** The indexes of the BT and the ET around it. */
   textBlock?: [begin: number, end: number];
+}
+
+/** The indexes of the operations that build a path. */
+export function pathOps({ source, object }: ObjectDetail): number[] {
+  const { first, last } = object.ops;
+  const indexes = Array.from({ length: last - first }, (_, at) => first + at);
+  return indexes.filter(index => BUILDS_PATH.has(source.parsed.operations[index]!.operator));
 }
 
 export interface PageDetails {

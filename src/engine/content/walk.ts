@@ -6,7 +6,7 @@ import { concat, IDENTITY, transformRect, type Matrix, type Rect } from '../base
 import { get, matrixOf, rectOf, s } from '../base/pdfObjects';
 import { parseFormContent } from './contentStreams';
 import { maskOf } from './drawings';
-import { initial } from './graphicsState';
+import { copyState, initial } from './graphicsState';
 import type { ContentObject } from './model';
 import { colourOperators } from './operators/colour';
 import { markedContentOperators } from './operators/markedContent';
@@ -17,10 +17,9 @@ import { textOperators } from './operators/text';
 import { PageTooComplexError } from './PageBudget';
 import { placeOf, type ContentSource } from './pageDetails';
 import { readOnce } from './readOnce';
-import { name, serializeNumber } from './syntax/operands';
-import type { ContentOperation } from './syntax/parseContent';
+import { serializeNumber } from './syntax/operands';
 import { OBJECT_OPERATORS, understood } from './syntax/vocabulary';
-import { Walker, type Step } from './Walker';
+import { Step, Walker } from './Walker';
 
 const NO_BOX: Rect = [0, 0, 0, 0];
 
@@ -45,22 +44,14 @@ export function walk(walker: Walker): void {
   source.parsed.operations.forEach((operation, index) => {
     const { operator } = operation;
     if (!understood.has(operator)) return page.warn(`Unknown operator: ${operator}`);
-    if (OBJECT_OPERATORS.has(operator)) walker.before = walker.copyState();
+    if (OBJECT_OPERATORS.has(operator)) walker.before = walker.keepState();
     try {
-      HANDLERS.get(operator)?.(walker, stepOf(operation, index));
+      HANDLERS.get(operator)?.(walker, new Step(operation, index));
     } catch (error) {
       if (error instanceof PageTooComplexError || trapped(error)) throw error;
       page.warn(`${source.tag} operator ${index} (${operator}): ${messageOf(error)}`);
     }
   });
-}
-
-function stepOf(operation: ContentOperation, index: number): Step {
-  const number = (place: number) => {
-    const operand = operation.operands[place];
-    return typeof operand === 'number' ? operand : 0;
-  };
-  return { operation, index, number, name: name(operation.operands[0]) };
 }
 
 const subtypeOf = readOnce(xobject => s(get(xobject, 'Subtype')));
@@ -89,10 +80,10 @@ function drawForm(walker: Walker, step: Step, form: PDFObject): void {
   const bbox = transformRect(box, ctm);
   const children: ContentObject[] = [];
   const object = walker.record(step, bbox, { kind: 'form', resName: step.name, objNum, children });
-  object.ctm = [...ctm];
+  object.ctm = ctm;
   const source = sourceOfForm(walker, step, form, ctm);
   if (!source) return;
-  const inner = new Walker(walker.page, source, children, walker.copyState(), walker.marked);
+  const inner = new Walker(walker.page, source, children, copyState(walker.state), walker.marked);
   inner.state.ctm = ctm;
   addClip(inner, bbox, rectangleClip(bbox));
   walk(inner);

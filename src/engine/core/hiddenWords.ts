@@ -22,7 +22,7 @@ const HALF_TOLD = /\ufffd\p{L}/u;
 const LACKS_LETTER = /(^|\s)(?=\p{M})[\u0900-\u0dff]/u;
 const BLANKS_AND_LEADERS = /[\s.·_…-]/g;
 /** Letterheads and logos have fewer, and so have pages on which a sign or two is unknown. */
-const MANY_ROWS = 5;
+export const MANY_ROWS = 5;
 /** A page number, or what a scan was stamped with. */
 const MOST_OF_STAMP = 20;
 

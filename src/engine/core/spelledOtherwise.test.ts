@@ -30,6 +30,12 @@ test.each([
   { text: 'José “Pepe” García, PULPO ¨A FEIRA¨', query: 'pulpo a feira', found: ['PULPO ¨A FEIRA'] },
   { text: 'Total 1,250.00 of 31,250 or 12.50', query: '1250', found: ['1,250'] },
   { text: 'Jean-Luc, Jean Luc', query: 'jean luc', found: ['Jean-Luc'] },
+  {
+    text: 'maps.org/dir/12+Mill+Lane,+Orrin/12%20Mill%20Lane',
+    query: '12 mill lane',
+    found: ['12+Mill+Lane', '12%20Mill%20Lane'],
+  },
+  { text: 'tiles.org/Anna_Berg?q=anna+berg', query: 'Anna Berg', found: ['Anna_Berg', 'anna+berg'] },
   { text: 'Dr. Hans-Jürgen Müller', query: 'Dr Hans Jürgen Müller', found: ['Dr. Hans-Jürgen Müller'] },
   { text: 'made by L. Spruyt, J.P. Martin', query: 'l.spruyt', found: ['L. Spruyt'] },
   {

@@ -161,8 +161,22 @@ function datesIn(letters: Letter[]): (Match & { day: string; year: string })[] {
 const inOneCode = (text: string) => text.normalize('NFC').toLowerCase().replace(UNCOUNTED, '');
 const accentsIn = (text: string) => [...inOneCode(text)].filter(c => plainLetter(c) !== c).length;
 
+const isBlankCode = (letters: Letter[], at: number) => ['%', '2', '0'].every((c, place) => letters[at + place]?.c === c);
+
+/** In web addresses, which stand below printed pages, the parts of a name are joined by signs, as in "Anna+Berg" and "Anna%20Berg". */
+function withBlanksOfAddresses(letters: Letter[]): Letter[] {
+  const isJoint = (at: number) => {
+    const around = [at - 1, at + 1].map(place => letters[place]?.c ?? '');
+    return /^[+_]$/.test(letters[at]!.c) && around.every(c => ALPHANUMERIC.test(c)) && around.some(c => LETTER.test(c));
+  };
+  return letters.map((letter, at) =>
+    isJoint(at) || [at, at - 1, at - 2].some(start => isBlankCode(letters, start)) ? { ...letter, c: ' ' } : letter,
+  );
+}
+
 /** Each letter keeps its place in the list. What doesn't count becomes empty. */
-function plainly(letters: Letter[]): Letter[] {
+function plainly(written: Letter[]): Letter[] {
+  const letters = withBlanksOfAddresses(written);
   let joinedTo = 0;
   return letters.map((letter, at) => {
     const before = letters[at - 1]?.c ?? '';
@@ -210,7 +224,12 @@ const skeletons = new Map<string, string>();
 /** What all spellings share. Most pages hold it no more often than the search has found the word itself. */
 function skeletonOf(letters: Letter[]): string {
   let text = '';
-  for (const { c } of letters) {
+  for (let at = 0; at < letters.length; at++) {
+    const { c } = letters[at]!;
+    if (c === '%' && isBlankCode(letters, at)) {
+      at += 2;
+      continue;
+    }
     let bones = skeletons.get(c);
     if (bones === undefined) {
       bones = fold([asLatin(plainLetter(c).toUpperCase())], false).text.replace(/[^\p{L}\p{N}]|e/gu, '');

@@ -1,7 +1,7 @@
 // Deletes objects, and with them what would keep their words or pixels in the saved file.
 import type { PDFDocument } from 'mupdf';
 import { get, isPresent } from '../base/pdfObjects';
-import { flattenObjects } from '../content/model';
+import { flattenObjects, type ContentObject } from '../content/model';
 import { hasType, name } from '../content/syntax/operands';
 import { DESCRIPTION_KEYS } from '../content/syntax/vocabulary';
 import { dropProperties, dropUnusedNames } from './dropProperties';
@@ -23,7 +23,28 @@ export function deleteObjects(
   options: ContentEditOptions = {},
 ): ContentEditResult {
   const session = checkedSession(doc, pageIndex, ids, 'delete', options);
-  const { model, targets } = session;
+  const deleted = replaceTargets(session);
+  const result = session.finish();
+  retire(doc, deleted);
+  for (const { id } of deleted) result.newIds.set(id, []);
+  return result;
+}
+
+/** Doesn't read the page again. */
+export function eraseObjects(doc: PDFDocument, pageIndex: number, ids: readonly string[], options: ContentEditOptions): void {
+  const session = checkedSession(doc, pageIndex, ids, 'delete', options);
+  const deleted = replaceTargets(session);
+  session.write();
+  retire(doc, deleted);
+}
+
+function retire(doc: PDFDocument, deleted: ContentObject[]): void {
+  retireUndrawn(doc, new Map(deleted.flatMap(object => ('objNum' in object ? [[object.objNum, undefined]] : []))));
+}
+
+/** Answers all that is deleted, also inside the forms among the targets. */
+function replaceTargets(session: EditSession): ContentObject[] {
+  const { doc, pageIndex, model, targets } = session;
   for (const target of targets) session.replace(target, deletion(target));
 
   const deleted = flattenObjects(targets.map(({ object }) => object));
@@ -43,12 +64,8 @@ export function deleteObjects(
   dropTagDescriptions(doc, doc.findPage(pageIndex), emptyOnPage);
   dropStatedText(doc, doc.findPage(pageIndex), details);
 
-  const xobjects = new Map(deleted.flatMap(object => ('objNum' in object ? [[object.objNum, undefined]] : [])));
-  if (xobjects.size > 0) session.dropUndrawn();
-  const result = session.finish();
-  retireUndrawn(doc, xobjects);
-  for (const { id } of deleted) result.newIds.set(id, []);
-  return result;
+  if (deleted.some(object => 'objNum' in object)) session.dropUndrawn();
+  return deleted;
 }
 
 function isDescribedFigure({ source, open, lost }: Section): boolean {

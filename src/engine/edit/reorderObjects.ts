@@ -65,8 +65,8 @@ function moveBeside(session: EditSession, anchor: ObjectDetail, picked: ObjectDe
 
 /** The moved objects must come behind the state changes among a path's segments, and before the clip that it sets. */
 function piecesOf(anchor: ObjectDetail): { lead: string; drawing: string; trail: string } {
-  const { object, pathOps } = anchor;
-  const isPlain = !pathOps || pathOps.length === object.ops.last - object.ops.first;
+  const { object, path } = anchor;
+  const isPlain = !path || path.operationCount === object.ops.last - object.ops.first;
   if (isPlain) return { lead: '', drawing: `${original(anchor)}\n`, trail: '' };
   return { lead: pathStateOps(anchor), drawing: `${paintedPath(anchor)}\n`, trail: clipSideEffect(anchor) };
 }

@@ -4,10 +4,11 @@ import type { GraphicsState } from '../content/graphicsState';
 import { FIRST_CLIPPING_MODE } from '../content/harden';
 import type { ObjectDetail } from '../content/pageDetails';
 import { serializeName, serializeValue } from '../content/syntax/operands';
+import { PATH_CONSTRUCTION } from '../content/syntax/vocabulary';
 import { number, nums, operationText, original } from './contentText';
 import { ContentEditError } from './errors';
 
-const LINES_OF_RECTANGLE = 5;
+const SEGMENTS_OF_RECTANGLE = 5;
 
 /** The object, drawn after the prefix inside a saved state. */
 export function isolated(detail: ObjectDetail, prefix: string): string {
@@ -84,12 +85,11 @@ function quotePrefix({ source, object }: ObjectDetail): string {
 }
 
 /** The changes of state that stood among a path's segments. */
-export function pathStateOps({ source, object, pathOps }: ObjectDetail): string {
-  const segments = new Set(pathOps);
+export function pathStateOps({ source, object }: ObjectDetail): string {
   let content = '\n';
   for (let index = object.ops.first; index < object.ops.last; index++) {
     const { operator } = source.parsed.operations[index]!;
-    if (!segments.has(index) && operator !== 'W' && operator !== 'W*') content += `${operationText(source, index)}\n`;
+    if (!PATH_CONSTRUCTION.includes(operator)) content += `${operationText(source, index)}\n`;
   }
   return content;
 }
@@ -106,12 +106,13 @@ export function clipSideEffect(detail: ObjectDetail): string {
 }
 
 /** The path in the coordinates that are in force where it is painted. */
-function localPath({ pathCommands = '', pathRects, before }: ObjectDetail): string {
+function localPath({ path, before }: ObjectDetail): string {
+  if (!path) return '';
   const toLocal = invert(before.ctm);
-  const rectangleStarts = new Set(pathRects);
-  const segments = Array.from(pathCommands.matchAll(/^(.*?) ?([a-z])$/gm), ({ 1: operands, 2: operator, index }) => ({
+  const rectangleStarts = new Set(path.rects);
+  const segments = path.segments().map(({ operator, points }, index) => ({
     operator,
-    points: pointsOf(operands!).map(given => point(given, toLocal)),
+    points: points.map(given => point(given, toLocal)),
     startsRectangle: rectangleStarts.has(index),
   }));
   let content = '';
@@ -119,14 +120,9 @@ function localPath({ pathCommands = '', pathRects, before }: ObjectDetail): stri
     const { operator, points, startsRectangle } = segments[index]!;
     const rectangle = startsRectangle && asRectangle(segments.slice(index, index + 4).flatMap(corner => corner.points));
     content += rectangle ? `${nums(rectangle)} re\n` : `${nums(points.flat())} ${operator}\n`;
-    index += rectangle ? LINES_OF_RECTANGLE : 1;
+    index += rectangle ? SEGMENTS_OF_RECTANGLE : 1;
   }
   return content;
-}
-
-function pointsOf(operands: string): Point[] {
-  const values = operands ? operands.split(' ').map(Number) : [];
-  return Array.from({ length: values.length / 2 }, (_, index) => [values[2 * index]!, values[2 * index + 1]!]);
 }
 
 /** The operands of `re`, when the four corners lie along the axes. */

@@ -603,6 +603,17 @@ describe('a correction', () => {
     ]);
   });
 
+  test('of a figure in a Chinese date leaves the gaps around the figures, and makes none within them', async () => {
+    const toUnicode = stream('3 beginbfchar <61> <5e74> <62> <6708> <63> <65e5> endbfchar');
+    const objects = ['<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 11 0 R>>', toUnicode];
+    const date = ['2025', 'a', '3', 'b', '12', 'c'].join(')-250(');
+    const page = await open(textPage(linesAt(50, 100, date).replace('F1', 'F2'), { fonts: '/F2 10 0 R', objects }));
+    const places = () => rounded(lettersOf(page).map(glyph => glyph.origin));
+    const before = places();
+    expect(await page.retype('2025年3月15日')).toMatchObject({ tier: 1, notices: [] });
+    expect(places()).toEqual(before);
+  });
+
   test('that takes a whole run away is told where the rest stands', async () => {
     const page = await open(textPage(linesAt(50, 100, 'one two') + linesAt(90, 100, 'three')));
     const { paragraphId } = await page.retype('one two');

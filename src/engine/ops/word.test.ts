@@ -481,6 +481,15 @@ describe('what is seen stays in', () => {
     expect(paragraphsOf(page).map(({ marker }) => marker?.text)).toEqual(['•', '•']);
   });
 
+  test('those that Windows draws with several letters of Marlett, one over the other', async () => {
+    const resources = '/Font<</F1 3 0 R/M<</Type/Font/Subtype/TrueType/BaseFont/Marlett/Encoding/WinAnsiEncoding>>>>';
+    const box = (letters: string, y: number) =>
+      [...letters].map(letter => `BT /M 11 Tf 72 ${y} Td (${letter}) Tj ET `).join('') + line(`Track ${y}`, 90, y);
+    const content = box('gfedcb', 700) + box('gfedc', 680) + box('nmlkji', 660);
+    const { texts, page } = await convert([{ content, resources }]);
+    expect([texts, page.readOtherwise]).toEqual([['☑ Track 700', '☐ Track 680', '◉ Track 660'], undefined]);
+  });
+
   test('those to be clicked, with their state, whether or not the page prints a square under them', async () => {
     const box = (y: number, state: string) =>
       `<</Subtype/Widget/Rect[72 ${y} 82 ${y + 10}]/FT/Btn/T(${y})/V/${state}/AS/${state}>>`;
@@ -2144,6 +2153,14 @@ test('sheet music stays a picture of its page, and a table in small print with a
   expect((await convert([{ content: staves + line('Widths of small print', 100, 707, 5) }])).page.scanned).toBeUndefined();
 });
 
+test('a page whose letters are shapes is one picture of text', async () => {
+  const letters = ['0 0 m 0 8 l 5 8 l 0 4 m 3 4 l', '0 8 m 0 0 l 5 0 l', '0 0 m 0 8 l 5 0 l 5 8 l', '0 8 m 6 8 l 3 8 m 3 0 l'];
+  const word = [...letters, ...letters].map((lines, at) => `q 1 0 0 1 ${40 + 8 * at} 0 cm ${lines} S Q`).join(' ');
+  const rows = (count: number) => Array.from({ length: count }, (_, at) => `q 1 0 0 1 0 ${700 - 20 * at} cm ${word} Q`).join(' ');
+  expect((await convert([{ content: rows(6) }])).page.scanned).toBe(true);
+  expect((await convert([{ content: rows(1) }])).page.scanned).toBeUndefined();
+});
+
 test('answers stand beside their own questions, though a longer one follows below', async () => {
   const blank = '_'.repeat(30);
   const questions = [`Have you ever been there?`, `Describe what you have seen: ${blank}`, `How often? ${blank}${blank}`];
@@ -2576,6 +2593,44 @@ test('a chart whose bars have outlines is a picture, with the names beside them'
   expect(picturesOf(page)).toHaveLength(1);
 });
 
+test('a chart whose frame touches the border of its cell stays whole, beside the rows of the table', async () => {
+  const names = ['Ashby', 'Thorpe', 'Milford', 'Stanton'];
+  const rows = names.map((name, row) => `${line(name, 76, 686 - 30 * row)}72 ${670 - 30 * row} m 200 ${670 - 30 * row} l S `);
+  const across = [1, 2, 3].map(at => `240 ${600 + 20 * at} m 380 ${600 + 20 * at} l S `);
+  const labels = ['9.00', '8.00', '7.00', '6.00', '5.00'].map((text, at) => line(text, 212, 676 - 20 * at, 8));
+  const curve = '240 610 m 280 670 330 590 380 660 c S ';
+  const chart = `202 581 196 118 re S 240 600 140 80 re S ${across.join('')}${curve}${labels.join('')}${line('Prices', 280, 685)}`;
+  const content = `.5 w 72 580 328 120 re S 200 580 m 200 700 l S ${rows.slice(0, 3).join('')}${line('Stanton', 76, 596)}${chart}`;
+  const { texts, page } = await convert([{ content }]);
+  expect(texts.filter(Boolean)).toEqual(names);
+  expect(page.overlays).toHaveLength(1);
+});
+
+test('the black ground of the cells on a black page makes no drawing of the table', async () => {
+  const rows = ['Adana', 'Tavuk', 'Pommes', 'Ayran'].map((name, row) => {
+    const y = 700 - 16 * row;
+    const cells = `72 ${y - 4} 60 15 re f 132 ${y - 4} 200 15 re f 332 ${y - 4} 100 15 re f `;
+    return `.1 g ${cells} 1 g ${line(name, 140, y)}${line(`${row + 4},00`, 380, y)}`;
+  });
+  const { texts } = await convert([{ content: `.1 g 0 0 595 842 re f ${rows.join('')}` }]);
+  expect(texts.filter(Boolean)).toEqual(['Adana', '4,00', 'Tavuk', '5,00', 'Pommes', '6,00', 'Ayran', '7,00']);
+});
+
+test('an arrow past some stops of a timetable leaves the times at its ends in their rows', async () => {
+  const rows = [
+    ['Gainsborough Road', '0657', '0727', '0757', '0831'],
+    ['The Gatehouse', '0742', '0812', '0845', '0915'],
+    ['Interchange', '', '0817', '0850', '0920'],
+    ['Academy', '0750', '0825', '0858', '0928'],
+  ];
+  const content = rows.flatMap((row, at) =>
+    row.map((text, column) => (text ? line(text, 72 + 40 * column + (column && 60), 700 - 14 * at, 8) : '')),
+  );
+  const arrow = '180 680 m 180 670 l S 177.5 672 m 182.5 672 l 180 667 l h f ';
+  const { page } = await convert([{ content: content.join('') + arrow }]);
+  expect(rowsOf(blocksOf(page))).toEqual([rows]);
+});
+
 /** A page's tables with the texts of their cells, row by row. */
 function rowsOf(blocks: WordBlock[]): string[][][] {
   const tables = blocks.filter(block => block.type === 'table');
@@ -2842,6 +2897,17 @@ describe('formulas', () => {
     expect(page.formulas).toBeUndefined();
   });
 
+  test('have the line over a letter close below another line of text, and that of an empty root is none to write on', async () => {
+    const resources =
+      '/Font<</F1 3 0 R/M<</Type/Font/Subtype/Type1/BaseFont/CMMI10>>/R<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+Yhcmex>>>>';
+    const root = 'BT /R 12 Tf 140 709 Td <c8> Tj ET 149 708.7 40 .4 re f ';
+    const overline = 'BT /M 11 Tf 160 687 Td (A) Tj ET 160 696.2 7.3 .4 re f ';
+    const content = `${line('Now fill in', 72, 700)}${root}${line('= 4, page', 192, 700)}${line('and then the', 72, 687)}${overline}`;
+    const { texts, page } = await convert([{ content, resources }]);
+    expect(texts.join()).not.toMatch(/[_»]/);
+    expect(page.formulas).toBe(1);
+  });
+
   test('on one line keep their marks: those close below the line, those on others, and rings for degrees', async () => {
     const marks = [
       line('CO', 72, 700),
@@ -2858,6 +2924,16 @@ describe('formulas', () => {
     expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['subscript 2', 'superscript y²']);
     expect(paragraphs.map(({ text }) => text).join()).toContain('20°C');
   });
+});
+
+test('closing quotes that are lowered to the baseline open a quotation, as in older German documents', async () => {
+  const font = '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[65/quotedblright 66/quoteright]>>>>';
+  const low = (sign: string, x: number, drop: number) => `BT /Q 11 Tf ${x} ${700 - drop} Td (${sign}) Tj ET `;
+  const content =
+    line('Er sagt:', 72, 700) + low('A', 116, 6.5) + line('Gut', 119.8, 700) + low('A', 138, 0) + line('und', 146, 700) +
+    low('B', 170, 6.5) + line('so', 172.5, 700); // prettier-ignore
+  const { texts } = await convert([{ content, resources: `/Font<</F1 3 0 R/Q ${font}>>` }]);
+  expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['Er sagt: „Gut” und ‚so']);
 });
 
 test('the exponents of a line of powers stay raised, though they are most of its letters', async () => {

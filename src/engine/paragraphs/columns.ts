@@ -31,6 +31,8 @@ export const COLUMN_REACH = 8;
 const ROWS_OF_TEXT = 3;
 /** In points: programs place the starts of a column more evenly than the ends of its lines. */
 const [SAME_START, IN_LINE] = [0.1, 0.3];
+/** In text sizes: a lower rule parts nothing. */
+const HEIGHT_OF_RULING = 0.8;
 /** In points: a filled shape that is thicker is a ground. */
 const THICKEST_RULE = 3;
 
@@ -210,15 +212,16 @@ function gutters(narrow: Gap[], rows: readonly Row[]): Gap[] {
 export const isRule = ({ paint }: PathObject, thickness: number) =>
   Boolean(paint.stroke || (paint.fill && thickness <= THICKEST_RULE));
 
-/** Answers whether a rule, or the side of a frame, stands between two runs. */
-export function rulingIndex(ruledBoxes: readonly Rect[]): IsParted {
-  const edges = ruledBoxes.flatMap(([left, top, right, bottom]) => [left, right].map(x => ({ x, top, bottom })));
+/** Answers whether a rule, or the side of a frame, stands between two runs. `leastSize` is that of the smallest text. */
+export function rulingIndex(ruledBoxes: readonly Rect[], leastSize: number): IsParted {
+  const highBoxes = ruledBoxes.filter(([, top, , bottom]) => bottom - top > HEIGHT_OF_RULING * leastSize);
+  const edges = highBoxes.flatMap(([left, top, right, bottom]) => [left, right].map(x => ({ x, top, bottom })));
   const edgesNear = indexBy(edges, edge => edge.x);
   return (before, after) => {
     const y = (Math.max(before.top, after.top) + Math.min(before.bottom, after.bottom)) / 2;
     const size = Math.min(before.size, after.size);
     if (after.left - before.right <= WITHIN_WORD * size) return false;
     const near = edgesNear((before.right + after.left) / 2, Math.max(1.5, (after.left - before.right) / 2));
-    return firstOf(near, ({ top, bottom }) => top <= y && y <= bottom && bottom - top > 0.8 * size) !== undefined;
+    return firstOf(near, ({ top, bottom }) => top <= y && y <= bottom && bottom - top > HEIGHT_OF_RULING * size) !== undefined;
   };
 }

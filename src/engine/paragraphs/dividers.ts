@@ -1,6 +1,6 @@
 // What ends a paragraph for the editor although the lines go on at the same step. Joined across these, a correction would set
 // half a page anew, and a deleted line would pull a table's cells into the wrong rows.
-import { transformRect } from '../base/geometry';
+import { transformRect, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel } from '../content/model';
 import { seenBox } from '../content/seenBox';
 import { isContact } from './addresses';
@@ -194,12 +194,18 @@ function numberedItems(lines: readonly Line[]): AreDivided {
   };
 }
 
+function isAsHighAsWide([left, top, right, bottom]: Rect): boolean {
+  const [width, height] = [right - left, bottom - top];
+  return Math.abs(width - height) <= 0.2 * height;
+}
+
 /** Browsers draw the bullets of a list as discs, rings and squares. */
 function drawnBullets(model: PageModel): (line: Line) => boolean {
   const { userToLayout } = layoutBasis(model);
   const shapes = flattenObjects(model.objects)
     .filter(object => object.kind === 'path')
-    .map(path => transformRect(seenBox(model, path), userToLayout));
+    .map(path => transformRect(seenBox(model, path), userToLayout))
+    .filter(isAsHighAsWide);
   const shapesNear = indexBy(shapes, ([, top, , bottom]) => (top + bottom) / 2);
   return ({ baseline, box, direction, mainRun: { userSize } }) =>
     firstOf(shapesNear(baseline - 0.35 * userSize, 0.25 * userSize), ([left, top, right, bottom]) => {
@@ -207,6 +213,6 @@ function drawnBullets(model: PageModel): (line: Line) => boolean {
       const gap = direction === 'rtl' ? left - box[2] : box[0] - right;
       const isSmall =
         Math.min(width, height) >= SMALLEST_BULLET * userSize && Math.max(width, height) <= LARGEST_BULLET * userSize;
-      return isSmall && Math.abs(width - height) <= 0.2 * height && gap > 0 && gap <= BULLET_REACH * userSize;
+      return isSmall && gap > 0 && gap <= BULLET_REACH * userSize;
     }) !== undefined;
 }

@@ -4,27 +4,27 @@ import { expansion } from '../base/boxes';
 import { concat, transformRect, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel } from '../content/model';
 import { getPageDetails } from '../content/pageDetails';
+import type { PathBuilder } from '../content/PathBuilder';
 import type { Rule } from '../drawn/drawing';
 import { emptyDrawing, sortPath, walkPath } from '../drawn/sortPath';
 import { layoutBasis } from './layoutBasis';
 
 /** That draw such lines: the fullest forms have half as many. More are those of a plan, for which it would take seconds. */
 const MOST_STEPS = 10_000;
-const HAS_CURVES = / [cvy]\n/;
 
 /** In layout space. */
 export function drawnRules(model: PageModel): Rule[] {
   const { objects } = getPageDetails(model);
   const all = flattenObjects(model.objects).filter(object => object.kind === 'path');
   if (all.length > MOST_STEPS) return [];
-  const paths = all.filter(({ id }) => !HAS_CURVES.test(objects.get(id)!.pathCommands!));
+  const paths = all.filter(({ id }) => !objects.get(id)!.path!.hasCurves);
   if (paths.reduce((sum, { segments }) => sum + segments, 0) > MOST_STEPS) return [];
   const { userToLayout, width, height } = layoutBasis(model);
   const drawing = emptyDrawing();
   for (const { id, paint, fill, stroke, lineWidth, clipBBox } of paths) {
-    const { pathCommands, before } = objects.get(id)!;
+    const { path, before } = objects.get(id)!;
     const clip: Rect = clipBBox ? transformRect(clipBBox, userToLayout) : [0, 0, width, height];
-    const subpaths = walkPath(pathOf(pathCommands!), userToLayout);
+    const subpaths = walkPath(pathOf(path!), userToLayout);
     if (paint.fill) sortPath(subpaths, { color: fill }, clip, drawing);
     const thickness = lineWidth * expansion(concat(before.ctm, userToLayout));
     if (paint.stroke) sortPath(subpaths, { color: stroke, stroke: thickness }, clip, drawing);
@@ -32,15 +32,14 @@ export function drawnRules(model: PageModel): Rule[] {
   return drawing.rules;
 }
 
-/** From one segment a line, as content states them. */
-function pathOf(commands: string): Pick<Path, 'walk'> {
+/** Of a path without curves. */
+function pathOf(path: PathBuilder): Pick<Path, 'walk'> {
   return {
     walk(pen) {
-      for (const line of commands.split('\n')) {
-        const [x, y, operator] = line.split(' ');
-        if (operator === 'm') pen.moveTo?.(Number(x), Number(y));
-        else if (operator === 'l') pen.lineTo?.(Number(x), Number(y));
-        else if (x === 'h') pen.closePath?.();
+      for (const { operator, points } of path.segments()) {
+        if (operator === 'm') pen.moveTo?.(...points[0]!);
+        else if (operator === 'l') pen.lineTo?.(...points[0]!);
+        else pen.closePath?.();
       }
     },
   };

@@ -73,10 +73,11 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
     const box = transformRect(seenBox(model, object), userToLayout);
     return isRule(object, box[2] - box[0]) ? [box] : [];
   });
-  const hasRuling = rulingIndex(withoutWordFrames(ruledBoxes, rows));
+  const inRows = rows.flat();
+  const leastSize = inRows.reduce((least, { size }) => (size < least ? size : least), Infinity);
+  const hasRuling = rulingIndex(withoutWordFrames(ruledBoxes, rows), leastSize);
   const isDrawnApart = drawingOrder(rows);
   const startsColumn = columnIndex(rows, stood, isDrawnApart);
-  const inRows = rows.flat();
   const isBesideLines = (numbers: Row) => standOutside(numbers, inRows) && countLinesOfText(numbers, inRows);
   const parting: Parting = {
     lineNumbers: new Set(columnsOfNumbers(inRows).filter(isBesideLines).flat().flatMap(partsOf)),

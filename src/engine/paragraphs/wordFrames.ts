@@ -19,13 +19,15 @@ export function withoutWordFrames(ruledBoxes: readonly Rect[], rows: readonly Ro
     rows.filter(row => row.length > 0),
     row => row[0]!.baseline,
   );
-  const sidesNear = indexBy(
-    ruledBoxes.flatMap(box => [box[0], box[2]].map(x => ({ x, box }))),
-    side => side.x,
-  );
+  const indexSides = () =>
+    indexBy(
+      ruledBoxes.flatMap(box => [box[0], box[2]].map(x => ({ x, box }))),
+      side => side.x,
+    );
+  let sidesNear: ReturnType<typeof indexSides> | undefined;
   const touchesOther = (box: Rect) =>
     [box[0], box[2]].some((x, side) =>
-      [...sidesNear(x, SAME_SIDE)].some(({ box: other }) => {
+      [...(sidesNear ??= indexSides())(x, SAME_SIDE)].some(({ box: other }) => {
         const isBeside = Math.abs(other[side === 0 ? 2 : 0] - x) <= SAME_SIDE;
         return isBeside && other[1] < box[3] && other[3] > box[1];
       }),

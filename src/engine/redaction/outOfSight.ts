@@ -187,7 +187,8 @@ function drawnOn(pdf: PDFDocument, index: number): Drawn[] | undefined {
   const outline = mappedCorners(page, IDENTITY);
   const content = { key: contentKey(pdf, index), isPicture: false, toPage: userToPage, outline, seen: page };
   if (usageOf(pdf, index).drawings.every(([, used]) => !used.XObject.size)) return [content];
-  const model = attempt(() => interpretPage(pdf, index, { fallback: false, entersMasks: true, needsGlyphs: () => false }));
+  const needsNone = { needsGlyphs: () => false, needsPath: () => false };
+  const model = attempt(() => interpretPage(pdf, index, { fallback: false, entersMasks: true, ...needsNone }));
   if (!model) return undefined;
   const others = [...getPageDetails(model).objects.values()].flatMap(({ object }) => {
     if (object.kind !== 'image' && object.kind !== 'form') return [];

@@ -7,7 +7,7 @@ import { clamp } from '../../shared/clamp';
 import { INDIC } from '../../shared/text/indic';
 import type { PreviewFace, TextPreview } from '../../shared/operations/text';
 import type { Rect } from '../base/geometry';
-import { assertFullScope, removeRuns } from './editing/removeParagraphs';
+import { assertFullScope, eraseRuns } from './editing/removeParagraphs';
 import { withScratchPage } from './editing/scratchPage';
 import { noticesFor } from './fonts/notices';
 import { previewFont } from './fonts/previewFont';
@@ -20,7 +20,7 @@ export async function preview(state: PageState, paragraph: PageParagraph, scale:
   assertEditable(paragraph);
   assertFullScope(state.model, [paragraph]);
   const picture = withScratchPage(state, paragraphRuns(paragraph), ({ pdf, model, ids }) => {
-    removeRuns(pdf, model, ids);
+    eraseRuns(pdf, model, ids);
     return drawWithout(pdf, state, clamp(scale, 0.25, 4), area);
   });
   return {

@@ -237,4 +237,6 @@ export interface PageLayout {
   readonly formulas?: number;
   /** How many of the page's lines may read otherwise in the Word file. */
   readonly readOtherwise?: number;
+  /** How many of them hold words that only a picture shows. */
+  readonly linesInPictures?: number;
 }

@@ -1,8 +1,11 @@
 // Operators that build, paint and clip with paths.
 import { expand, intersect, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
 import type { GraphicsState } from '../graphicsState';
-import { PathBuilder } from '../PathBuilder';
+import type { PathBuilder } from '../PathBuilder';
 import type { OperatorHandlers, Step, Walker } from '../Walker';
+
+/** Or a colour of another space. */
+const SETS_PATTERN = /scn$/i;
 
 type Handler = OperatorHandlers[string];
 
@@ -33,10 +36,10 @@ export const pathOperators: OperatorHandlers = {
 function segment(pointsOf: (step: Step) => Point[], add: (path: PathBuilder, points: Point[]) => void): Handler {
   return ({ path, state, page }, step) => {
     const points = pointsOf(step).map(given => point(given, state.ctm));
-    const lengthBefore = path.commands.length;
-    path.operations.push(step.index);
+    const sizeBefore = path.size;
+    if (path.operationCount++ === 0) path.firstOperation = step.index;
     add(path, points);
-    page.budget.spend('bytes', path.commands.length - lengthBefore);
+    page.budget.spend('bytes', path.size - sizeBefore);
   };
 }
 
@@ -57,24 +60,26 @@ function corners(step: Step): Point[] {
 }
 
 function painting({ fill = false, stroke = false, evenOdd = false, close = false }): Handler {
+  const paint = { fill, stroke, evenOdd };
   return (walker, step) => {
-    const { path, state } = walker;
-    walker.path = new PathBuilder();
-    if (close) path.close();
+    const { state } = walker;
+    if (close) walker.path.close();
+    const path = walker.takePath();
     const box = path.bounds() ?? transformRect([0, 0, 0, 0], state.ctm);
-    if ((fill || stroke) && path.operations.length > 0) {
+    const reach = stroke ? expand(box, strokeReach(state)) : box;
+    if ((fill || stroke) && path.operationCount > 0 && !passesOver(walker, reach)) {
       walker.record(
         step,
-        stroke ? expand(box, strokeReach(state)) : box,
+        reach,
         {
           kind: 'path',
-          paint: { fill, stroke, evenOdd },
-          fill: [...state.fill],
-          stroke: [...state.stroke],
+          paint,
+          fill: state.fill,
+          stroke: state.stroke,
           lineWidth: state.lineWidth,
-          segments: path.operations.length,
+          segments: path.operationCount,
         },
-        { pathOps: path.operations, hasClip: path.pendingClip !== undefined, pathCommands: path.commands, pathRects: path.rects },
+        { path, hasClip: path.pendingClip !== undefined },
       );
     }
     if (path.pendingClip) {
@@ -82,6 +87,14 @@ function painting({ fill = false, stroke = false, evenOdd = false, close = false
       walker.newScope();
     }
   };
+}
+
+function passesOver({ state, page }: Walker, box: Rect): boolean {
+  const { needsPath } = page.options;
+  if (!needsPath || [state.fillCommand, state.strokeCommand].some(command => SETS_PATTERN.test(command))) return false;
+  if (needsPath(transformRect(box, page.model.userToPage))) return false;
+  page.budget.spend('objects');
+  return true;
 }
 
 /** `commands` is content that sets the clip in user space. */

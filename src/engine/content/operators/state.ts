@@ -2,7 +2,7 @@
 import type { PDFObject } from 'mupdf';
 import { concat, type Matrix } from '../../base/geometry';
 import { get, isPresent, n, numbers, s } from '../../base/pdfObjects';
-import type { GraphicsState } from '../graphicsState';
+import { copyState, type GraphicsState } from '../graphicsState';
 import { readOnce } from '../readOnce';
 import type { OperatorHandlers, Step, Walker } from '../Walker';
 
@@ -19,7 +19,7 @@ const EXT_STATES_KEPT_WHOLE = 64;
 
 export const stateOperators: OperatorHandlers = {
   q(walker) {
-    walker.stack.push(walker.copyState());
+    walker.stack.push(copyState(walker.state));
     walker.newScope();
   },
   Q(walker) {

@@ -26,11 +26,13 @@ export interface ParsedContent {
   warnings: string[];
 }
 
+const NO_OPERANDS: Operand[] = [];
+
 /** Never fails for what the content holds: faults become warnings. Only a `budget` that runs out ends it. */
 export function parseContent(bytes: Uint8Array, budget?: PageBudget): ParsedContent {
   const lexer = new Lexer(bytes, budget);
   const operations: ContentOperation[] = [];
-  const pending: Operand[] = [];
+  const pending = new PendingOperands();
   let start = 0;
   for (lexer.skip(); !lexer.atEnd; lexer.skip()) {
     if (pending.length === 0) start = lexer.pos;
@@ -41,7 +43,7 @@ export function parseContent(bytes: Uint8Array, budget?: PageBudget): ParsedCont
       continue;
     }
     budget?.spend('operations');
-    const operation: ContentOperation = { operator: token.value, operands: pending.splice(0), start, end: lexer.pos };
+    const operation: ContentOperation = { operator: token.value, operands: pending.take(), start, end: lexer.pos };
     if (operation.operator === 'BI') {
       operation.inlineImage = inline(lexer);
       operation.end = lexer.pos;
@@ -50,6 +52,26 @@ export function parseContent(bytes: Uint8Array, budget?: PageBudget): ParsedCont
   }
   if (pending.length > 0) lexer.warnings.push(`Trailing operands at byte ${start}`);
   return { bytes, operations, tailStart: operations.at(-1)?.end ?? 0, warnings: lexer.warnings };
+}
+
+/** Most operators take numbers alone. A list that never held anything else keeps them in a third of the room. */
+class PendingOperands {
+  private readonly numbers: number[] = [];
+  private readonly mixed: Operand[] = [];
+
+  get length(): number {
+    return this.numbers.length + this.mixed.length;
+  }
+
+  push(operand: Operand): void {
+    if (typeof operand === 'number' && this.mixed.length === 0) this.numbers.push(operand);
+    else this.mixed.push(...this.numbers.splice(0), operand);
+  }
+
+  take(): Operand[] {
+    if (this.length === 0) return NO_OPERANDS;
+    return (this.mixed.length > 0 ? this.mixed : this.numbers).splice(0);
+  }
 }
 
 export function serializeContent({ bytes, operations }: ParsedContent): Uint8Array<ArrayBuffer> {

@@ -4,12 +4,15 @@ const words = (text: string) => text.split(' ');
 
 const GRAPHICS_STATE = words('q Q cm w J j M d ri i gs');
 const COLOUR = words('g G rg RG k K cs CS sc SC scn SCN');
-export const PATH_CONSTRUCTION = words('m l c v y h re W W*');
+const BUILDING = words('m l c v y h re');
+export const PATH_CONSTRUCTION = [...BUILDING, ...words('W W*')];
 export const PATH_PAINTING = words('S s f F f* B B* b b* n');
 const TEXT_STATE = words('BT ET Tf Tm Td TD T* Tc Tw Tz TL Ts Tr');
 const TEXT_SHOWING = words(`Tj TJ ' "`);
 const PLACING = words('Do BI sh');
 const MARKING = words('BMC BDC EMC MP DP BX EX d0 d1');
+
+export const BUILDS_PATH: ReadonlySet<string> = new Set(BUILDING);
 
 /** What may stand between a path's first operator and its painting without the path being refused for editing. */
 export const PATH_OPERATORS: ReadonlySet<string> = new Set([

@@ -108,6 +108,13 @@ export class EditSession {
   }
 
   finish(): ContentEditResult {
+    this.write();
+    const model = readModel(this.doc, this.pageIndex);
+    return { model, newIds: mapIds(this.model, model, this.relocations) };
+  }
+
+  /** For those who don't ask what has become of the page. */
+  write(): void {
     const { doc, pageIndex } = this;
     const page = doc.findPage(pageIndex);
     for (const source of this.changed) {
@@ -117,8 +124,7 @@ export class EditSession {
     if (this.leavesUndrawn) for (const holder of [...this.formCopies.values(), page]) pruneResources(doc, holder);
     // Resources that other pages share would keep a form as it was before the edit.
     retireUndrawn(doc, new Map(Array.from(this.formCopies, ([form, copy]) => [form.ref.asIndirect(), copy])));
-    const model = readAgain(doc, pageIndex);
-    return { model, newIds: mapIds(this.model, model, this.relocations) };
+    invalidateFontCache(doc);
   }
 
   /** Other pages, and other places on this one, go on drawing the form itself. */

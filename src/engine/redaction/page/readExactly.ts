@@ -4,7 +4,7 @@ import { copier } from '../../../mupdf/objects/copier';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import { listen } from '../../../mupdf/drawing/listen';
-import type { Rect } from '../../base/geometry';
+import { expand, type Rect } from '../../base/geometry';
 import { get, latin } from '../../base/pdfObjects';
 import { interpretPage } from '../../content/interpretPage';
 import type { PageModel } from '../../content/model';
@@ -26,7 +26,10 @@ const CODE_LENGTHS: [RegExp, CodeLength][] = [
   [/EUC|GBK|B5|UHC|Johab/, first => (first <= 0x80 ? 1 : 2)],
 ];
 
-/** Only the runs around the patches have glyphs. */
+/** In points: more than anything is measured off by. */
+const BESIDE = 2;
+
+/** Only the runs around the patches have glyphs, and of the paths only those around them are listed. */
 export function readExactly(pdf: PDFDocument, index: number, patches: Patch[]): PageModel {
   let scratch: PDFDocument | undefined;
   const adjusted = new Map<ResolvedFont, ResolvedFont>();
@@ -38,8 +41,10 @@ export function readExactly(pdf: PDFDocument, index: number, patches: Patch[]): 
     return adjusted.get(font)!;
   }
   const needsGlyphs = (box: Rect) => patches.some(patch => intersects(patch.box, box));
+  const needsPath = (box: Rect) => needsGlyphs(expand(box, BESIDE));
+  const needs = { adjustFont, needsGlyphs, needsPath };
   try {
-    return interpretPage(pdf, index, { fallback: false, formsBorrow: true, entersMasks: true, adjustFont, needsGlyphs });
+    return interpretPage(pdf, index, { fallback: false, formsBorrow: true, entersMasks: true, ...needs });
   } finally {
     scratch?.destroy();
   }

@@ -5,7 +5,7 @@ import { entries, get, latin, subtypeOf } from '../../base/pdfObjects';
 import { CATEGORY_OF_OPERATOR, maskOf, usedNames, type Drawing } from '../../content/drawings';
 import { isHiddenOC, type Groups } from '../../content/hiddenGroups';
 import { interpretDrawing } from '../../content/interpretPage';
-import type { ContentSource } from '../../content/pageDetails';
+import { pathOps, type ContentSource } from '../../content/pageDetails';
 import { name } from '../../content/syntax/operands';
 import { serializeContent, type ContentOperation } from '../../content/syntax/parseContent';
 import { OBJECT_OPERATORS } from '../../content/syntax/vocabulary';
@@ -79,12 +79,12 @@ export function stripHiddenContent(pdf: PDFDocument, drawing: Drawing, hidden: G
     if (PLACING.has(operation.operator)) rewrite.remove(index);
   }
   for (const detail of details) {
-    const { object, pathOps = [], hasClip } = detail;
+    const { object, hasClip } = detail;
     const index = object.ops.last;
     const isHidden = indexes.has(index);
     if (object.kind === 'text') showings.set(index, { detail, run: object, goes: object.glyphs.map(() => isHidden) });
     if (object.kind !== 'path' || !isHidden) continue;
-    for (const step of hasClip ? [index] : [...pathOps, index]) rewrite.remove(step);
+    for (const step of hasClip ? [index] : [...pathOps(detail), index]) rewrite.remove(step);
     if (hasClip) replaceOperation(operations[index]!, 'n');
   }
   removeGlyphs(operations, showings);

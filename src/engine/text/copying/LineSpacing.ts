@@ -103,6 +103,7 @@ export const AMOUNT = /^\P{N}{0,4}\p{N}[\p{N}.,'\u2019]*[.,\u066b]\p{N}{2,4}\P{N
 /** Of what a space is widened by to fill a line. */
 const [AMONG_IDEOGRAPHS, BESIDE_FOREIGN] = [0.25, 0.75];
 const IDEOGRAPH_LETTER = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]$/u;
+const EAST_ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
 const STOP = /[.?!]$/;
 export const HYPHEN = /^[-\u00ad\u2010]$/;
 
@@ -115,6 +116,8 @@ export class LineSpacing {
   readonly widestSpace: number;
   /** How far the letters of a word stand apart where they are spread, as in Japanese papers and spaced-out headings. */
   private readonly spread: number;
+  /** How far Chinese, Japanese and Korean letters stand from the figures and foreign words among them. */
+  private readonly besideForeign: number;
   /** For each old line, by how much a space was widened to fill it, as its Chinese or Japanese letters show. */
   private readonly filled: number[];
 
@@ -129,7 +132,7 @@ export class LineSpacing {
         const isWithin = beside && !isDot(letter) && this.spacesBefore(letter) === 0 && counts(letter);
         return isWithin ? [x - beside.x - beside.width] : [];
       });
-    const usualGap = middle(lines.flatMap(line => gapsWithinWords(line))) ?? 0;
+    const usualGap = middle(lines.flatMap(line => gapsWithinWords(line, letter => !areOfTwoKinds(letter.beside!, letter)))) ?? 0;
     // One may take up no room, as before the hyphen at a line's end; and browsers leave more around a word of code.
     const usual = spaces.flatMap(own => middle(own) ?? []);
     // Only the last line of a block isn't stretched.
@@ -146,6 +149,12 @@ export class LineSpacing {
     const gaps = lines.map(line => (wasStretched ? middle(gapsWithinWords(line, isAmongIdeographs)) : undefined));
     const least = Math.min(...gaps.flatMap(gap => gap ?? []));
     this.filled = gaps.map(gap => (gap === undefined ? 0 : (gap - least) / AMONG_IDEOGRAPHS));
+    const foreignGaps = lines.flatMap((line, index) =>
+      gapsWithinWords(line, letter => areOfTwoKinds(letter.beside!, letter)).map(
+        gap => gap - this.filled[index]! * BESIDE_FOREIGN,
+      ),
+    );
+    this.besideForeign = middle(foreignGaps) ?? this.spread;
   }
 
   /** Where each letter stands, from the line's start. */
@@ -227,7 +236,7 @@ export class LineSpacing {
     const stop = staysThere ? old.x - this.column.lines[old.line]!.left : undefined;
     const follows = before.old && old?.beside === before.old && before.scale === after.scale;
     // What a tab leads to stays also behind a longer text.
-    const fixed = spaces === 0 ? this.spread * after.scale : 0;
+    const fixed = spaces === 0 ? (areOfTwoKinds(before, after) ? this.besideForeign : this.spread) * after.scale : 0;
     const oldSpaces = old ? this.spacesBefore(old) : 0;
     const own = old?.beside && oldSpaces === 0 ? gap - this.filled[old.line]! * shareOfSpace(old.beside, old) : gap;
     if (!follows) {
@@ -316,6 +325,9 @@ export class LineSpacing {
     return found.flatMap(({ letter, gap }) => (gap <= widest * this.column.size || !this.mayFollowTab(letter) ? [gap] : []));
   }
 }
+
+const areOfTwoKinds = (before: Pick<SetLetter, 'text'>, after: Pick<SetLetter, 'text'>) =>
+  EAST_ASIAN.test(before.text) !== EAST_ASIAN.test(after.text);
 
 /**
  * Chinese and Japanese lines are filled by setting their letters apart: a little, and further from the foreign words among them. By

@@ -2,7 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import type { PageModel } from '../../content/model';
 import { removeLinks } from '../../edit/carriedLinks';
-import { deleteObjects } from '../../edit/deleteObjects';
+import { deleteObjects, eraseObjects } from '../../edit/deleteObjects';
 import { paragraphRuns, textRuns, type PageParagraph } from '../../paragraphs/runs';
 import { storeBox } from '../../paragraphs/storedBoxes';
 import { ONE_PIECE } from '../plainWords';
@@ -18,9 +18,16 @@ export function assertFullScope(model: PageModel, paragraphs: readonly PageParag
   if (others.some(run => spans.has(run.actualTextSpan ?? ''))) throw new Error(ONE_PIECE);
 }
 
+const ANY_TEXT = { allowShapedText: true, allowUnreadText: true };
+
 /** Answers the page as it is afterwards. */
 export function removeRuns(pdf: PDFDocument, model: PageModel, ids: readonly string[]): PageModel {
-  return deleteObjects(pdf, model.pageIndex, ids, { model, allowShapedText: true, allowUnreadText: true }).model;
+  return deleteObjects(pdf, model.pageIndex, ids, { model, ...ANY_TEXT }).model;
+}
+
+/** Doesn't read the page again. */
+export function eraseRuns(pdf: PDFDocument, model: PageModel, ids: readonly string[]): void {
+  eraseObjects(pdf, model.pageIndex, ids, { model, ...ANY_TEXT });
 }
 
 /** `drawn` are the ids of objects that are removed by themselves. */
@@ -33,7 +40,7 @@ export function removeParagraphs(
   const ids = runIds(paragraphs);
   const rules = rulesOf(pdf, model, paragraphs, drawn);
   removeLinks(pdf, model, ids);
-  removeRuns(pdf, model, [...ids, ...rules]);
+  eraseRuns(pdf, model, [...ids, ...rules]);
   // What the page keeps of an own box holds its words.
   for (const { boxTag } of paragraphs) if (boxTag) storeBox(pdf, model.pageIndex, boxTag, undefined);
 }

@@ -21,7 +21,9 @@ export class Hyphens {
     const broken = texts.flatMap(lines => this.learn(lines));
     const { length } = texts.flat();
     const isOften = broken.length >= 3 && broken.length >= 0.03 * length;
-    this.hyphenates = isOften || broken.some(word => this.words.has(word));
+    // Of a text's own compounds, most stand within a line.
+    const isUsual = broken.length >= 2 && broken.length > this.compounds.size;
+    this.hyphenates = isOften || isUsual || broken.some(word => this.words.has(word));
     this.isShort = length < FEW_LINES;
   }
 

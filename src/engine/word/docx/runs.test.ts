@@ -36,10 +36,18 @@ test.each([
   expect(flow(paragraph, new Hyphens([paragraph, paragraphOf([elsewhere])])).map(run => run.text)).toEqual([joined]);
 });
 
-test('a text of many lines that breaks no other word keeps the hyphen of a compound', () => {
+test.each([
+  { why: 'that breaks no other word keeps the hyphen of a compound', other: ['words'], joined: 'a climate-controlled room' },
+  {
+    why: 'that has its compounds within lines keeps it',
+    other: ['so-', 'called', 'up-to-date, long-term'],
+    joined: 'a climate-controlled room',
+  },
+  { why: 'whose hyphens all end lines breaks words', other: ['exam-', 'ple'], joined: 'a climatecontrolled room' },
+])('a text of many lines $why', ({ other, joined }) => {
   const paragraph = paragraphOf(['a climate-', 'controlled room']);
-  const others = paragraphOf(Array(10).fill('other words'));
-  expect(flow(paragraph, new Hyphens([paragraph, others])).map(({ text }) => text)).toEqual(['a climate-controlled room']);
+  const others = paragraphOf([...Array(100).fill('other words'), ...other]);
+  expect(flow(paragraph, new Hyphens([paragraph, others])).map(({ text }) => text)).toEqual([joined]);
 });
 
 test('a soft hyphen that is drawn within a line is a hyphen, and stays soft where it has no width', () => {

@@ -1,19 +1,23 @@
-// Keeps diagrams as pictures: boxes with a few words each, which arrows or lines join. Taken apart, each box would become a
-// table of its own, and the arrows would lie about.
+// Keeps diagrams as pictures: boxes with a few words each, which arrows or lines join, and charts in a frame. Taken apart, each
+// box would become a table of its own, and the arrows would lie about; a chart's figures would slip along its axis.
 import type { Box, WordLine, WordPicture } from '../../../shared/word/pageLayout';
 import { boxAround, height, holds, holdsCentre, meet, width } from '../../base/boxes';
 import { area, expand } from '../../base/geometry';
 import { ConnectedSets } from '../../base/groups';
-import { sum } from '../../base/numbers';
+import { best, sum } from '../../base/numbers';
 import { lineText, wordCount } from '../measures/texts';
 import { renderRegion } from './drawings';
 import { freeLines, ownWork, take, type OwnWork, type PageWork } from './pageWork';
 
 /** In points. */
 const REACH = 3;
+const ON_FRAME = 0.5;
 const MOST_WORDS = 25;
 /** Of a diagram's words. Seen: a third beside a long key, and a sixteenth in a form. */
 const LEAST_BOXED = 0.2;
+/** Of the box that a chart's curves stand in. */
+const LEAST_DRAWN = 0.05;
+const MOST_LABEL_WORDS = 6;
 
 interface Part {
   bbox: Box;
@@ -23,7 +27,32 @@ interface Part {
 
 export function diagrams(before: PageWork): { pictures: WordPicture[]; work: PageWork } {
   const work = ownWork(before);
-  return { pictures: diagramsIn(work).flatMap(region => pictureOf(region, work)), work };
+  const charts = framedCharts(work).flatMap(region => pictureOf(region, work, ON_FRAME));
+  return { pictures: [...charts, ...diagramsIn(work).flatMap(region => pictureOf(region, work))], work };
+}
+
+/** Curves in a box of their own, with short labels between that and the frame. In a table, the frame would part its cells. */
+function framedCharts(work: PageWork): Box[] {
+  const { outlines, shapes } = work;
+  if (!shapes.length || outlines.length < 2) return [];
+  const lines = freeLines(work).map(({ line }) => line);
+  const isPlot = (box: Box) => {
+    const curves = shapes.filter(({ bbox }) => holds(box, bbox, 2));
+    return (
+      sum(curves.map(({ bbox }) => area(bbox))) >= LEAST_DRAWN * area(box) && !lines.some(line => holdsCentre(box, line.bbox))
+    );
+  };
+  const isLabelled = (frame: Box) => {
+    const labels = lines.filter(line => holdsCentre(frame, line.bbox));
+    return labels.length > 0 && labels.every(line => wordCount(lineText(line)) <= MOST_LABEL_WORDS);
+  };
+  const frameOf = (plot: Box) =>
+    best(
+      outlines.filter(box => holds(box, plot) && area(box) > area(plot)),
+      box => -area(box),
+    );
+  const frames = new Set(outlines.filter(isPlot).map(frameOf));
+  return outlines.filter(box => frames.has(box) && isLabelled(box));
 }
 
 function diagramsIn(work: PageWork): Box[] {
@@ -85,8 +114,8 @@ function boxesWithText(work: PageWork): Box[] {
 }
 
 /** Takes what it is drawn with. */
-function pictureOf(region: Box, work: OwnWork): WordPicture[] {
-  const isHeld = (box: Box) => holds(region, box, REACH);
+function pictureOf(region: Box, work: OwnWork, reach = REACH): WordPicture[] {
+  const isHeld = (box: Box) => holds(region, box, reach);
   const pictures = renderRegion(region, work);
   const rules = work.rules.filter(({ x0, y0, x1, y1 }) => isHeld([x0, y0, x1, y1]));
   take([...rules, ...work.fills.filter(({ rect }) => isHeld(rect))], work);

@@ -5,7 +5,8 @@ import { boxAround, height, holds, holdsCentre, isEmpty, meet } from '../../base
 import { isWhite, sameColour, unreadableOnWhite } from '../../base/colours';
 import { area, expand, intersect } from '../../base/geometry';
 import { groupBy } from '../../base/groups';
-import { isNear } from '../../base/numbers';
+import { Grid } from '../../base/Grid';
+import { best, isNear } from '../../base/numbers';
 import type { Drawing, Fill, Rule } from '../../drawn/drawing';
 import { ruleAlong, ruleBox } from '../../drawn/sortPath';
 import { standLevel } from '../measures/rows';
@@ -83,7 +84,7 @@ function isTableRow(fill: Fill, fills: Fill[], lines: WordLine[]): boolean {
 
 /** Without what nobody sees, and with what shows only by its shadow. */
 export function drawingAsSeen(primitives: PagePrimitives, tools: LayoutTools): Pick<Drawing, 'rules' | 'fills' | 'pictures'> {
-  const fills = withoutFadedFills(primitives, tools);
+  const fills = withoutUnseenFills(withoutFadedFills(primitives, tools));
   const rules = withoutEdgesOfStripes([...primitives.rules, ...cardOutlines(primitives)], fills);
   return { rules, fills, pictures: withoutShadows(primitives) };
 }
@@ -92,6 +93,19 @@ export function drawingAsSeen(primitives: PagePrimitives, tools: LayoutTools): P
 function withoutFadedFills({ fills }: PagePrimitives, { colourBehind }: LayoutTools): Fill[] {
   const seen = fills.map(fill => (fill.isMasked ? { ...fill, color: colourBehind(fill.rect) } : fill));
   return seen.filter(({ isMasked, color }) => !isMasked || !isWhite(color));
+}
+
+/** On a black page, office programs paint the ground of each of a table's cells black once more. */
+function withoutUnseenFills(fills: Fill[]): Fill[] {
+  const seen = new Grid<{ fill: Fill; index: number }>(64);
+  return fills.filter((fill, index) => {
+    const { rect, color } = fill;
+    const under = seen.near(rect).filter(other => meet(other.fill.rect, rect, -EDGE));
+    const below = best(under, other => other.index)?.fill;
+    const isSeen = !below || !holds(below.rect, rect) || !sameColour(below.color, color);
+    if (isSeen) seen.add(rect, { fill, index });
+    return isSeen;
+  });
 }
 
 /** A white card on white paper shows only by its shadow, which Word's tables don't have. */

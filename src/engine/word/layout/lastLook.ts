@@ -17,15 +17,18 @@ const APART = 1.6;
 /** In text sizes: chords stand so high above their words, and exponents lower. */
 const ABOVE = 0.5;
 
-/** Counts the lines that may read otherwise. */
-export function linesReadOtherwise(
+/** Figures along a chart, and initials in a logo, are no words. */
+const WORD = /\p{L}{3}/u;
+
+/** Counts the lines that may read otherwise, and those with words that only pictures show. */
+export function compareLines(
   page: PageLayout,
   { textAsRead, linesAsRead }: Pick<LayoutTools, 'textAsRead' | 'linesAsRead'>,
-): number {
+): Required<Pick<PageLayout, 'readOtherwise' | 'linesInPictures'>> {
   const paragraphs = [...paragraphsOf(page), ...noteParagraphsOf(page)].map(withMarkerAsText);
   const written = tellingOf(paragraphs.flatMap(({ lines }) => lines.map(lineText)).join(''));
   const whole = written.join('');
-  if (textAsRead().every(line => whole.includes(tellingOf(line).join('')))) return 0;
+  if (textAsRead().every(line => whole.includes(tellingOf(line).join('')))) return { readOtherwise: 0, linesInPictures: 0 };
 
   const drawn = [
     ...picturesIn(blocksOf(page)),
@@ -36,7 +39,7 @@ export function linesReadOtherwise(
   // The signs of roots and brackets hang below the place that their font gives them.
   const isDrawn = (letter: ReadLetter) => drawn.some(({ bbox }) => meet(bbox, letter.bbox));
 
-  const isWritten = (letters: ReadLetter[]) => standsIn(written, tellingOf(letters.map(({ text }) => text).join('')));
+  const isWritten = (letters: ReadLetter[]) => standsIn(written, tellingOf(lineOf(letters)));
   const cellsOf = (line: ReadLetter[]) =>
     stretches(line, ({ bbox, size }, cell) => overlapX(expand(bbox, APART * size), cell.at(-1)!.bbox) > 0);
   const runOn = paragraphs.flatMap(({ lines }) => neighbours(lines).flatMap(([before, line]) => (before.softEnd ? line : [])));
@@ -49,8 +52,16 @@ export function linesReadOtherwise(
   }
   const isKept = (line: ReadLetter[]) => isWritten(line) || cellsOf(line).every(isWritten) || areRowsKept(line);
   const telling = linesAsRead().map(line => line.filter(({ text }) => tellingOf(text).length > 0));
-  return telling.filter(line => !isKept(line) && !isKept(line.filter(letter => !isDrawn(letter)))).length;
+  const changed = telling.filter(line => !isKept(line));
+  const isSeen = (line: ReadLetter[]) => isKept(line.filter(letter => !isDrawn(letter)));
+  const formulas = formulasOf(page);
+  const isOfWords = (line: ReadLetter[]) =>
+    WORD.test(lineOf(line.filter(letter => isDrawn(letter) && !formulas.some(({ bbox }) => meet(bbox, letter.bbox)))));
+  const inPictures = changed.filter(isSeen);
+  return { readOtherwise: changed.length - inPictures.length, linesInPictures: inPictures.filter(isOfWords).length };
 }
+
+const lineOf = (letters: ReadLetter[]) => letters.map(({ text }) => text).join('');
 
 /** What stands level with most of the line, with its exponents, and what stands above or below. */
 function rowsOf(line: ReadLetter[]): ReadLetter[][] {

@@ -13,7 +13,7 @@ import { denseDrawings } from './denseDrawings';
 import { fitIntoWord } from './fitIntoWord';
 import { flowOf } from './flow';
 import { drawingAsSeen, partGround } from './ground';
-import { linesReadOtherwise } from './lastLook';
+import { compareLines } from './lastLook';
 import { lostDrawings } from './lostDrawings';
 import type { PageWork } from './pageWork';
 import { panelEdges } from './panels';
@@ -39,8 +39,8 @@ export function finished(layout: PageLayout, { formulasInText }: PagePrimitives,
 function comparedWithPage(page: PageLayout, tools: LayoutTools): PageLayout {
   // Where letters were read by their shapes, the PDF library has no text to compare.
   if (page.scanned || page.recognised || page.lettersByShape) return page;
-  const readOtherwise = linesReadOtherwise(page, tools);
-  return readOtherwise ? { ...page, readOtherwise } : page;
+  const { readOtherwise, linesInPictures } = compareLines(page, tools);
+  return { ...page, ...(readOtherwise > 0 && { readOtherwise }), ...(linesInPictures > 0 && { linesInPictures }) };
 }
 
 /** Those within pictures are seen as they are. */

@@ -44,7 +44,8 @@ export function kindOfPage(primitives: PagePrimitives, tools: LayoutTools): Page
     const others = pictures.filter(picture => !scan.includes(picture));
     return { kind: 'recognised', ...drawn, pictures: [...others, ...drawn.pictures] };
   }
-  if (big.length && letters < FEWEST_LETTERS) return { kind: 'scanned', picture: wholePicture(primitives, tools) };
+  if (letters < FEWEST_LETTERS && (big.length || tools.hasWordsInInk()))
+    return { kind: 'scanned', picture: wholePicture(primitives, tools) };
   return { kind: 'ordinary', paragraphs: visible, pictures };
 }
 

@@ -47,6 +47,7 @@ export function blanksToText(model: PageModel, drawing: Drawing, fields: Box[]):
     const next = best(beside, one => -distance(one));
     if (!next) continue;
     const { run } = next;
+    if (run.text.endsWith('√')) continue;
     const room: Box = [x0, run.baseline - run.size, x1, run.baseline + 0.2 * run.size];
     if (inLine.some(({ letters }) => letters.some(letter => holdsCentre(room, letter))) || isSide(rule, drawing.rules)) continue;
     const text = '_'.repeat(Math.max(3, Math.floor((x1 - x0) / (UNDERSCORE_WIDTH * run.size))));

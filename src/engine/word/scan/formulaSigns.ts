@@ -35,6 +35,8 @@ const CLOSE = 0.45;
 const OVERHANG = 0.4;
 /** The line over a mean stands closer to its letter than the underline of the line above. */
 const OVER_LETTER = 0.25;
+/** The line under a word stands no lower. */
+const UNDERLINE = 0.35;
 /** How high above the baseline TeX centres fractions and brackets, and how exactly. */
 const [AXIS, ON_AXIS] = [0.25, 0.08];
 /** What belongs to a formula, such as its "=", stands no further away. */
@@ -89,7 +91,8 @@ export function overlineAt(
   const [left, , right] = boxAround(letters);
   const { size } = letters[0]!;
   const isOver = isNear(left, x0, TOUCHING * size) && isNear(right, x1, TOUCHING * size);
-  return isOver && !piecesIn([x0, y - CLOSE * size, x1, y]).length ? union(boxAround(letters), [x0, y, x1, y]) : undefined;
+  const isUnderline = piecesIn([x0, y - CLOSE * size, x1, y]).some(above => y - above.baseline < UNDERLINE * above.size);
+  return isOver && !isUnderline ? union(boxAround(letters), [x0, y, x1, y]) : undefined;
 }
 
 /** A hat, a tilde or a brace over several letters, which no letter of a text has, and what is written at the brace. */

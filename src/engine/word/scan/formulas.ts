@@ -55,7 +55,7 @@ export interface Formula {
 /** No text holds them. A page with more formulas has them again, further down. */
 const LETTERS = Array.from({ length: 32 }, (_, index) => String.fromCharCode(0xfdd0 + index));
 
-const MATH_FONT = /^([A-Z]{6}\+)?(CM(MI|SY|EX|BSY)|MS[AB]M|EU[FRSE]|RSFS)|math|^([A-Z]{6}\+)?(r?tx|r?px|nx|z)(sy|mi|ex)/i;
+const MATH_FONT = /^([A-Z]{6}\+)?(CM(MI|SY|EX|BSY)|Yhcmex|MS[AB]M|EU[FRSE]|RSFS)|math|^([A-Z]{6}\+)?(r?tx|r?px|nx|z)(sy|mi|ex)/i;
 const LARGE_SIGN = /[∑∏∐∫∮⋃⋂⨄⋀⋁⨀⨁⨂⨆√⎛-⎳]/;
 const PIECE_OF_BRACKET = /^[⎛-⎳]+$/;
 const RELATION = /[=≠<>≤≥≈∼≡→⇒⇔∈]/;

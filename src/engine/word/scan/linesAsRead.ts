@@ -11,8 +11,8 @@ import { pageLines } from '../../paragraphs/pageLines';
 import { holdsCentre } from '../../base/boxes';
 import type { ReadLetter } from './primitives';
 
-/** Of Wingdings, the letters are those of the keys. InDesign states that of a bullet twice. */
-const isDingbat = ({ font }: TextChar) => /wingdings/i.test(font);
+/** The letters of such a font are those of the keys. InDesign states that of a bullet twice. */
+const isDingbat = ({ font }: TextChar) => /wingdings|marlett/i.test(font);
 
 export const textAsRead = (page: PDFPage): string[] =>
   destroyAfter(page.toStructuredText(TEXT_OPTIONS), text => text.asText()).split('\n');

@@ -49,5 +49,7 @@ export interface LayoutTools {
   linesAsRead(): ReadLetter[][];
   /** Its lines' text as it is stored, with what nobody sees: much faster. */
   textAsRead(): string[];
+  /** Whether it shows many words that are no text, as where letters were turned into shapes. Draws the page. */
+  hasWordsInInk(): boolean;
   nextId: NextId;
 }

@@ -23,11 +23,14 @@ import { drawnComments } from './drawnComments';
 import { takeFormulas, type Formula } from './formulas';
 import { coloursBehind, renderGround } from './ground';
 import { takeLineNumbers } from './lineNumbers';
+import { raiseLowQuotes } from './lowQuotes';
 import type { LayoutTools, Link, PagePrimitives } from './primitives';
 import { readFields } from './readFields';
 import { readParagraph } from './readParagraph';
 import { readTextBoxes } from './readTextBoxes';
 import { FORMULA_SCALE, isBlank, render, renderTurned, type Encoded } from './renders';
+import { MANY_ROWS } from '../../core/hiddenWords';
+import { unreadRows } from '../../core/unreadInk';
 import { linesAsRead, textAsRead } from './linesAsRead';
 import { takeColoursOfShapes } from './redrawnLetters';
 import { scanDrawing } from './scanDrawing';
@@ -65,6 +68,7 @@ export function scanPage<Result>(
     const readInOrder = readFontsInOrder(pdf, model);
     const isUnread = isUnreadable(model) || !readUnknownSigns(pdf, model, readInOrder);
     joinStackedSigns(model);
+    raiseLowQuotes(model);
     straighten(model);
     const { userToLayout, width, height } = layoutBasis(model);
     const pageToLayout = concat(invert(model.userToPage), userToLayout);
@@ -145,6 +149,7 @@ export function scanPage<Result>(
           visible,
           drawnGlyphs.filter(glyph => !shownGlyphs.has(glyph)).map(({ bbox }) => transformRect(bbox, userToLayout)),
         ),
+      hasWordsInInk: () => unreadRows(recorded(), []).length >= MANY_ROWS,
       renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
       renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true }),
     });

@@ -34,6 +34,12 @@ const LARGE_SIGNS: [from: number, signs: string][] = [
   [0x62, 'ˆˆˆ˜˜˜[]⌊⌋⌈⌉{}√√√√√⏐⌜‖'],
   [0x7a, '⏞⏞⏟⏟'],
 ];
+/** In the font for the widest roots, and hats over the names of angles. The widest hat has two parts. */
+const WIDEST_SIGNS: [from: number, signs: string][] = [
+  [0, 'ˆ'],
+  [200, '√√√√√'],
+  [210, 'ˆˆˆˆˆˆˆ'],
+];
 
 const byCode = (ranges: [from: number, signs: string][]) =>
   new Map(ranges.flatMap(([from, signs]) => Array.from(signs, (sign, index): [number, string] => [from + index, sign])));
@@ -42,3 +48,4 @@ const byCode = (ranges: [from: number, signs: string][]) =>
 export const TEXT_ENCODINGS = [OLD_TEXT, NEW_TEXT].map(byCode);
 export const TEX_ENCODINGS = [...TEXT_ENCODINGS, ...[LETTERS_OF_FORMULAS, SIGNS_OF_FORMULAS].map(byCode)];
 export const LARGE_TEX_SIGNS = byCode(LARGE_SIGNS);
+export const WIDEST_TEX_SIGNS = byCode([...LARGE_SIGNS, ...WIDEST_SIGNS]);

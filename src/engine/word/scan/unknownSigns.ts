@@ -10,7 +10,7 @@ import { statedSize, visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
 import { inkCount } from '../measures/texts';
 import { difference, shapeOf, shapesIn, type KnownShape, type Shape } from './glyphShapes';
 import { FEWEST_SHAPES, lettersInOrder } from './lettersInOrder';
-import { LARGE_TEX_SIGNS, TEX_ENCODINGS, TEXT_ENCODINGS } from './texEncodings';
+import { LARGE_TEX_SIGNS, TEX_ENCODINGS, TEXT_ENCODINGS, WIDEST_TEX_SIGNS } from './texEncodings';
 
 /** Stands for a sign that leaves ink, and that nobody can tell. No text holds it. */
 export const UNREAD = '\ufffe';
@@ -68,7 +68,7 @@ let accented: KnownShape[] | undefined;
 const shapesOf = new Map<string, KnownShape[]>();
 
 /** TeX's font of sums, integrals and tall brackets. */
-const LARGE_SIGNS = /^([A-Z]{6}\+)?CMEX\d/;
+const [LARGE_SIGNS, WIDEST_SIGNS] = [/^([A-Z]{6}\+)?CMEX\d/, /^([A-Z]{6}\+)?Yhcmex/];
 const STROKE = '\u0338';
 /** Codes that only a font for text has one after the other. */
 const WORD = /[a-z]{4}/;
@@ -141,15 +141,17 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
     model,
     runs.filter(run => isMute(run) && !read.has(run.fontKey)),
   );
-  readLargeSigns(runs.filter(({ fontKey }) => LARGE_SIGNS.test(model.fonts.get(fontKey)?.baseName ?? '')));
+  const ofFont = (name: RegExp) => runs.filter(({ fontKey }) => name.test(model.fonts.get(fontKey)?.baseName ?? ''));
+  readLargeSigns(ofFont(LARGE_SIGNS), LARGE_TEX_SIGNS);
+  readLargeSigns(ofFont(WIDEST_SIGNS), WIDEST_TEX_SIGNS);
   readByShape(pdf, model, runs);
   strikeSigns(runs);
   return !isMostlyUnread(runs.map(({ text }) => text).join(''));
 }
 
-function readLargeSigns(runs: TextRun[]): void {
+function readLargeSigns(runs: TextRun[], signs: ReadonlyMap<number, string>): void {
   for (const run of runs) {
-    for (const glyph of run.glyphs) glyph.unicode = LARGE_TEX_SIGNS.get(glyph.code) ?? UNREAD;
+    for (const glyph of run.glyphs) glyph.unicode = signs.get(glyph.code) ?? UNREAD;
     run.text = run.glyphs.map(({ unicode }) => unicode).join('');
   }
 }

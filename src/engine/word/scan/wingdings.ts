@@ -3,8 +3,9 @@
 import { KNOWN_BULLETS } from '../../../shared/bullets';
 import type { WordParagraph } from '../../../shared/word/pageLayout';
 import { holdsCentre } from '../../base/boxes';
-import { transformRect } from '../../base/geometry';
-import type { Glyph, PageModel } from '../../content/model';
+import { distance, transformRect } from '../../base/geometry';
+import { stretches } from '../../base/groups';
+import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { textRuns } from '../../paragraphs/runs';
 import { paragraphText } from '../measures/texts';
@@ -32,6 +33,17 @@ const SIGNS_2: Record<string, string> = { '5': '☐', O: '✗', P: '✓', Q: '�
 /** A sign that nobody can tell is a box, too, where a field lies over it. */
 const BOX = new RegExp(`[☐☒☑□▢❏❑❒${UNREAD}]`);
 
+/** Windows draws its boxes to tick with letters of this font, one over the other: the ground, four edges, and the tick. */
+const MARLETT = /^marlett$/i;
+/** In text sizes. */
+const SAME_PLACE = 0.1;
+const MARLETT_SIGNS: [letters: RegExp, sign: string][] = [
+  [/^(?=.*[c-f]).*b/, '☑'],
+  [/[c-f]/, '☐'],
+  [/^(?=.*[j-m]).*i/, '◉'],
+  [/[j-m]/, '○'],
+];
+
 const SYMBOL = /^([A-Z]{6}\+)?Symbol(MT)?(,|$)/;
 /** By code, from these on. */
 const SYMBOL_SIGNS: [from: number, signs: string][] = [
@@ -48,6 +60,7 @@ export function writeWingdings(model: PageModel, fields: WordParagraph[]): WordP
   const { userToLayout } = layoutBasis(model);
   const shown = new Set<WordParagraph>();
   const runs = textRuns(model);
+  joinMarlett(runs, model);
   for (const [index, run] of runs.entries()) {
     const before = runs[index - 1];
     const font = model.fonts.get(run.fontKey);
@@ -60,8 +73,7 @@ export function writeWingdings(model: PageModel, fields: WordParagraph[]): WordP
       // InDesign states the letter once more for the blank beside it.
       if (before?.actualText === run.text && !before.text.trim()) before.actualText = undefined;
       for (const glyph of inked) glyph.unicode = signOf(glyph)!;
-      run.fontKey = `${font.key} as signs`;
-      model.fonts.set(run.fontKey, { ...font, key: run.fontKey, baseName: 'ZapfDingbats' });
+      showAsSigns(run, model);
     }
     const boxes = fields.length ? inked.filter(({ unicode }) => BOX.test(unicode)) : [];
     for (const glyph of boxes) {
@@ -76,14 +88,40 @@ export function writeWingdings(model: PageModel, fields: WordParagraph[]): WordP
   return fields.filter(field => !shown.has(field));
 }
 
+function showAsSigns(run: TextRun, { fonts }: PageModel): void {
+  const font = fonts.get(run.fontKey)!;
+  run.fontKey = `${font.key} as signs`;
+  fonts.set(run.fontKey, { ...font, key: run.fontKey, baseName: 'ZapfDingbats' });
+}
+
+function joinMarlett(runs: TextRun[], model: PageModel): void {
+  const drawn = runs
+    .filter(({ fontKey }) => MARLETT.test(model.fonts.get(fontKey)?.baseName ?? ''))
+    .flatMap(run => run.glyphs.map(glyph => ({ run, glyph })));
+  const areOneSign = (a: Glyph, b: Glyph, { userSize }: TextRun) => distance(a.origin, b.origin) < SAME_PLACE * userSize;
+  for (const parts of stretches(drawn, ({ glyph, run }, [first]) => areOneSign(glyph, first!.glyph, run))) {
+    const letters = parts.map(({ glyph }) => letterOf(glyph)).join('');
+    const sign = parts.length > 1 && MARLETT_SIGNS.find(([pattern]) => pattern.test(letters))?.[1];
+    if (!sign) continue;
+    parts.forEach(({ glyph }, index) => (glyph.unicode = index ? '' : sign));
+    for (const run of new Set(parts.map(part => part.run))) {
+      run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+      showAsSigns(run, model);
+    }
+  }
+}
+
 /** Most files tell the letters of such a font by codes of their own, 0xf000 higher. */
 const wingdingsIn =
   (signs: Record<string, string>) =>
-  ({ unicode }: Glyph): string | undefined => {
-    const code = unicode.charCodeAt(0);
-    const isLetter = unicode.length === 1 && (code < 0x100 || code >> 8 === 0xf0);
-    return isLetter ? signs[String.fromCharCode(code & 0xff)] : undefined;
-  };
+  (glyph: Glyph): string | undefined =>
+    signs[letterOf(glyph)];
+
+function letterOf({ unicode }: Glyph): string {
+  const code = unicode.charCodeAt(0);
+  const isLetter = unicode.length === 1 && (code < 0x100 || code >> 8 === 0xf0);
+  return isLetter ? String.fromCharCode(code & 0xff) : '';
+}
 
 function symbolOf({ unicode }: Glyph): string | undefined {
   const code = unicode.charCodeAt(0);

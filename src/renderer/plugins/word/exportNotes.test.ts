@@ -33,7 +33,8 @@ test('scans whose text was recognised are no pictures; pages that were left out 
   expect(exportNotes([{ index: 0 }, { index: 1, readOtherwise: 2 }, { index: 4, readOtherwise: 1 }], [])).toEqual([
     '3 lines may read otherwise than on the page, first on page 2.',
   ]);
-  expect(exportNotes([{ index: 3, readOtherwise: 1 }], [])).toEqual([
+  expect(exportNotes([{ index: 3, readOtherwise: 1, linesInPictures: 3 }], [])).toEqual([
+    '3 lines are in the Word file as part of a picture, first on page 4.',
     '1 line may read otherwise than on the page, first on page 4.',
   ]);
   const scans = [0, 1].map(index => ({ index, scanned: true as const }));

@@ -36,6 +36,12 @@ export function exportNotes(pages: (Pick<PageLayout, 'index'> & Partial<PageLayo
     const [count, stand] = signs === 1 ? ['1 sign', 'It stands'] : [`${signs} signs`, 'They stand'];
     notes.push(`${count} could not be read, first on page ${unread[0].index + 1}. ${stand} as □ in the Word file.`);
   }
+  const [withWords] = pages.filter(page => page.linesInPictures);
+  const inPictures = pages.reduce((sum, page) => sum + (page.linesInPictures ?? 0), 0);
+  if (withWords) {
+    const count = inPictures === 1 ? '1 line is' : `${inPictures} lines are`;
+    notes.push(`${count} in the Word file as part of a picture, first on page ${withWords.index + 1}.`);
+  }
   const otherwise = pages.filter(page => page.readOtherwise);
   const lines = otherwise.reduce((sum, page) => sum + page.readOtherwise!, 0);
   if (otherwise[0]) {
