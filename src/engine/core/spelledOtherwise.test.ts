@@ -67,3 +67,12 @@ test.each([
   const others = findOtherwise(letters, query, options, findText(letters, query, options));
   expect(others.map(({ first, last }) => [...text].slice(first, last + 1).join(''))).toEqual(found);
 });
+
+test('a name whose parts have a cell each is found in either order', () => {
+  const text = 'Rossi\nMario\nBianchi\nAnna';
+  const letters = [...text].map((c, at) => ({ c, ...(at === text.indexOf('\n') && { isWithinRow: true as const }) }));
+  const others = (query: string) => findOtherwise(letters, query, {}, findText(letters, query, {}));
+  expect(others('mario rossi')).toEqual([{ first: 0, last: 10 }]);
+  expect(others('bianchi mario')).toEqual([]);
+  expect(others('anna bianchi')).toEqual([]);
+});

@@ -73,8 +73,9 @@ function findSwapped(letters: Letter[], bones: string, query: string, options: F
       const areOfTwo =
         /\p{Lu}[\p{L}\p{M}'\u2019-]*\s$/u.test(textOf(first - LONGEST_NAME, first)) &&
         /^\s\p{Lu}/u.test(textOf(last + 1, last + 3));
-      const isName = /^\p{Lu}.*[\s,/]\p{Lu}/u.test(text) && !/\p{Ll}\.\s/u.test(text);
-      return isName && !text.includes(LINE_END) && !areOfTwo;
+      const isName = /^\p{Lu}.*[\s,/]\p{Lu}/su.test(text) && !/\p{Ll}\.\s/u.test(text);
+      const isInOneRow = letters.slice(first, last).every(({ c, isWithinRow }) => c !== LINE_END || isWithinRow);
+      return isName && isInOneRow && !areOfTwo;
     });
 }
 

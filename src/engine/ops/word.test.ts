@@ -2643,6 +2643,45 @@ test('an arrow past some stops of a timetable leaves the times at its ends in th
   expect(rowsOf(blocksOf(page))).toEqual([rows]);
 });
 
+test('a form keeps each line in its place where the strokes of a date would be lost', async () => {
+  const asked = ['Name', 'Town', 'Phone'].map(
+    (text, at) => `${line(text, 72, 700 - 20 * at)}120 ${698 - 20 * at} m 400 ${698 - 20 * at} l S `,
+  );
+  const strokes = [160, 260].map(x => `${x} 634 m ${x + 14} 651 l S ${x + 16} 636 m ${x + 36} 636 l S `);
+  const { page } = await convert([
+    { content: `60 620 420 100 re S ${asked.join('')}${line('Born', 72, 640)}${line('Died', 220, 640)}${strokes.join('')}` },
+  ]);
+  expect(paragraphsOf(page).map(({ side }) => side)).toEqual([true, true, true, true, true]);
+});
+
+test('the lines to write on stay where they lie between the rows of a text', async () => {
+  const rows = ['Client', 'Writer', 'Family'].map((text, at) => {
+    const y = 700 - 24 * at;
+    return `${line(text, 72, y)}${line('Name', 160, y)}${line('Seal', 420, y)}200 ${y - 3} m 400 ${y - 3} l S `;
+  });
+  const { page } = await convert([{ content: rows.join('') }]);
+  expect(paragraphsOf(page).filter(({ rule }) => rule)).toHaveLength(3);
+});
+
+test('an account beside a text that reaches into its cell keeps its digits, apart from that text', async () => {
+  const { texts } = await convert([
+    { content: `${line('Correction of F2026-0004 - durand', 72, 700)}${line('401000', 191.2, 700)}` },
+  ]);
+  expect(texts).toEqual(['Correction of F2026-0004 - durand 401000']);
+});
+
+test("the ornament around a page, a ring of small pictures, lies behind the text, and the text's own pictures stay in it", async () => {
+  const tile = (x: number, y: number) => `q 20 0 0 20 ${x} ${y} cm /I Do Q `;
+  const across = Array.from({ length: 25 }, (_, at) => tile(40 + 20 * at, 40) + tile(40 + 20 * at, 780));
+  const down = Array.from({ length: 36 }, (_, at) => tile(40, 60 + 20 * at) + tile(520, 60 + 20 * at));
+  const { object } = jpeg(90);
+  const { page, texts } = await convert(
+    [withImage(`${across.join('')}${down.join('')}${line('Menu', 72, 700)}${tile(90, 600)}${line('Soup', 72, 500)}`)],
+    { objects: [object] },
+  );
+  expect([texts.filter(Boolean), page.ground?.length, picturesOf(page).length]).toEqual([['Menu', 'Soup'], 1, 1]);
+});
+
 /** A page's tables with the texts of their cells, row by row. */
 function rowsOf(blocks: WordBlock[]): string[][][] {
   const tables = blocks.filter(block => block.type === 'table');

@@ -45,10 +45,12 @@ function isTorn(page: PageLayout, fieldCount: number): boolean {
   const grids = blocksOf(page).filter(isGrid);
   const overlap = (a: WordTable, index: number) => grids.slice(index + 1).some(b => meet(a.bbox, b.bbox, -LEAST_OVERLAP));
   const { length } = paragraphsOf(page).flatMap(({ lines }) => lines);
+  // A leaflet has lines and drawings, too.
+  const isToFillIn = fieldCount > 0 || boxesToTick(page) > 0;
   const isMuch = (page.readOtherwise ?? 0) >= Math.max(FEWEST_TORN, MOST_TORN * length);
   return (
     (grids.length > 0 && (grids.some(overlap) || isMuch)) ||
-    (isForm(page, fieldCount) && (isDrawnOver(page) || overflowOf(page) > 0))
+    (isForm(page) && ((isToFillIn && isDrawnOver(page)) || losesDrawings(page) || overflowOf(page) > 0))
   );
 }
 
@@ -60,11 +62,15 @@ function isDrawnOver(page: PageLayout): boolean {
   );
 }
 
-/** By its boxes to tick, and its lines to write on, which alone could part anything. */
-function isForm(page: PageLayout, fieldCount: number): boolean {
-  const paragraphs = paragraphsOf(page);
-  const boxes = paragraphs.flatMap(paragraph => paragraphText(paragraph).match(/[☐☒○◉]/g) ?? []);
-  return boxes.length + fieldCount > 0 && boxes.length + paragraphs.filter(({ rule }) => rule).length >= FEWEST_BLANKS;
+/** Such as short lines to write on, between the parts of a date. */
+const losesDrawings = ({ lostDrawings = 0 }: PageLayout) => lostDrawings > 0;
+
+/** By its boxes to tick, and its lines to write on. */
+function isForm(page: PageLayout): boolean {
+  return boxesToTick(page) + paragraphsOf(page).filter(({ rule }) => rule).length >= FEWEST_BLANKS;
 }
+
+const boxesToTick = (page: PageLayout) =>
+  sum(paragraphsOf(page).map(paragraph => paragraphText(paragraph).match(/[☐☒○◉]/g)?.length ?? 0));
 
 const isGrid = (block: WordBlock): block is WordTable => block.type === 'table' && block.ruled;
