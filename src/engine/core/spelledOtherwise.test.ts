@@ -30,6 +30,12 @@ test.each([
   { text: 'José “Pepe” García, PULPO ¨A FEIRA¨', query: 'pulpo a feira', found: ['PULPO ¨A FEIRA'] },
   { text: 'Total 1,250.00 of 31,250 or 12.50', query: '1250', found: ['1,250'] },
   { text: 'Jean-Luc, Jean Luc', query: 'jean luc', found: ['Jean-Luc'] },
+  {
+    text: 'maps.org/dir/12+Mill+Lane,+Orrin/12%20Mill%20Lane',
+    query: '12 mill lane',
+    found: ['12+Mill+Lane', '12%20Mill%20Lane'],
+  },
+  { text: 'tiles.org/Anna_Berg?q=anna+berg', query: 'Anna Berg', found: ['Anna_Berg', 'anna+berg'] },
   { text: 'Dr. Hans-Jürgen Müller', query: 'Dr Hans Jürgen Müller', found: ['Dr. Hans-Jürgen Müller'] },
   { text: 'made by L. Spruyt, J.P. Martin', query: 'l.spruyt', found: ['L. Spruyt'] },
   {
@@ -48,10 +54,25 @@ test.each([
   { text: "Дем'янюк", query: 'демянюк', found: ["Дем'янюк"] },
   { text: 'she’ll, l’une', query: 'shell', found: [] },
   { text: 'Marie d’Évry', query: 'evry', wholeWord: true, found: ['Évry'] },
+  { text: 'ROSSI MARIO; Müller, Erika; MUELLER/ERIKA MRS', query: 'erika müller', found: ['Müller, Erika', 'MUELLER/ERIKA'] },
+  { text: 'Juan Arbeláez Castro', query: 'Arbelaez Castro, Juan', found: ['Juan Arbeláez Castro'] },
+  { text: 'Anna Rossi, Mario Bianchi', query: 'Mario Rossi', found: [] },
+  { text: 'Anna Rossi\nMario Bianchi', query: 'Mario Rossi', found: [] },
+  { text: 'as in the Plan. The company', query: 'the plan', found: [] },
+  { text: 'the export of data', query: 'data export', found: [] },
   { text: '10.5 and 1 05', query: '105', found: [] },
   { text: 'Born in Dvo-\nřák', query: 'dvorak', found: ['Dvo-\nřák'] },
 ])('$query in $text', ({ text, query, found, ...options }) => {
   const letters = [...text].map(c => ({ c }));
   const others = findOtherwise(letters, query, options, findText(letters, query, options));
   expect(others.map(({ first, last }) => [...text].slice(first, last + 1).join(''))).toEqual(found);
+});
+
+test('a name whose parts have a cell each is found in either order', () => {
+  const text = 'Rossi\nMario\nBianchi\nAnna';
+  const letters = [...text].map((c, at) => ({ c, ...(at === text.indexOf('\n') && { isWithinRow: true as const }) }));
+  const others = (query: string) => findOtherwise(letters, query, {}, findText(letters, query, {}));
+  expect(others('mario rossi')).toEqual([{ first: 0, last: 10 }]);
+  expect(others('bianchi mario')).toEqual([]);
+  expect(others('anna bianchi')).toEqual([]);
 });

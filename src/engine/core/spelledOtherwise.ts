@@ -1,6 +1,6 @@
 // What a search misses only by its spelling: accents that keyboards and tickets leave out, "ue" for "ü", numbers in other groups,
-// dates in another order.
-import { findText, withMarks, type FindOptions, type Letter, type Match } from './findText';
+// dates and names in another order.
+import { findText, LINE_END, withMarks, type FindOptions, type Letter, type Match } from './findText';
 import { fold } from './foldText';
 
 /** As passports have them. The last two are one letter to many who type Arabic. */
@@ -32,6 +32,9 @@ const [LONG_NAME, LONG_NUMBER] = [5, 6];
 const SHORTEST = 3;
 /** But "the rapist" is no therapist. */
 const PARTS_OF_NAME = /^\p{Lu}\S*(?:\s+\p{Lu}\S*)+$/u;
+const NAME = /^[\p{L}\p{M}.'\u2019-]+$/u;
+const [MOST_NAMES, LONGEST_NAME] = [4, 30];
+const BETWEEN_NAMES = /^[,/]$/;
 /** So a sum may be shorter. */
 const IN_THOUSANDS = /^(?:\d{4,}|\d{1,3}(?:[\s.,'’]\d{3})+)$/u;
 /** "28.2.2022", "28/02/22", "2022-02-28", "2022年2月28日". */
@@ -40,19 +43,48 @@ const DATE =
 
 /** Besides what `findText` has found there. */
 export function findOtherwise(letters: Letter[], query: string, options: FindOptions, found: Match[]): Match[] {
-  const dates = sameDates(letters, query).filter(date => !overlaps(date, found));
-  const alike = findAlike(letters, query, options, found).filter(match => !overlaps(match, dates));
-  return dates.length ? [...dates, ...alike].sort((a, b) => a.first - b.first) : alike;
+  const bones = skeletonOf(letters);
+  const others = sameDates(letters, query).filter(date => !overlaps(date, found));
+  for (const match of [...findAlike(letters, bones, query, options, found), ...findSwapped(letters, bones, query, options)])
+    if (!overlaps(match, found) && !overlaps(match, others)) others.push(match);
+  return others.sort((a, b) => a.first - b.first);
 }
 
 const overlaps = ({ first, last }: Match, others: Match[]) => others.some(other => other.first <= last && first <= other.last);
 
-function findAlike(letters: Letter[], query: string, options: FindOptions, found: Match[]): Match[] {
+/** Payslips, lists and tickets have the surname first: "ROSSI MARIO", "Müller, Erika", "MUELLER/ERIKA". */
+function findSwapped(letters: Letter[], bones: string, query: string, options: FindOptions): Match[] {
+  const names = query.split(/[\s,/]+/).filter(Boolean);
+  if (names.length < 2 || names.length > MOST_NAMES || !names.every(name => NAME.test(name))) return [];
+  const swapped = names.slice(1).map((_, at) => [...names.slice(at + 1), ...names.slice(0, at + 1)].join(' '));
+  const likely = swapped.filter(name => bones.includes(skeletonOf([...name].map(c => ({ c })))));
+  if (!likely.length) return [];
+  const page = letters.map(letter => (BETWEEN_NAMES.test(letter.c) ? { ...letter, c: ' ' } : letter));
+  const textOf = (from: number, to: number) =>
+    letters
+      .slice(Math.max(0, from), to)
+      .map(({ c }) => c)
+      .join('');
+  return likely
+    .flatMap(name => findAlike(page, bones, name, { ...options, wholeWord: true }, []))
+    .filter(({ first, last }) => {
+      const text = textOf(first, last + 1);
+      // As in "Anna Rossi, Mario Bianchi".
+      const areOfTwo =
+        /\p{Lu}[\p{L}\p{M}'\u2019-]*\s$/u.test(textOf(first - LONGEST_NAME, first)) &&
+        /^\s\p{Lu}/u.test(textOf(last + 1, last + 3));
+      const isName = /^\p{Lu}.*[\s,/]\p{Lu}/su.test(text) && !/\p{Ll}\.\s/u.test(text);
+      const isInOneRow = letters.slice(first, last).every(({ c, isWithinRow }) => c !== LINE_END || isWithinRow);
+      return isName && isInOneRow && !areOfTwo;
+    });
+}
+
+function findAlike(letters: Letter[], bones: string, query: string, options: FindOptions, found: Match[]): Match[] {
   const hasDigits = /\p{Nd}/u.test(query);
   const asked = hasDigits ? query.replace(AROUND_NUMBER, '') : query.trim();
   const typed = [...asked].map(c => ({ c }));
   const wanted = skeletonOf(typed);
-  if (!wanted || skeletonOf(letters).split(wanted).length - 1 <= found.length) return [];
+  if (!wanted || bones.split(wanted).length - 1 <= found.length) return [];
   const plain = plainly(typed)
     .map(({ c }) => c)
     .join('');
@@ -129,8 +161,22 @@ function datesIn(letters: Letter[]): (Match & { day: string; year: string })[] {
 const inOneCode = (text: string) => text.normalize('NFC').toLowerCase().replace(UNCOUNTED, '');
 const accentsIn = (text: string) => [...inOneCode(text)].filter(c => plainLetter(c) !== c).length;
 
+const isBlankCode = (letters: Letter[], at: number) => ['%', '2', '0'].every((c, place) => letters[at + place]?.c === c);
+
+/** In web addresses, which stand below printed pages, the parts of a name are joined by signs, as in "Anna+Berg" and "Anna%20Berg". */
+function withBlanksOfAddresses(letters: Letter[]): Letter[] {
+  const isJoint = (at: number) => {
+    const around = [at - 1, at + 1].map(place => letters[place]?.c ?? '');
+    return /^[+_]$/.test(letters[at]!.c) && around.every(c => ALPHANUMERIC.test(c)) && around.some(c => LETTER.test(c));
+  };
+  return letters.map((letter, at) =>
+    isJoint(at) || [at, at - 1, at - 2].some(start => isBlankCode(letters, start)) ? { ...letter, c: ' ' } : letter,
+  );
+}
+
 /** Each letter keeps its place in the list. What doesn't count becomes empty. */
-function plainly(letters: Letter[]): Letter[] {
+function plainly(written: Letter[]): Letter[] {
+  const letters = withBlanksOfAddresses(written);
   let joinedTo = 0;
   return letters.map((letter, at) => {
     const before = letters[at - 1]?.c ?? '';
@@ -178,7 +224,12 @@ const skeletons = new Map<string, string>();
 /** What all spellings share. Most pages hold it no more often than the search has found the word itself. */
 function skeletonOf(letters: Letter[]): string {
   let text = '';
-  for (const { c } of letters) {
+  for (let at = 0; at < letters.length; at++) {
+    const { c } = letters[at]!;
+    if (c === '%' && isBlankCode(letters, at)) {
+      at += 2;
+      continue;
+    }
     let bones = skeletons.get(c);
     if (bones === undefined) {
       bones = fold([asLatin(plainLetter(c).toUpperCase())], false).text.replace(/[^\p{L}\p{N}]|e/gu, '');

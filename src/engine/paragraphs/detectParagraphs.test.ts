@@ -178,6 +178,7 @@ test.each([
   ['labels that are held there do not', ['Net sum', 'Tax on all of it', 'All'].map((line, row) => at(400 - 6 * line.length, 100 + 18 * row, line)).join(''), ['Net sum', 'Tax on all of it', 'All']],
   ['letters that stand one below the other, in columns from the right', [...'一二三四五六'].map((letter, i) => `/Span<</ActualText<FEFF${letter.charCodeAt(0).toString(16)}>>>BDC ${at(i < 3 ? 80 : 68, 100 + 10 * (i % 3), 'x')} EMC`).join(''), ['一二三四五六']],
   ['letters that climb one by one', at(90, 100, 'level words') + [...'up'].map((letter, i) => `BT /F2 10 Tf 0 1 -1 0 60 ${600 + 6 * i} Tm (${letter}) Tj ET `).join(''), ['level words', 'up']],
+  ['a sign of a drawing that stands on end, beside a label', at(50, 100, 'C6') + 'BT /F2 10 Tf 0 1 -1 0 76 700 Tm (+) Tj ET', ['C6', '+']],
   ['an own box is one paragraph', `/PellixTextBox_1 BMC ${at(50, 100, 'far')}${at(300, 400, 'apart')} EMC`, ['far apart']],
 ])('%s', (_, content, texts) => {
   expect(paragraphsOf(content).map(({ text }) => text)).toEqual(texts);

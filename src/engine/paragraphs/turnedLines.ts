@@ -25,9 +25,14 @@ const SAME_LINE = 0.1;
 /** The runs come in paint order. */
 export function turnedLinesOf(model: PageModel, placed: readonly PlacedRun[]): TurnedLine[] {
   const { userToLayout } = layoutBasis(model);
-  const isTilted = ({ run }: PlacedRun) => {
-    const [a, b] = concat(drawnMatrix(run), userToLayout);
+  const slopeOf = ({ run }: PlacedRun) => concat(drawnMatrix(run), userToLayout);
+  const isTilted = (placed: PlacedRun) => {
+    const [a, b] = slopeOf(placed);
     return a < 0 || Math.abs(b) > LEVEL_SLOPE * a;
+  };
+  const isUpended = (placed: PlacedRun) => {
+    const [a, b] = slopeOf(placed);
+    return Math.abs(a) <= LEVEL_SLOPE * Math.abs(b);
   };
   const lines: TurnedLine[] = [];
   for (const next of placed) {
@@ -40,7 +45,11 @@ export function turnedLinesOf(model: PageModel, placed: readonly PlacedRun[]): T
     else lines.push({ runs: [next], isVertical });
   }
   const lettersOf = ({ runs }: TurnedLine) => runs.reduce((count, { run }) => count + letterCount(run), 0);
-  return lines.filter(line => (line.isVertical ? line.runs.length >= FEWEST_LETTERS : lettersOf(line) > 1));
+  return lines.filter(line => {
+    if (line.isVertical) return line.runs.length >= FEWEST_LETTERS;
+    // Letters along a curve stand by themselves, too, but a drawing's plus sign or pin number is no part of the label beside it.
+    return lettersOf(line) > 1 || (lettersOf(line) === 1 && isUpended(line.runs[0]!));
+  });
 }
 
 function followsDownwards(line: readonly PlacedRun[], { text, size, left, right, baseline }: PlacedRun): boolean {

@@ -13,11 +13,15 @@ const MOST_TORN = 0.05;
 /** Lines that slipped by chance. */
 const FEWEST_TORN = 3;
 const FEWEST_BLANKS = 3;
+/** To fill in: a page with so many is there for nothing else, and each must stay beside its label. */
+const FIELDS_OF_FORM = 20;
 /** In points. */
 const LEAST_OVERLAP = 3;
 const LARGEST_SIGN = 24;
 
 export function layoutForWord(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
+  const form = primitives.fieldCount >= FIELDS_OF_FORM && layoutInPlace(primitives, index, tools);
+  if (form) return form;
   const page = withMovedLinesTold(layoutPage(primitives, index, tools));
   // A form may be as dense as a drawing, but its text is there to be changed.
   const isPicture = primitives.fields.length >= FEWEST_BLANKS && paragraphsOf(page).every(({ field }) => field);
@@ -30,7 +34,10 @@ function isTorn(page: PageLayout): boolean {
   const overlap = (a: WordTable, index: number) => grids.slice(index + 1).some(b => meet(a.bbox, b.bbox, -LEAST_OVERLAP));
   const { length } = paragraphsOf(page).flatMap(({ lines }) => lines);
   const isMuch = (page.readOtherwise ?? 0) >= Math.max(FEWEST_TORN, MOST_TORN * length);
-  return (grids.length > 0 && (grids.some(overlap) || isMuch)) || (isForm(page) && (isDrawnOver(page) || overflowOf(page) > 0));
+  return (
+    (grids.length > 0 && (grids.some(overlap) || isMuch)) ||
+    (isForm(page) && (isDrawnOver(page) || losesDrawings(page) || overflowOf(page) > 0))
+  );
 }
 
 /** A drawing between the questions of a form holds some of them as well, and comes to lie over others. */
@@ -40,6 +47,9 @@ function isDrawnOver(page: PageLayout): boolean {
     lines.some(line => drawn.some(({ bbox }) => meet(bbox, line.bbox, -LEAST_OVERLAP))),
   );
 }
+
+/** Such as short lines to write on, between the parts of a date. */
+const losesDrawings = ({ lostDrawings = 0 }: PageLayout) => lostDrawings > 0;
 
 /** By its boxes to tick, and its lines to write on. */
 function isForm(page: PageLayout): boolean {

@@ -95,7 +95,6 @@ function writeCell(writer: Writer, cell: WordCell, { xs, ys, rtl }: WordTable, i
   const verticalAlign = verticalAlignOf(cell);
   const stack = stacked(blocks, top, bottom);
   const spare = verticalAlign ? 0 : bottom - top - stackHeight(stack);
-  const empty = () => new docx.Paragraph({ spacing: { before: 0, after: 0 }, run: { size: 2 } });
   const [left, right] = rtl ? [borders.right, borders.left] : [borders.left, borders.right];
   const turned = blocks.filter(isParagraph).filter(paragraph => paragraph.turned);
   const isTurned = turned.length > 0 && turned.length === blocks.length;
@@ -105,7 +104,7 @@ function writeCell(writer: Writer, cell: WordCell, { xs, ys, rtl }: WordTable, i
       : startingWithin(stack, spare);
 
   return new docx.TableCell({
-    children: blocks.length && !goesOn ? writeStack(writer, entries(), area, bottom - insets.foot) : [empty()],
+    children: blocks.length && !goesOn ? writeStack(writer, entries(), area, bottom - insets.foot) : [spacer(writer)],
     width: { size: twips(x1 - x0), type: 'dxa' },
     borders: { top: borderOf(borders.top), bottom: borderOf(borders.bottom), left: borderOf(left), right: borderOf(right) },
     verticalAlign: isTurned ? 'center' : verticalAlign,

@@ -79,7 +79,7 @@ function stylesOf({ body, headings }: ShapedDocument): IStylesOptions {
   }
   const document = {
     run: { font: xmlSafe(body.font), size: halfPoints(body.size) },
-    paragraph: { spacing: { before: 0, after: 0, line: 240 } },
+    paragraph: { spacing: { before: 0, after: 0, line: 240, lineRule: 'auto' as const } },
   };
   return { default: { document, heading1: heading(0, 1.6), heading2: heading(1, 1.4), heading3: heading(2, 1.2) } };
 }

@@ -25,7 +25,7 @@ import { ruleBox } from '../../drawn/sortPath';
 import { BULLET_REACH } from '../../paragraphs/dividers';
 import { paragraphsInCells } from '../measures/blocks';
 import { areShortEntries, standLevel } from '../measures/rows';
-import { FIGURES, lineText, wordCount, wordsIn } from '../measures/texts';
+import { FIGURES, lineText, paragraphText, wordCount, wordsIn } from '../measures/texts';
 import type { DrawnBullets } from './lists/markers';
 import { freeFills, freeLines, freePictures, freeRules, isWhole, linesIn, ownedLines, ownWork, take } from './pageWork';
 import type { OwnedLine, OwnWork, PageWork } from './pageWork';
@@ -35,7 +35,7 @@ import { cellLines } from './tables/splitColumnsOfCells';
 
 const MOST_LABEL_WORDS = 12;
 /** In points. Where two lines of a table meet, some programs fill the corner. */
-const LARGEST_CORNER = 1.5;
+const LARGEST_CORNER = 2;
 // In text sizes.
 /** Logos in a row, or the parts of a figure, stand so close; two figures side by side further apart. */
 const BETWEEN_PARTS = 4;
@@ -217,9 +217,12 @@ function withLabels(region: Box, texts: WordParagraph[], work: PageWork, isAllow
     meet(region, text.bbox, TO_AXIS * body) &&
     (overlapY(text.bbox, region) > 0.9 * height(text.bbox) || overlapX(text.bbox, region) > 0.9 * width(text.bbox)) &&
     cellLines(text);
+  const times = timesAround(region, texts, work);
   // A line that reaches far out of the drawing would take in the text above it.
   const own = texts.filter(
-    text => holdsCentre(region, text.bbox) || ((isLabel(text) || isAlongAxis(text)) && isAllowed(union(region, text.bbox))),
+    text =>
+      holdsCentre(region, text.bbox) ||
+      (!times.includes(text) && (isLabel(text) || isAlongAxis(text)) && isAllowed(union(region, text.bbox))),
   );
   const whole = boxAround([
     { bbox: region },
@@ -227,6 +230,18 @@ function withLabels(region: Box, texts: WordParagraph[], work: PageWork, isAllow
     ...lettersOfRules(region, work).filter(({ bbox }) => isAllowed(union(region, bbox))),
   ]);
   return [boxAround([{ bbox: whole }, ...namesOfRows(whole, texts, body)])];
+}
+
+/** In a timetable, an arrow goes past stops from one time to a later one, each of which stands in its row. */
+function timesAround(region: Box, texts: WordParagraph[], { shapes, body }: PageWork): WordParagraph[] {
+  const isHead = ({ bbox }: Boxed) => Math.max(width(bbox), height(bbox)) <= LARGEST_BULLET * body;
+  const art = shapes.filter(({ bbox }) => holdsCentre(region, bbox));
+  if (!art.length || !art.every(isHead)) return [];
+  const times = texts.filter(
+    text => meet(region, text.bbox, TO_AXIS * body) && overlapX(region, text.bbox) > 0 && FIGURES.test(paragraphText(text)),
+  );
+  const [above, below] = [true, false].map(side => times.filter(({ bbox }) => middleY(bbox) < middleY(region) === side));
+  return above!.length && below!.length ? times : [];
 }
 
 /** They stand before the rows of a timetable that has become a drawing, and as text they would slip beside other times. */

@@ -1,21 +1,26 @@
 // Tells a page's ground from its drawings: art that covers half of the page or runs off it lies behind the text, which stays
 // text.
 import type { Box, WordLine, WordPicture } from '../../../shared/word/pageLayout';
-import { boxAround, height, holds, holdsCentre, isEmpty, meet } from '../../base/boxes';
+import { boxAround, height, holds, holdsCentre, isEmpty, meet, width } from '../../base/boxes';
 import { isWhite, sameColour, unreadableOnWhite } from '../../base/colours';
 import { area, expand, intersect } from '../../base/geometry';
 import { groupBy } from '../../base/groups';
-import { isNear } from '../../base/numbers';
+import { Grid } from '../../base/Grid';
+import { best, isNear } from '../../base/numbers';
 import type { Drawing, Fill, Rule } from '../../drawn/drawing';
 import { ruleAlong, ruleBox } from '../../drawn/sortPath';
 import { standLevel } from '../measures/rows';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
+import { regionsAround } from './drawings';
 import { joinFills } from './joinFills';
 import { lineSize } from './paragraphs/lineMeasures';
 
 /** In points. */
 const EDGE = 1;
 const COVERING = 0.5;
+/** In points. Word allows ornaments up to 31 points wide. */
+const LARGEST_TILE = 40;
+const FEWEST_TILES = 20;
 /** In points. */
 const WIDEST_SHADOW = 20;
 const OUTLINE = 0.5;
@@ -34,8 +39,8 @@ export const isSideLine = ({ vertical, y0, y1 }: Rule, page: Box) => vertical &&
  * answered as they are.
  */
 export function partGround(primitives: PagePrimitives, { renderGround }: LayoutTools): PartedDrawing {
-  const { width, height: pageHeight, rules, shapes, pictures, panels } = primitives;
-  const page: Box = [0, 0, width, pageHeight];
+  const { rules, shapes, pictures, panels } = primitives;
+  const page: Box = [0, 0, primitives.width, primitives.height];
   const all = joinFills(primitives.fills);
   const lines = primitives.paragraphs.flatMap(paragraph => paragraph.lines);
   const rows = all.filter(fill => isTableRow(fill, all, lines));
@@ -43,7 +48,7 @@ export function partGround(primitives: PagePrimitives, { renderGround }: LayoutT
 
   function isLarge(box: Box): boolean {
     const [left, top, right, bottom] = intersect(box, page);
-    const touchesEdge = left <= EDGE || top <= EDGE || right >= width - EDGE || bottom >= pageHeight - EDGE;
+    const touchesEdge = left <= EDGE || top <= EDGE || right >= page[2] - EDGE || bottom >= page[3] - EDGE;
     return touchesEdge || area([left, top, right, bottom]) >= COVERING * area(page);
   }
   const isShown = (box: Box) => !isEmpty(intersect(box, page));
@@ -53,14 +58,16 @@ export function partGround(primitives: PagePrimitives, { renderGround }: LayoutT
   // Rings in a corner belong together, though only the outer ones reach the edge.
   const corners = large.filter(box => area(intersect(box, page)) < COVERING * area(page));
   const loose = shapes.map(({ bbox }) => bbox).filter(box => !isLarge(box) && corners.some(corner => holds(corner, box, 0)));
-  const isGround = (box: Box) => isShown(box) && (isLarge(box) || loose.some(other => holds(other, box)));
+  const tiles = tilesOfFrame(pictures, page);
+  const isGround = (box: Box) => isShown(box) && (isLarge(box) || [...loose, ...tiles].some(other => holds(other, box)));
 
-  const behind = pictures.filter(({ bbox }) => isLarge(bbox));
+  const behind = pictures.filter(({ bbox }) => isLarge(bbox) || tiles.includes(bbox));
   // The numbers beside a page's lines are text, which would not be painted again.
   const [numbers, painted] = [behind.filter(({ drawing }) => drawing), behind.filter(({ drawing }) => !drawing)];
   const isOnPicture = (panel: Box) => !holds(panel, page, 1) && painted.some(({ bbox }) => meet(bbox, panel));
   const whole = () => intersect(boxAround([...large.map(bbox => ({ bbox })), ...painted]), page);
-  const ground = large.length || panels.some(isOnPicture) ? [renderGround(whole(), isGround), ...numbers] : behind;
+  const ground =
+    large.length || tiles.length || panels.some(isOnPicture) ? [renderGround(whole(), isGround), ...numbers] : behind;
   return {
     ground: ground.map(picture => ({ ...picture, behind: true })),
     pictures: pictures.filter(picture => !behind.includes(picture)),
@@ -68,6 +75,14 @@ export function partGround(primitives: PagePrimitives, { renderGround }: LayoutT
     shapes: shapes.filter(({ bbox }) => isShown(bbox) && !isGround(bbox)),
     rules: large.length ? rules.filter(rule => !isAlongSide(rule)) : rules,
   };
+}
+
+/** Word paints the ornament around a page piece by piece. */
+function tilesOfFrame(pictures: WordPicture[], page: Box): Box[] {
+  const small = pictures.map(({ bbox }) => bbox).filter(box => Math.max(width(box), height(box)) <= LARGEST_TILE);
+  if (small.length < FEWEST_TILES) return [];
+  const frames = regionsAround(small, { rules: [], taken: new Set() }).filter(box => area(box) >= COVERING * area(page));
+  return small.filter(tile => frames.some(frame => holds(frame, tile) && !holds(expand(frame, -EDGE), tile)));
 }
 
 /** A bar as wide as its neighbour, with several texts in one line: as ground it would stay where its text may move. */
@@ -83,7 +98,7 @@ function isTableRow(fill: Fill, fills: Fill[], lines: WordLine[]): boolean {
 
 /** Without what nobody sees, and with what shows only by its shadow. */
 export function drawingAsSeen(primitives: PagePrimitives, tools: LayoutTools): Pick<Drawing, 'rules' | 'fills' | 'pictures'> {
-  const fills = withoutFadedFills(primitives, tools);
+  const fills = withoutUnseenFills(withoutFadedFills(primitives, tools));
   const rules = withoutEdgesOfStripes([...primitives.rules, ...cardOutlines(primitives)], fills);
   return { rules, fills, pictures: withoutShadows(primitives) };
 }
@@ -92,6 +107,19 @@ export function drawingAsSeen(primitives: PagePrimitives, tools: LayoutTools): P
 function withoutFadedFills({ fills }: PagePrimitives, { colourBehind }: LayoutTools): Fill[] {
   const seen = fills.map(fill => (fill.isMasked ? { ...fill, color: colourBehind(fill.rect) } : fill));
   return seen.filter(({ isMasked, color }) => !isMasked || !isWhite(color));
+}
+
+/** On a black page, office programs paint the ground of each of a table's cells black once more. */
+function withoutUnseenFills(fills: Fill[]): Fill[] {
+  const seen = new Grid<{ fill: Fill; index: number }>(64);
+  return fills.filter((fill, index) => {
+    const { rect, color } = fill;
+    const under = seen.near(rect).filter(other => meet(other.fill.rect, rect, -EDGE));
+    const below = best(under, other => other.index)?.fill;
+    const isSeen = !below || !holds(below.rect, rect) || !sameColour(below.color, color);
+    if (isSeen) seen.add(rect, { fill, index });
+    return isSeen;
+  });
 }
 
 /** A white card on white paper shows only by its shadow, which Word's tables don't have. */

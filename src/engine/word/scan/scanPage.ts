@@ -19,13 +19,13 @@ import { readDrawnStyles } from '../../text/shaping/drawnStyles';
 import { sharedArea } from '../../base/boxes';
 import { blanksToText } from './blanks';
 import { blackoutsToText } from './blackouts';
-import { drawnComments } from './drawnComments';
+import { drawnButtons, drawnComments } from './drawnComments';
 import { takeFormulas, type Formula } from './formulas';
-import { coloursBehind, renderGround } from './ground';
+import { coloursBehind, renderForm, renderGround } from './ground';
 import { takeLineNumbers } from './lineNumbers';
 import { raiseLowQuotes } from './lowQuotes';
 import type { LayoutTools, Link, PagePrimitives } from './primitives';
-import { readFields } from './readFields';
+import { countFields, readFields } from './readFields';
 import { readParagraph } from './readParagraph';
 import { readTextBoxes } from './readTextBoxes';
 import { FORMULA_SCALE, isBlank, render, renderTurned, type Encoded } from './renders';
@@ -84,7 +84,7 @@ export function scanPage<Result>(
     const watermarks = takeWatermarks(page, model, pageToLayout);
     const lineNumbers = takeLineNumbers(model, drawing, visible);
     const unprinted = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
-    const fields = tickBoxesToText(model, drawing, unprinted);
+    const { fields, tickBoxes } = tickBoxesToText(model, drawing, unprinted);
     blanksToText(
       model,
       drawing,
@@ -109,7 +109,9 @@ export function scanPage<Result>(
       isUnreadable: isUnread,
       lettersByShape: readInOrder.letters,
       formulasInText: inText,
+      fieldCount: countFields(page),
       comments: drawnComments(page, pageToLayout, nextId, visible),
+      tickBoxes,
       links: readLinks(page, pageToLayout),
       fields: [...fields, ...readTextBoxes(page, pageToLayout, nextId, visible)],
     };
@@ -137,7 +139,8 @@ export function scanPage<Result>(
     return use(primitives, {
       nextId,
       render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
-      renderGround: (box, isGround, withRules) => picture(box, renderGround(recorded(), pageToLayout, box, isGround, withRules)),
+      renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround)),
+      renderForm: isDrawn => picture(visible, renderForm(recorded(), pageToLayout, visible, isDrawn)),
       colourBehind: box => (colourAt ??= coloursBehind(recorded(), pageToLayout, visible))(box),
       textAsRead: () => textAsRead(page),
       linesAsRead: () =>
@@ -149,6 +152,7 @@ export function scanPage<Result>(
           visible,
           drawnGlyphs.filter(glyph => !shownGlyphs.has(glyph)).map(({ bbox }) => transformRect(bbox, userToLayout)),
         ),
+      renderButtons: () => drawnButtons(page, pageToLayout, nextId, visible),
       hasWordsInInk: () => unreadRows(recorded(), []).length >= MANY_ROWS,
       renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
       renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true }),

@@ -55,6 +55,13 @@ const TEX_FONTS: [name: RegExp, family: string][] = [
   [/^(NimbusSanL|LMSans|(CM|SF)S[SX][A-Z]*\d+$)/, 'Arial'],
   [/^(NimbusRomNo9L|LMRoman|LMMath|(CM|SF)[A-Z]+\d+$)/, 'Times New Roman'],
 ];
+/** Older files write these names in Shift-JIS, of which only the signs that are ASCII can be read. */
+const JAPANESE_FONTS: [name: RegExp, family: string][] = [
+  [/^\ufffdl\ufffdr *\ufffdo *\ufffd{4}/, 'MS PMincho'],
+  [/^\ufffdl\ufffdr *\ufffd{4}/, 'MS Mincho'],
+  [/^\ufffdl\ufffdr *\ufffdo *\ufffdS\ufffdV/, 'MS PGothic'],
+  [/^\ufffdl\ufffdr *\ufffdS\ufffdV/, 'MS Gothic'],
+];
 /** What some producers leave behind the name of a family. */
 const STYLE_ENDING = /( (Identity [HV]|Bold|Semibold|Regular|Italic|It))+$/;
 
@@ -89,8 +96,9 @@ function kindOf({ baseName, fixedPitch, serif }: FontFacts): FontKind {
 }
 
 function wordFamily({ baseName, fixedPitch, serif, subtype, hasToUnicode }: FontFacts): string {
-  const standIn = TEX_FONTS.find(([name]) => name.test(baseName))?.[1];
-  const family = standIn ?? (baseName && spokenFamily(baseName)?.replace(STYLE_ENDING, ''));
+  const standIn = [...TEX_FONTS, ...JAPANESE_FONTS].find(([name]) => name.test(baseName))?.[1];
+  const isReadable = baseName !== '' && !baseName.includes('\ufffd');
+  const family = standIn ?? (isReadable ? spokenFamily(baseName)?.replace(STYLE_ENDING, '') : undefined);
   if (family) return WORD_FONTS.get(keyOf(family)) ?? family;
   if (fixedPitch) return 'Courier New';
   // The bitmap fonts of older papers tell nothing of themselves.
