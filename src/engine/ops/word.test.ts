@@ -520,6 +520,11 @@ describe('what is seen stays in', () => {
     expect(others.join()).not.toContain('_');
   });
 
+  test('one over the blanks behind its label is whole', async () => {
+    const content = `${line(`Born in${' '.repeat(30)}`, 72, 700)} 0.5 w 108 698 m 300 698 l S`;
+    expect((await convert([{ content }])).texts).toEqual([expect.stringMatching(/^Born in ?_{10,}$/)]);
+  });
+
   test('those in a frame that only reach its side', async () => {
     const content = `0.5 w 72 600 400 100 re S 150 668 m 300 668 l S 350 668 m 472 668 l S 120 638 m 472 638 l S
       ${line('Passport', 78, 673)}${line('Nr.', 320, 673)}${line('Name', 78, 643)}`;
@@ -714,6 +719,21 @@ describe('what is seen stays in', () => {
     const entries = ['1. Soup', '2. Salad'].map((name, index) => line(`${name} ${'.'.repeat(70)} 4,90`, 72, 686 - 13 * index));
     const { texts, pictures } = await convert([{ content: letters + entries.join('') }]);
     expect([texts.filter(text => text.endsWith('4,90')).length, pictures]).toEqual([2, 1]);
+  });
+
+  test('a triangle keeps its corners, and not the sentence close above it', async () => {
+    const triangle = '60 680 m 62 640 l 120 650 l h S ';
+    const corners = line('K', 58, 684) + line('J', 56, 630) + line('I', 124, 648);
+    const { texts, pictures } = await convert([{ content: line(SENTENCE, 60, 696) + triangle + corners }]);
+    expect([texts, pictures]).toEqual([[SENTENCE], 1]);
+  });
+
+  test('one dish a line makes no sentence, where the lines of a longer one stand closer', async () => {
+    const dishes = ['Bacon with two eggs and potatoes', 'Steak with two eggs and potatoes', 'Sausage with eggs and potatoes'];
+    const all = [...dishes, 'Escalope with fried potatoes'];
+    const long = line('Chicken with fried potatoes and ', 72, 700) + line('curry mayonnaise', 72, 687);
+    const { texts } = await convert([{ content: long + all.map((dish, at) => line(dish, 72, 660 - 20 * at)).join('') }]);
+    expect(texts.slice(-4)).toEqual(all);
   });
 
   test('a letter of straight lines stays beside the others of a drawn name', async () => {
