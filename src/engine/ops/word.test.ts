@@ -2926,6 +2926,45 @@ describe('formulas', () => {
   });
 });
 
+describe('text that is drawn with art stays text', () => {
+  const shading =
+    '/Shading<</S<</ShadingType 2/ColorSpace/DeviceRGB/Coords[60 0 540 0]/Function<</FunctionType 2/N 1/Domain[0 1]/C0[.7 .8 1]/C1[.3 .5 1]>>>>>>';
+  const TITLE = 'Chapter four';
+  const rows = [690, 676, 662, 648, 634];
+  const leaf = (x: number, y: number) => `${x} ${y} m ${x + 70} ${y + 20} l ${x + 60} ${y + 90} l f `;
+  const star = '72 700 m 74 708 l 77 701 l 80 708 l 83 701 l 86 708 l 89 701 l 92 708 l 95 700 l f ';
+  test.each([
+    {
+      why: 'on a band whose colours run into each other',
+      art: 'q 60 690 480 30 re W n /S sh Q ',
+      text: line(TITLE, 72, 700, 16),
+    },
+    { why: 'that is drawn once more as a shape', art: '', text: `${line(TITLE, 72, 700)}${star}` },
+    { why: 'over pale art that runs off the page', art: `.8 g ${leaf(60, 690)}${leaf(0, 650)} 0 g `, text: line(TITLE, 72, 700) },
+  ])('$why', async ({ art, text }) => {
+    const { page, texts } = await convert([
+      { content: art + text + line(SENTENCE, 72, 600), resources: `/Font<</F1 3 0 R>>${shading}` },
+    ]);
+    expect(texts.filter(Boolean)).toEqual([TITLE, SENTENCE]);
+    expect(page.linesInPictures).toBeUndefined();
+  });
+
+  test('as the times of a timetable on an arrow', async () => {
+    const arrow = '1 .9 .8 rg 120 625 m 310 625 l 340 662 l 310 705 l 120 705 l f 0 g ';
+    const row = (y: number, at: number) => [0, 1, 2, 3, 4].map(x => line(`${10 + x}${10 + at}`, 130 + 36 * x, y)).join('');
+    const { texts } = await convert([{ content: arrow + rows.map((y, at) => line(`Stop ${at}`, 60, y) + row(y, at)).join('') }]);
+    expect(texts.join(' ')).toMatch(/Stop 0.*1010.*1410.*Stop 4.*1014.*1414/);
+  });
+});
+
+test('bars that are the letters of a font are a picture', async () => {
+  const resources = '/Font<</F1 3 0 R/B<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+Free3of9>>>>';
+  const { page, texts } = await convert([
+    { content: `${line('Ticket', 72, 700)}BT /B 24 Tf 72 640 Td (*4711*) Tj ET`, resources },
+  ]);
+  expect([texts.filter(Boolean), picturesOf(page).length + (page.overlays?.length ?? 0)]).toEqual([['Ticket'], 1]);
+});
+
 test('closing quotes that are lowered to the baseline open a quotation, as in older German documents', async () => {
   const font = '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[65/quotedblright 66/quoteright]>>>>';
   const low = (sign: string, x: number, drop: number) => `BT /Q 11 Tf ${x} ${700 - drop} Td (${sign}) Tj ET `;

@@ -17,6 +17,7 @@ import { trueTextColours } from '../../paragraphs/trueTextColours';
 import { trueType3Sizes } from '../../paragraphs/trueType3Sizes';
 import { readDrawnStyles } from '../../text/shaping/drawnStyles';
 import { sharedArea } from '../../base/boxes';
+import { takeBarcodes } from './barcodes';
 import { blanksToText } from './blanks';
 import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
@@ -82,7 +83,7 @@ export function scanPage<Result>(
       .map(object => ({ object, bbox: transformRect(object.bbox, userToLayout) }));
     const drawing = scanDrawing(pdf, page, { pageToLayout, visible, images, nextId });
     const watermarks = takeWatermarks(page, model, pageToLayout);
-    const lineNumbers = takeLineNumbers(model, drawing, visible);
+    const textAsPictures = [...takeLineNumbers(model, drawing, visible), ...takeBarcodes(model)];
     const unprinted = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
     const fields = tickBoxesToText(model, drawing, unprinted);
     blanksToText(
@@ -128,7 +129,7 @@ export function scanPage<Result>(
         return covers ? (asCovered(one, covers, recorded(), pageToLayout) ?? []) : one;
       }),
       ...formulas.filter(({ letter }) => !letter).map(pictureOf),
-      ...lineNumbers.map(box => ({ ...picture(box, render(recorded(), pageToLayout, box, 'png')), drawing: true })),
+      ...textAsPictures.map(box => ({ ...picture(box, render(recorded(), pageToLayout, box, 'png')), drawing: true })),
     ];
     for (const formula of formulas) {
       const { letter } = formula;

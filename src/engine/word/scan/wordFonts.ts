@@ -6,7 +6,12 @@ import type { FontInfo } from '../../fonts/types';
 export type FontFacts = Pick<FontInfo, 'baseName' | 'serif' | 'fixedPitch' | 'ascent' | 'descent'> &
   Partial<Pick<FontInfo, 'subtype' | 'hasToUnicode'>>;
 
-const keyOf = (family: string) => family.toLowerCase().replace(/[\s_-]+/g, '');
+/** Japanese fonts write "ＭＳ" in wide letters. */
+const keyOf = (family: string) =>
+  family
+    .normalize('NFKC')
+    .toLowerCase()
+    .replace(/[\s_-]+/g, '');
 
 const STANDS_FOR = {
   Arial: 'helvetica helveticaneue arial arialmt liberationsans arimo nimbussans nimbussansl freesans',
@@ -16,6 +21,12 @@ const STANDS_FOR = {
   Cambria: 'caladea',
   Symbol: 'symbol',
   'Segoe UI Symbol': 'zapfdingbats dingbats',
+  'MS Mincho': 'ms明朝',
+  'MS PMincho': 'msp明朝',
+  'MS Gothic': 'msゴシック',
+  'MS PGothic': 'mspゴシック',
+  SimSun: '宋体',
+  SimHei: '黑体',
 };
 
 // prettier-ignore
@@ -90,7 +101,7 @@ function kindOf({ baseName, fixedPitch, serif }: FontFacts): FontKind {
 
 function wordFamily({ baseName, fixedPitch, serif, subtype, hasToUnicode }: FontFacts): string {
   const standIn = TEX_FONTS.find(([name]) => name.test(baseName))?.[1];
-  const family = standIn ?? (baseName && spokenFamily(baseName)?.replace(STYLE_ENDING, ''));
+  const family = standIn ?? WORD_FONTS.get(keyOf(baseName)) ?? (baseName && spokenFamily(baseName)?.replace(STYLE_ENDING, ''));
   if (family) return WORD_FONTS.get(keyOf(family)) ?? family;
   if (fixedPitch) return 'Courier New';
   // The bitmap fonts of older papers tell nothing of themselves.
