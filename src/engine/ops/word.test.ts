@@ -2957,12 +2957,29 @@ describe('text that is drawn with art stays text', () => {
   });
 });
 
-test('bars that are the letters of a font are a picture', async () => {
+test('bars that are the letters of a font are a picture, and so are the strokes that show where to fold a page', async () => {
   const resources = '/Font<</F1 3 0 R/B<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+Free3of9>>>>';
   const { page, texts } = await convert([
-    { content: `${line('Ticket', 72, 700)}BT /B 24 Tf 72 640 Td (*4711*) Tj ET`, resources },
+    { content: `${line('Ticket', 72, 700)}BT /B 24 Tf 72 640 Td (*4711*) Tj ET ${line('l', 300, 838)}`, resources },
   ]);
-  expect([texts.filter(Boolean), picturesOf(page).length + (page.overlays?.length ?? 0)]).toEqual([['Ticket'], 1]);
+  const pictures = [...picturesOf(page), ...(page.overlays ?? [])];
+  expect([texts.filter(Boolean), pictures.length, page.ground?.length]).toEqual([['Ticket'], 1, 1]);
+});
+
+test('the letters for sets of numbers are double-struck, as their font has them', async () => {
+  const resources = '/Font<</F1 3 0 R/S<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+MSBM10>>>>';
+  const { texts } = await convert([{ content: `${line('All x of', 72, 700)}BT /S 11 Tf 118 700 Td (R) Tj ET`, resources }]);
+  expect(texts.join(' ').replace(/\s+/g, ' ')).toBe('All x of ℝ');
+});
+
+test('a word that is blacked out as high as its font says stands in its line', async () => {
+  const descriptor =
+    '/FontDescriptor<</Type/FontDescriptor/FontName/High/Flags 32/Ascent 1100/Descent -800/ItalicAngle 0/StemV 80/CapHeight 700/FontBBox[0 -800 1000 1100]>>';
+  const widths = `/FirstChar 32/LastChar 126/Widths[${Array.from({ length: 95 }, () => 500).join(' ')}]`;
+  const resources = `/Font<</F1<</Type/Font/Subtype/TrueType/BaseFont/High/Encoding/WinAnsiEncoding${widths}${descriptor}>>>>`;
+  const rows = line('It was paid to', 72, 700) + line('in May.', 200, 700) + line('All else is open.', 72, 685);
+  const { texts } = await convert([{ content: `${rows}152 691.2 44 20.9 re f`, resources }]);
+  expect(texts[0]).toMatch(/paid to ?█+ ?in May/);
 });
 
 test('closing quotes that are lowered to the baseline open a quotation, as in older German documents', async () => {

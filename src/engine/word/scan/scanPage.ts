@@ -17,10 +17,10 @@ import { trueTextColours } from '../../paragraphs/trueTextColours';
 import { trueType3Sizes } from '../../paragraphs/trueType3Sizes';
 import { readDrawnStyles } from '../../text/shaping/drawnStyles';
 import { sharedArea } from '../../base/boxes';
-import { takeBarcodes } from './barcodes';
 import { blanksToText } from './blanks';
 import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
+import { takeDrawnSigns } from './drawnSigns';
 import { takeFormulas, type Formula } from './formulas';
 import { coloursBehind, renderGround } from './ground';
 import { takeLineNumbers } from './lineNumbers';
@@ -83,7 +83,7 @@ export function scanPage<Result>(
       .map(object => ({ object, bbox: transformRect(object.bbox, userToLayout) }));
     const drawing = scanDrawing(pdf, page, { pageToLayout, visible, images, nextId });
     const watermarks = takeWatermarks(page, model, pageToLayout);
-    const textAsPictures = [...takeLineNumbers(model, drawing, visible), ...takeBarcodes(model)];
+    const textAsPictures = [...takeLineNumbers(model, drawing, visible), ...takeDrawnSigns(model, visible)];
     const unprinted = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
     const fields = tickBoxesToText(model, drawing, unprinted);
     blanksToText(
