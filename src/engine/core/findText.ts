@@ -11,6 +11,8 @@ export interface Letter {
   c: string;
   /** This blank may only be the spacing of a word, and this line's end only that of its large first letter. */
   isDoubtful?: true;
+  /** Behind this line's end, its row goes on: with the next cell, say. */
+  isWithinRow?: true;
 }
 
 /** The positions of a match's first and last letter. */

@@ -2,6 +2,7 @@
 // and columns by turns. Searches look at both orders.
 import { placed } from '../../mupdf/text/places/linePlaces';
 import type { TextLine } from '../../shared/operations/core';
+import { LINE_END, type Letter } from './findText';
 
 /** All are shares of the letters' size. */
 const SAME_ROW = 0.2;
@@ -77,11 +78,23 @@ export function readsOnElsewhere(letters: { line: number }[]): boolean {
   return letters.some(({ line }, at) => at > 0 && line !== letters[at - 1]!.line && line !== letters[at - 1]!.line + 1);
 }
 
+/** What stands between a line and the next one that is searched. */
+export const endOf = (line: TextLine, next: TextLine | undefined): Letter => ({
+  c: LINE_END,
+  isDoubtful: isInitialOf(next, line) || undefined,
+  isWithinRow: isBefore(line, next) || undefined,
+});
+
+/** On one row, as the cells of a table. */
+function isBefore({ chars, direction }: TextLine, next: TextLine | undefined): boolean {
+  const [last, first] = [chars.at(-1), next?.chars[0]];
+  if (!last || !first || direction[0] * next!.direction[0] + direction[1] * next!.direction[1] < 0.999) return false;
+  const [a, b] = [placed(last, direction), placed(first, direction)];
+  return Math.abs(b.baseline - a.baseline) < SAME_ROW * a.size && b.start >= a.end;
+}
+
 /** Whether a line is the large first letter of a paragraph, beside which its word goes on. */
-export function isInitialOf(
-  next: TextLine | undefined,
-  { chars: [initial, ...others], bbox: [, top, right, foot] }: TextLine,
-): boolean {
+function isInitialOf(next: TextLine | undefined, { chars: [initial, ...others], bbox: [, top, right, foot] }: TextLine): boolean {
   const second = next?.chars[0];
   if (!initial || !second || others.length || !/^\p{Lu}/u.test(initial.c) || initial.size < INITIAL * second.size) return false;
   const [left, above, , below] = next.bbox;

@@ -6,8 +6,8 @@ import type { Quad } from '../../shared/pageSpaces';
 import type { EngineContext } from '../document/context';
 import type { OperationRequest } from '../document/operations';
 import { charsOfMatch, findOnPage, quadsOfEach, type PageChar } from './findOnPage';
-import { findText, LINE_END } from './findText';
-import { isInitialOf, orderReadOn, readsOnElsewhere } from './readOn';
+import { findText } from './findText';
+import { endOf, orderReadOn, readsOnElsewhere } from './readOn';
 import { SHOWN_TEXT } from './shownText';
 import { TEXT_ON_INK } from './textOnInk';
 import { findOtherwise } from './spelledOtherwise';
@@ -80,6 +80,6 @@ const wordsOf = (chars: PageChar[]) =>
 
 /** Each by name: copying whole records takes five times as long as the search itself. */
 function charsOf(shown: TextLine, line: number, next?: TextLine): PageChar[] {
-  const end: PageChar = { c: LINE_END, line, isDoubtful: isInitialOf(next, shown) || undefined };
+  const end: PageChar = { ...endOf(shown, next), line };
   return [...shown.chars.map(({ c, quad, bidi, isDoubtful }) => ({ c, line, quad, bidi, isDoubtful })), end];
 }

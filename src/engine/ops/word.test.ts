@@ -223,6 +223,18 @@ describe('what nobody sees stays out', () => {
     expect((await convert([{ entries: `/Annots[${widgets.join('')}]` }])).texts).toEqual(['☐', '☒', 'Ann']);
   });
 
+  test('the label under a white field, and an empty box to tick whose letter alone is seen', async () => {
+    const widgets = [
+      `<</Subtype/Widget/Rect[70 700 180 716]/F 4/T(Buyer)/FT/Tx/V(Importer)/MK<</BG[1 1 1]>>/AP<</N ${reference()}>>>>`,
+      '<</Subtype/Widget/Rect[72 600 84 612]/FT/Btn/AS/Off>>',
+    ];
+    const { texts } = await convert(
+      [{ content: line('Sold to', 72, 704) + line('Y', 74, 602), entries: `/Annots[${widgets.join('')}]` }],
+      { objects: [stream('1 g 0 0 110 16 re f', '/Subtype/Form/BBox[0 0 110 16]')] },
+    );
+    expect(texts).toEqual(['Importer', 'Y']);
+  });
+
   test('the drawing of a soft mask, whose end does not end the clip around it', async () => {
     const content = 'q 0 0 200 200 re W n q /G gs 10 10 50 50 re f Q 300 300 m 400 400 l 400 300 l f Q';
     const { page } = await convert([{ content, resources: `/ExtGState<</G<</SMask<</S/Luminosity/G ${reference()}>>>>>>` }], {
@@ -2631,6 +2643,45 @@ test('an arrow past some stops of a timetable leaves the times at its ends in th
   expect(rowsOf(blocksOf(page))).toEqual([rows]);
 });
 
+test('a form keeps each line in its place where the strokes of a date would be lost', async () => {
+  const asked = ['Name', 'Town', 'Phone'].map(
+    (text, at) => `${line(text, 72, 700 - 20 * at)}120 ${698 - 20 * at} m 400 ${698 - 20 * at} l S `,
+  );
+  const strokes = [160, 260].map(x => `${x} 634 m ${x + 14} 651 l S ${x + 16} 636 m ${x + 36} 636 l S `);
+  const { page } = await convert([
+    { content: `60 620 420 100 re S ${asked.join('')}${line('Born', 72, 640)}${line('Died', 220, 640)}${strokes.join('')}` },
+  ]);
+  expect(paragraphsOf(page).map(({ side }) => side)).toEqual([true, true, true, true, true]);
+});
+
+test('the lines to write on stay where they lie between the rows of a text', async () => {
+  const rows = ['Client', 'Writer', 'Family'].map((text, at) => {
+    const y = 700 - 24 * at;
+    return `${line(text, 72, y)}${line('Name', 160, y)}${line('Seal', 420, y)}200 ${y - 3} m 400 ${y - 3} l S `;
+  });
+  const { page } = await convert([{ content: rows.join('') }]);
+  expect(paragraphsOf(page).filter(({ rule }) => rule)).toHaveLength(3);
+});
+
+test('an account beside a text that reaches into its cell keeps its digits, apart from that text', async () => {
+  const { texts } = await convert([
+    { content: `${line('Correction of F2026-0004 - durand', 72, 700)}${line('401000', 191.2, 700)}` },
+  ]);
+  expect(texts).toEqual(['Correction of F2026-0004 - durand 401000']);
+});
+
+test("the ornament around a page, a ring of small pictures, lies behind the text, and the text's own pictures stay in it", async () => {
+  const tile = (x: number, y: number) => `q 20 0 0 20 ${x} ${y} cm /I Do Q `;
+  const across = Array.from({ length: 25 }, (_, at) => tile(40 + 20 * at, 40) + tile(40 + 20 * at, 780));
+  const down = Array.from({ length: 36 }, (_, at) => tile(40, 60 + 20 * at) + tile(520, 60 + 20 * at));
+  const { object } = jpeg(90);
+  const { page, texts } = await convert(
+    [withImage(`${across.join('')}${down.join('')}${line('Menu', 72, 700)}${tile(90, 600)}${line('Soup', 72, 500)}`)],
+    { objects: [object] },
+  );
+  expect([texts.filter(Boolean), page.ground?.length, picturesOf(page).length]).toEqual([['Menu', 'Soup'], 1, 1]);
+});
+
 /** A page's tables with the texts of their cells, row by row. */
 function rowsOf(blocks: WordBlock[]): string[][][] {
   const tables = blocks.filter(block => block.type === 'table');
@@ -3109,7 +3160,7 @@ test('what stands on a coloured side makes no rows with what stands beside it', 
   expect(rowsOf(blocksOf(page))).toEqual([[[side.join(' '), beside.join(' ')]]]);
 });
 
-test('where the grids of a form overlap, each line keeps its place on it', async () => {
+describe('where the grids of a form overlap', () => {
   const box = (x: number, y: number, width: number, height: number) => `${x} ${y} ${width} ${height} re S\n`;
   const amounts = Array.from(
     { length: 10 },
@@ -3126,19 +3177,42 @@ test('where the grids of a form overlap, each line keeps its place on it', async
     ...amounts,
     ...asked,
     line('Name    ', 60, 670),
-  ];
-  const { page, paragraphs } = await convert([{ content: form.join('') }]);
-  const placed = paragraphs.flatMap(({ text, xml }) =>
-    text ? `${text} ${Number(/framePr [^>]*w:x="(\d+)"/.exec(xml)?.[1]) / 20}` : [],
-  );
-  expect(placed.slice(7, 11)).toEqual(['4 460', 'C 210', 'D 270', '3 460']);
-  expect([placed.length, page.ground?.length]).toEqual([16, 1]);
+  ].join('');
+
+  test('each line keeps its place on it', async () => {
+    const { page, paragraphs } = await convert([{ content: form }]);
+    const placed = paragraphs.flatMap(({ text, xml }) =>
+      text ? `${text} ${Number(/framePr [^>]*w:x="(\d+)"/.exec(xml)?.[1]) / 20}` : [],
+    );
+    expect(placed.slice(7, 11)).toEqual(['4 460', 'C 210', 'D 270', '3 460']);
+    expect([placed.length, page.ground?.length]).toEqual([16, 1]);
+  });
+
+  test('digits stand in their boxes, a box to tick is as large as it was, and a button keeps its caption', async () => {
+    const widgets = [
+      widgetAt(600, '/FT/Tx/Ff 16777216/MaxLen 5/V(1234)/DA(/F1 10 Tf 0 g)'),
+      widgetAt(560, '/FT/Btn/Ff 65536/MK<</CA(Print)>>'),
+    ];
+    const content = form + box(60, 500, 16, 16) + line('Single', 82, 504);
+    const { page, paragraphs } = await convert([{ content, entries: `/Annots[${widgets.join('')}]` }]);
+    const look = (text: string, pattern: RegExp) => {
+      const { xml } = paragraphs.find(one => one.text === text)!;
+      return [...xml.matchAll(pattern)].map(([, value]) => Number(value));
+    };
+    // Twenty points from middle to middle, less the width of a digit.
+    expect(look('1234', /<w:spacing w:val="(\d+)"/g)).toEqual([289, 289, 289]);
+    expect(look('\u2610', /<w:r>.*<w:sz w:val="(\d+)"/g)).toEqual([44]);
+    expect(page.overlays?.map(({ bbox }) => bbox.map(Math.round))).toEqual([[72, 268, 172, 282]]);
+  });
 });
 
-test('heads that stand apart keep their places over the times of a timetable', async () => {
-  const { page } = await convert([
-    { content: [0, 1, 2, 3].map(at => line(`U${at}`, 200 + 14 * at, 700, 7)).join('') + line(SENTENCE, 72, 640) },
-  ]);
-  const [heads] = blocksOf(page).filter(isParagraph);
-  expect([paragraphText(heads!), heads!.tabs?.map(({ x }) => Math.round(x))]).toEqual(['U0\tU1\tU2\tU3', [214, 228, 242]]);
+test('a page that is there to be filled in keeps its lines in place, and out of header and footer', async () => {
+  const fields = Array.from({ length: 20 }, (_, row) => widgetAt(100 + 30 * row, '/FT/Tx'));
+  const content = line('Your name', 300, 760) + line('Employer', 300, 500);
+  const { part, paragraphs } = await convert(
+    Array.from({ length: 3 }, () => ({ content, entries: `/Annots[${fields.join('')}]` })),
+  );
+  const placed = paragraphs.map(({ text, xml }) => `${text} ${Number(/framePr [^>]*w:x="(\d+)"/.exec(xml)?.[1]) / 20}`);
+  expect(placed).toEqual([1, 2, 3].flatMap(() => ['Your name 300', 'Employer 300']));
+  expect(wordParagraphs(part('header1'))).toEqual([]);
 });

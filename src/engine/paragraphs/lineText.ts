@@ -8,6 +8,7 @@ import { accented, isAccent } from '../../mupdf/text/letters/accents';
 import { IDEOGRAPH } from '../../shared/text/softEnds';
 import { isSetOff } from '../../shared/text/wordGaps';
 import { distance } from '../base/geometry';
+import { groupBy } from '../base/groups';
 import type { Glyph, TextRun } from '../content/model';
 import { RIGHT_TO_LEFT } from '../base/scripts';
 import { glyphSpans, letterSpacing, type PageLine, type PlacedRun } from './runs';
@@ -193,12 +194,22 @@ function struckOnce(clusters: Cluster[]): Cluster[] {
   });
   if (!overlaps) return clusters;
   const byText = new Map<string, Cluster[]>();
-  return clusters.filter(cluster => {
+  const firstOf = new Map<Cluster, Cluster>();
+  for (const cluster of clusters) {
     const alike = byText.get(cluster.text) ?? [];
     byText.set(cluster.text, alike);
     const first = alike.find(other => isStrikeOf(cluster, other));
-    if (first) first.glyphs.push(...cluster.glyphs);
+    if (first) firstOf.set(cluster, first);
     else alike.push(cluster);
+  }
+  // Where the text of a cell reaches into the next one, a letter may meet its like by chance. Of two blanks, one is enough.
+  const ofRuns = groupBy(clusters, ({ run, text }) => (text.trim() ? run : undefined));
+  const isStruck = (letters: Cluster[]) =>
+    !letters[0]!.text.trim() || 2 * letters.filter(letter => firstOf.has(letter)).length >= letters.length;
+  const struck = new Set(ofRuns.filter(isStruck).flat());
+  return clusters.filter(cluster => {
+    const first = struck.has(cluster) ? firstOf.get(cluster) : undefined;
+    first?.glyphs.push(...cluster.glyphs);
     return !first;
   });
 }

@@ -34,6 +34,7 @@ export function withWholeEntries(table: CellTable, lines: readonly (RowPlace | u
   const isOneRow = (at: number, above: Cell[]) => {
     const [row, step] = [table.rows[at]!, stepTo(at)];
     if (step < OVERLAPPING) return !row.some(cell => holderOf(above, cell));
+    if (isRestOfWords(row, above)) return true;
     // Words alone, below those of a row of goods, are no row themselves, however far apart all lines stand.
     const isDetail = row.length === 1 && row[0]!.column > 0 && isOfGoods(above);
     const widest = Math.min(within + WIDER_STEP, isDetail ? closest + 2 * WIDER_STEP : closest);
@@ -64,6 +65,15 @@ function goesOn(row: Cell[], above: Cell[], size: number, isLater: boolean): boo
     return isBelow && isText && cell.words.length <= MOST_WORDS && !COMPLETE.test(textOf(held));
   };
   return row.length < above.length && row.every(isNextLine);
+}
+
+/** "ha-" and below it "fif". */
+function isRestOfWords(row: Cell[], above: Cell[]): boolean {
+  const isRest = (cell: Cell) => {
+    const held = holderOf(above, cell);
+    return held && /\p{L}[-\u00ad\u2010]$/u.test(textOf(held)) && /^\p{Ll}/u.test(textOf(cell));
+  };
+  return row.length < above.length && row.every(isRest);
 }
 
 function joined(above: Cell[], row: Cell[]): Cell[] {

@@ -37,6 +37,8 @@ export interface WordRun {
   readonly x1: number;
   /** The left edge of each letter, where letters and glyphs pair up. */
   readonly xs?: readonly number[];
+  /** In points, from the middle of one letter to that of the next, where each has a box of its own. */
+  readonly pitch?: number;
   readonly underline?: boolean;
   readonly strike?: boolean;
   readonly link?: string;

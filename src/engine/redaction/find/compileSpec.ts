@@ -4,7 +4,7 @@ import type { TextLine } from '../../../shared/operations/core';
 import { SPELLED_OTHERWISE, type FindSpec } from '../../../shared/operations/redact';
 import { PRESETS, type PresetId } from '../../../shared/redactionPresets';
 import { findText, LINE_END, type FindOptions, type Letter } from '../../core/findText';
-import { isInitialOf, orderReadOn, readsOnElsewhere } from '../../core/readOn';
+import { endOf, orderReadOn, readsOnElsewhere } from '../../core/readOn';
 import { findOtherwise } from '../../core/spelledOtherwise';
 import { isBlank } from '../textLines';
 import { meet, withThoseAcrossLines, type LineMatch } from './acrossLines';
@@ -104,7 +104,7 @@ function matchesInOrder(lines: TextLine[], order: number[], query: string, optio
       start += c.length;
     }
     const next = lines[order[place + 1] ?? -1];
-    letters.push({ c: LINE_END, line, start, isDoubtful: isInitialOf(next, lines[line]!) || undefined });
+    letters.push({ ...endOf(lines[line]!, next), line, start });
   }
   const asTyped = findText(letters, query, options);
   const otherwise = findOtherwise(letters, query, options, asTyped);

@@ -9,6 +9,7 @@ import { textRuns } from '../../paragraphs/runs';
 export interface ScratchPage {
   /** The page is its first. */
   pdf: PDFDocument;
+  /** Without most of its paths. */
   model: PageModel;
   /** Those of the runs that were asked for, in the copy. */
   ids: string[];
@@ -20,7 +21,7 @@ export function withScratchPage<Result>(
   work: (scratch: ScratchPage) => Result,
 ): Result {
   return withPageCopy(state.pdf, state.index, pdf => {
-    const model = interpretPage(pdf, 0);
+    const model = interpretPage(pdf, 0, { needsPath: () => false });
     return work({ pdf, model, ids: mapRuns(state.model, model, runs) });
   });
 }

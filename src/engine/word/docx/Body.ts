@@ -111,7 +111,9 @@ export class Body {
       if (startsColumn) cursor = top;
       if (startsColumn && breaks && !isWritten(block)) cursor += this.breakColumn();
       const following = index === blocks.length - 1 && areas.length === 1 ? next : undefined;
-      cursor = this.addBlock(squeezed(block, cursor), { ...(areas[column[index]!] ?? areas.at(-1)!), boxes }, cursor, following);
+      // What keeps its place needs no room in the flow.
+      const fitting = isParagraph(block) && block.side ? block : squeezed(block, cursor);
+      cursor = this.addBlock(fitting, { ...(areas[column[index]!] ?? areas.at(-1)!), boxes }, cursor, following);
       lowest = Math.max(lowest, cursor);
     });
     // A framed paragraph stands on the page of the one that follows it.

@@ -1,5 +1,5 @@
 // Chooses how a page is laid out: so that its text flows, or, where Word would tear a form apart that way, line by line in its place.
-import type { PageLayout, WordBlock, WordLine, WordTable } from '../../../shared/word/pageLayout';
+import type { PageLayout, WordBlock, WordLine, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
 import { height, holdsCentre, meet } from '../../base/boxes';
 import { groupBy } from '../../base/groups';
 import { sum } from '../../base/numbers';
@@ -8,10 +8,12 @@ import { layoutInPlace } from '../layout/layoutInPlace';
 import { layoutPage } from '../layout/layoutPage';
 import { linesIn } from '../layout/pageWork';
 import { blocksOf, paragraphsOf, picturesIn } from '../measures/blocks';
-import { isFigure, lineText, paragraphText } from '../measures/texts';
+import { inkCount, isFigure, lineText, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { overflowOf, withMovedLinesTold } from './movedLines';
 
+/** Of a page's letters. */
+const MOST_RUNNING = 2 / 3;
 /** Of a page's lines. */
 const MOST_TORN = 0.05;
 /** Lines that slipped by chance. */
@@ -19,24 +21,41 @@ const FEWEST_TORN = 3;
 const FEWEST_BLANKS = 3;
 /** The marks along the axes of two charts are fewer rows. */
 const [FEWEST_ROWS, FEWEST_FIGURES] = [5, 4];
+/** To fill in: a page with so many is there for nothing else, and each must stay beside its label. */
+const FIELDS_OF_FORM = 20;
 /** In points. */
 const LEAST_OVERLAP = 3;
 const LARGEST_SIGN = 24;
 
 export function layoutForWord(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
+  const form = primitives.fieldCount >= FIELDS_OF_FORM && layoutInPlace(primitives, index, tools);
+  if (form) return form;
   const page = withMovedLinesTold(layoutPage(primitives, index, tools));
   // A form may be as dense as a drawing, but its text is there to be changed.
   const isPicture = primitives.fields.length >= FEWEST_BLANKS && paragraphsOf(page).every(({ field }) => field);
-  return ((isPicture || isTorn(page) || hasDrawnTable(page, primitives)) && layoutInPlace(primitives, index, tools)) || page;
+  const isTornForm = !isMostlyRunning(page) && isTorn(page, primitives.fieldCount);
+  return ((isPicture || isTornForm || hasDrawnTable(page, primitives)) && layoutInPlace(primitives, index, tools)) || page;
+}
+
+/** As an article with a table of facts beside it, whose text people want to change. */
+function isMostlyRunning(page: PageLayout): boolean {
+  const paragraphs = paragraphsOf(page);
+  const letters = (some: WordParagraph[]) => sum(some.map(paragraph => inkCount(paragraphText(paragraph))));
+  return letters(paragraphs.filter(isRunningText)) > MOST_RUNNING * letters(paragraphs);
 }
 
 /** Tables that overlap can't in Word: the boxes of one would stand below the text that belongs in them. */
-function isTorn(page: PageLayout): boolean {
+function isTorn(page: PageLayout, fieldCount: number): boolean {
   const grids = blocksOf(page).filter(isGrid);
   const overlap = (a: WordTable, index: number) => grids.slice(index + 1).some(b => meet(a.bbox, b.bbox, -LEAST_OVERLAP));
   const { length } = paragraphsOf(page).flatMap(({ lines }) => lines);
+  // A leaflet has lines and drawings, too.
+  const isToFillIn = fieldCount > 0 || boxesToTick(page) > 0;
   const isMuch = (page.readOtherwise ?? 0) >= Math.max(FEWEST_TORN, MOST_TORN * length);
-  return (grids.length > 0 && (grids.some(overlap) || isMuch)) || (isForm(page) && (isDrawnOver(page) || overflowOf(page) > 0));
+  return (
+    (grids.length > 0 && (grids.some(overlap) || isMuch)) ||
+    (isForm(page) && ((isToFillIn && isDrawnOver(page)) || losesDrawings(page) || overflowOf(page) > 0))
+  );
 }
 
 /** A drawing between the questions of a form holds some of them as well, and comes to lie over others. */
@@ -58,11 +77,15 @@ function hasDrawnTable(page: PageLayout, { paragraphs }: PagePrimitives): boolea
   return rows.length >= FEWEST_ROWS && !paragraphs.some(text => isRunningText(text) && !text.lines.some(figuresIn));
 }
 
+/** Such as short lines to write on, between the parts of a date. */
+const losesDrawings = ({ lostDrawings = 0 }: PageLayout) => lostDrawings > 0;
+
 /** By its boxes to tick, and its lines to write on. */
 function isForm(page: PageLayout): boolean {
-  const paragraphs = paragraphsOf(page);
-  const boxes = paragraphs.flatMap(paragraph => paragraphText(paragraph).match(/[☐☒○◉]/g) ?? []);
-  return boxes.length + paragraphs.filter(({ rule }) => rule).length >= FEWEST_BLANKS;
+  return boxesToTick(page) + paragraphsOf(page).filter(({ rule }) => rule).length >= FEWEST_BLANKS;
 }
+
+const boxesToTick = (page: PageLayout) =>
+  sum(paragraphsOf(page).map(paragraph => paragraphText(paragraph).match(/[☐☒○◉]/g)?.length ?? 0));
 
 const isGrid = (block: WordBlock): block is WordTable => block.type === 'table' && block.ruled;

@@ -18,6 +18,8 @@ const ALIGNMENTS = { left: 'left', right: 'right', centre: 'center', justified: 
 const MIRRORED_ALIGNMENTS = { ...ALIGNMENTS, right: 'start', left: 'end' } as const;
 const SINGLE_LINE = 240;
 const MOST_TAB_STOPS = 64;
+/** In a font that stands in for another, a line may run on, also over what stands beside it: it would hide the one below as well. */
+const SPARE = 1.3;
 const TINY_MARK = { size: 2 };
 
 export function writeBlock(writer: Writer, block: WordParagraph | WordPicture, place: Place): Paragraph {
@@ -53,24 +55,31 @@ export function spacer(writer: Writer, extras: BlockExtras = {}, gap = 0): Parag
 
 export function sideNote(writer: Writer, source: WordParagraph): Paragraph {
   const note = withMarkerAsText(source);
+  const isSingle = note.lines.length === 1 && note.align === 'left';
   const frame: IParagraphOptions['frame'] = {
     type: 'absolute',
-    position: { x: twips(note.bbox[0]), y: twips(extent(note)[0]) },
-    width: twips(width(note.bbox) + 2),
+    position: { x: twips(note.bbox[0]), y: twips(topOf(note)) },
+    width: twips(width(note.bbox) * (note.onPicture && isSingle ? SPARE : 1) + 2),
     anchor: { horizontal: 'page', vertical: 'page' },
     wrap: note.onPicture ? 'none' : 'around',
   };
   if (note.rule) return new writer.docx.Paragraph({ frame, ...lineBelow(note.rule), spacing: hairline(0), run: TINY_MARK });
-  // The frame may be wider than its text was.
-  const room = width(boxAround(note.lines)) + 2;
+  const room = width(note.bbox) + 2;
   return new writer.docx.Paragraph({
     children: inlines(writer, note, { first: room, later: room, right: note.bbox[0] + room }),
     frame,
     alignment: ALIGNMENTS[note.align],
     tabStops: tabStopsOf(note, note.bbox[0]),
     spacing: spacingOf(note, 0),
+    run: markLook(note),
     ...(note.rtl && { bidirectional: true }),
   });
+}
+
+/** Where lines stand further apart than their font has them, the rest of the room lies below each. */
+function topOf(note: WordParagraph): number {
+  const { leading, size, lineHeight } = note;
+  return extent(lineFactor(note) ? { ...note, leading: Math.min(leading, size * lineHeight) } : note)[0];
 }
 
 const tabStopsOf = ({ tabs }: Pick<WordParagraph, 'tabs'>, left: number): IParagraphOptions['tabStops'] =>
@@ -99,7 +108,6 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
   const { rtl, align, list, marker, heading, size } = paragraph;
   const textX = marker && isSetIn(paragraph) ? marker.x + roomOfSign(marker, size) : undefined;
   const tabs = textX === undefined ? paragraph.tabs : [{ x: textX, align: 'left' as const }, ...(paragraph.tabs ?? [])];
-  const font = xmlSafe(paragraph.font);
   const indents = indentsOf(paragraph, place.area);
   // What follows a tab stop beyond the end of the line would vanish.
   if (tabs) indents.end = Math.min(indents.end, place.area.right - largest([paragraph.bbox[2] + 1, ...tabs.map(({ x }) => x)]));
@@ -122,12 +130,7 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
     indent: indentOptions(written, rtl),
     spacing: spacingOf(paragraph, place.before, place.after),
     tabStops: tabStopsOf({ tabs }, place.area.left),
-    run: {
-      size: halfPoints(size),
-      sizeComplexScript: halfPoints(size),
-      font: { ascii: font, hAnsi: font, cs: font },
-      ...(list && signLook(paragraph)),
-    },
+    run: { ...markLook(paragraph), ...(list && signLook(paragraph)) },
     ...(rtl && { bidirectional: true }),
     ...(list && { numbering: { reference: listReference(list.id), level: list.level } }),
     ...(heading && { heading: `Heading${heading}`, keepNext: true, keepLines: true }),
@@ -138,6 +141,12 @@ function runsAroundBox({ lines, rtl, align }: WordParagraph, { boxes = [] }: Are
   const isBefore = (line: Boxed, box: Box) => overlapY(line.bbox, box) > 0 && endOf(line, rtl) <= startOf({ bbox: box }, rtl);
   const endsFreely = align === 'justified' || align === startAligned(rtl);
   return endsFreely && boxes.some(box => lines.some(line => isBefore(line, box)));
+}
+
+/** Word makes the last line as high as the paragraph's mark. */
+function markLook({ font: family, size }: WordParagraph) {
+  const font = xmlSafe(family);
+  return { size: halfPoints(size), sizeComplexScript: halfPoints(size), font: { ascii: font, hAnsi: font, cs: font } };
 }
 
 /** The numbering writes its sign in the look of the paragraph's mark. */

@@ -10,10 +10,10 @@ import { CJK, lineText } from '../measures/texts';
 import type { Hyphens } from './Hyphens';
 import { footnoteSign } from './footnoteSign';
 import { imageInLine } from './pictures';
-import { halfPoints, hex, xmlSafe } from './units';
+import { halfPoints, hex, twips, xmlSafe } from './units';
 import type { Writer } from './writer';
 
-const LOOK = ['font', 'size', 'bold', 'italic', 'underline', 'strike', 'script', 'link', 'rtl'] as const;
+const LOOK = ['font', 'size', 'bold', 'italic', 'underline', 'strike', 'script', 'link', 'rtl', 'pitch'] as const;
 
 /** A list item comes without its sign, which the numbering writes. */
 export function flow({ lines, list, marker }: WordParagraph, hyphens: Hyphens): WordRun[] {
@@ -97,6 +97,7 @@ export function inlines(writer: Writer, paragraph: WordParagraph, room: Room): P
     }
     if (run.field)
       return new docx.TextRun({ ...options, children: [docx.PageNumber[run.field === 'page' ? 'CURRENT' : 'TOTAL_PAGES']] });
+    if (run.pitch) return inBoxes(run, run.pitch).map(letter => new docx.TextRun({ ...options, ...letter }));
     if (run.footnote) return new docx.TextRun({ ...options, children: footnoteSign(writer, run.footnote, xmlSafe(run.text)) });
     // Behind a tab, that of light words would look like a redaction.
     const withoutGround = { ...options, shading: undefined };
@@ -105,6 +106,13 @@ export function inlines(writer: Writer, paragraph: WordParagraph, room: Room): P
       .split(/(\t)/)
       .filter(Boolean)
       .map(text => new docx.TextRun(text === '\t' ? { ...withoutGround, children: [new docx.Tab()] } : { ...options, text }));
+  }
+  function inBoxes(run: WordRun, pitch: number): IRunOptions[] {
+    const letters = [...xmlSafe(run.text)].map(text => ({ text, width: widths.width(text, run) }));
+    return letters.map(({ text, width }, index) => {
+      const next = letters[index + 1];
+      return { text, ...(next && { characterSpacing: twips(pitch - (width + next.width) / 2) }) };
+    });
   }
   return stretches(flowing, (run, [first]) => run.link === first!.link).flatMap((runs): ParagraphChild[] => {
     const { link } = runs[0]!;

@@ -33,6 +33,7 @@ function scaled(page: PageLayout, scale: number): PageLayout {
           x0: run.x0 * scale,
           x1: run.x1 * scale,
           ...(run.xs && { xs: all(run.xs) }),
+          ...(run.pitch && { pitch: run.pitch * scale }),
           ...(run.shows && { shows: { picture: pictureOf(run.shows.picture), below: run.shows.below * scale } }),
         })),
       })),

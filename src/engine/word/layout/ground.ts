@@ -1,7 +1,7 @@
 // Tells a page's ground from its drawings: art that covers half of the page or runs off it lies behind the text, which stays
 // text.
 import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-import { boxAround, height, holds, holdsCentre, isEmpty, meet } from '../../base/boxes';
+import { boxAround, height, holds, holdsCentre, isEmpty, meet, width } from '../../base/boxes';
 import { BLACK, colourGap, isWhite, sameColour, unreadableOnWhite } from '../../base/colours';
 import { area, expand, intersect } from '../../base/geometry';
 import { groupBy } from '../../base/groups';
@@ -19,6 +19,9 @@ import { lineSize } from './paragraphs/lineMeasures';
 /** In points. */
 const EDGE = 1;
 const COVERING = 0.5;
+/** In points. Word allows ornaments up to 31 points wide. */
+const LARGEST_TILE = 40;
+const FEWEST_TILES = 20;
 /** In points. */
 const WIDEST_SHADOW = 20;
 const OUTLINE = 0.5;
@@ -44,8 +47,8 @@ export const isSideLine = ({ vertical, y0, y1 }: Rule, page: Box) => vertical &&
  * answered as they are.
  */
 export function partGround(primitives: PagePrimitives, { renderGround }: LayoutTools): PartedDrawing {
-  const { width, height: pageHeight, rules, shapes, pictures, panels } = primitives;
-  const page: Box = [0, 0, width, pageHeight];
+  const { rules, shapes, pictures, panels } = primitives;
+  const page: Box = [0, 0, primitives.width, primitives.height];
   const all = joinFills(primitives.fills);
   const lines = primitives.paragraphs.flatMap(paragraph => paragraph.lines);
   const rows = all.filter(fill => isTableRow(fill, all, lines));
@@ -53,7 +56,7 @@ export function partGround(primitives: PagePrimitives, { renderGround }: LayoutT
 
   function isLarge(box: Box): boolean {
     const [left, top, right, bottom] = intersect(box, page);
-    const touchesEdge = left <= EDGE || top <= EDGE || right >= width - EDGE || bottom >= pageHeight - EDGE;
+    const touchesEdge = left <= EDGE || top <= EDGE || right >= page[2] - EDGE || bottom >= page[3] - EDGE;
     return touchesEdge || area([left, top, right, bottom]) >= COVERING * area(page);
   }
   const isShown = (box: Box) => !isEmpty(intersect(box, page));
@@ -62,15 +65,17 @@ export function partGround(primitives: PagePrimitives, { renderGround }: LayoutT
   // Rings in a corner belong together, though only the outer ones reach the edge.
   const corners = large.filter(box => area(intersect(box, page)) < COVERING * area(page));
   const loose = shapes.map(({ bbox }) => bbox).filter(box => !isLarge(box) && corners.some(corner => holds(corner, box, 0)));
-  const art = [...loose, ...artBehindText(primitives, isLarge)];
+  const tiles = tilesOfFrame(pictures, page);
+  const art = [...loose, ...tiles, ...artBehindText(primitives, isLarge)];
   const isGround = (box: Box) => isShown(box) && (isLarge(box) || art.some(other => holds(other, box)));
 
-  const behind = pictures.filter(({ bbox }) => isLarge(bbox));
+  const behind = pictures.filter(({ bbox }) => isLarge(bbox) || tiles.includes(bbox));
   // The numbers beside a page's lines are text, which would not be painted again.
   const [numbers, painted] = [behind.filter(({ drawing }) => drawing), behind.filter(({ drawing }) => !drawing)];
   const isOnPicture = (panel: Box) => !holds(panel, page, 1) && painted.some(({ bbox }) => meet(bbox, panel));
   const whole = () => intersect(boxAround([...[...large, ...art].map(bbox => ({ bbox })), ...painted]), page);
-  const ground = large.length || panels.some(isOnPicture) ? [renderGround(whole(), isGround), ...numbers] : behind;
+  const ground =
+    large.length || tiles.length || panels.some(isOnPicture) ? [renderGround(whole(), isGround), ...numbers] : behind;
   return {
     ground: ground.map(picture => ({ ...picture, behind: true })),
     pictures: pictures.filter(picture => !behind.includes(picture)),
@@ -91,6 +96,14 @@ function artBehindText({ shapes, paragraphs }: PagePrimitives, isLarge: (box: Bo
     const behind = art.filter(region => isLarge(region) && lines.some(({ bbox }) => holdsCentre(region, bbox)));
     return boxes.filter(box => behind.some(region => holds(region, box)));
   });
+}
+
+/** Word paints the ornament around a page piece by piece. */
+function tilesOfFrame(pictures: WordPicture[], page: Box): Box[] {
+  const small = pictures.map(({ bbox }) => bbox).filter(box => Math.max(width(box), height(box)) <= LARGEST_TILE);
+  if (small.length < FEWEST_TILES) return [];
+  const frames = regionsAround(small, { rules: [], taken: new Set() }).filter(box => area(box) >= COVERING * area(page));
+  return small.filter(tile => frames.some(frame => holds(frame, tile) && !holds(expand(frame, -EDGE), tile)));
 }
 
 /** A bar as wide as its neighbour, with several texts in one line: as ground it would stay where its text may move. */

@@ -1,7 +1,7 @@
 // Keeps each line of a dense form at its place, over what the page draws. As tables, grids that overlap would tear its text from
 // its boxes.
 import type { Box, PageLayout, WordLine, WordParagraph } from '../../../shared/word/pageLayout';
-import { byLeft, holds, holdsCentre } from '../../base/boxes';
+import { boxAround, byLeft, height, holds, holdsCentre, meet, middleX, middleY, width } from '../../base/boxes';
 import { expand } from '../../base/geometry';
 import { stretches } from '../../base/groups';
 import { best } from '../../base/numbers';
@@ -25,10 +25,14 @@ const BULLET = /^[•·▪■]$/;
 const TICK = /^[☐☒○◉]$/;
 const ENDS_IN_DOTS = /^(.*?)\s*(?:[.·…]\s*){4,}$/;
 /** What was drawn, and has become letters. */
-const DRAWN_SIGN = /[☐☒○◉]|_{3,}/g;
+const DRAWN_LINE = /_{3,}/g;
 
-/** In points. */
-const HIGHER_BOX = 4;
+/** Of what Word and others draw for a box to tick, in text sizes: how wide it is, and how wide with its margins. */
+const SIGN = { font: 'Segoe UI Symbol', side: 0.73, width: 0.9 };
+/** In text sizes. */
+const DIGIT = 0.55;
+/** In points, around what was drawn. */
+const REACH = 2;
 /** In points: what a field keeps free at its sides. */
 const FIELD_INSET = 2;
 /** Such a paragraph keeps its place, whatever it lies on. */
@@ -36,38 +40,39 @@ const IN_PLACE = { side: true, onPicture: true };
 
 /** Nothing for a page whose text can't all be written. */
 export function layoutInPlace(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout | undefined {
-  const { width, height, fields, links, watermarks, pictures } = primitives;
+  const { width: across, height: down, fields, links, watermarks, pictures, comments, tickBoxes } = primitives;
   const content = kindOfPage(primitives, tools);
   if (content.kind !== 'ordinary' || content.paragraphs.some(one => isMostlyUnread(paragraphText(one)))) return undefined;
 
-  const page: Box = [0, 0, width, height];
+  const page: Box = [0, 0, across, down];
   const { filled, others } = fillBlanks(fields, content.paragraphs);
   // The lines under words are drawn.
   const { marked } = withMarks([...filled, ...others], [], links);
   const pieces = marked.filter(({ turned }) => !turned).flatMap(paragraph => piecesInPlace(paragraph, tools.nextId));
-  const ticks = pieces.filter(piece => TICK.test(paragraphText(piece)));
   // What was printed under a box to click would look like its tick.
   const isCovered = (piece: WordParagraph) =>
-    BULLET.test(paragraphText(piece)) && ticks.some(({ bbox }) => holdsCentre(bbox, piece.bbox, HIGHER_BOX));
+    BULLET.test(paragraphText(piece)) && tickBoxes.some(box => holdsCentre(box, piece.bbox, REACH));
   const text = pieces.filter(piece => !isCovered(piece));
-  const written = text.flatMap(({ lines }) => lines.flatMap(drawnSigns));
-  const ground = tools.renderGround(page, box => !written.some(sign => holds(sign, box)), true);
+  const written = [...tickBoxes.map(box => expand(box, REACH)), ...text.flatMap(({ lines }) => lines.flatMap(drawnLines))];
+  const ground = tools.renderForm(box => !written.some(sign => holds(sign, box)));
   const turned = marked.filter(paragraph => paragraph.turned);
   // Some pictures hold letters.
   const overlays = [
     ...pictures.filter(({ drawing, formula }) => drawing || formula),
     ...renderTurnedText(turned, watermarks, { ...tools, page }),
+    ...comments.filter(({ behind }) => !behind),
+    ...tools.renderButtons(),
   ];
-  const blocks = inReadingOrder(text, width);
+  const blocks = inReadingOrder(text).map(piece => inTickBox(piece, tickBoxes));
   const band = {
-    columns: [[0, width] as [number, number]],
+    columns: [[0, across] as [number, number]],
     blocks,
     column: blocks.map(() => 0),
     breaks: false,
     top: 0,
-    bottom: height,
+    bottom: down,
   };
-  const layout = { index, width, height, bands: [band], ground: [{ ...ground, behind: true }] };
+  const layout = { index, width: across, height: down, bands: [band], ground: [{ ...ground, behind: true }] };
   return finished(overlays.length ? { ...layout, overlays } : layout, primitives, tools);
 }
 
@@ -82,14 +87,44 @@ function piecesInPlace(paragraph: WordParagraph, nextId: NextId): WordParagraph[
     if (isRunningText(part)) return [{ ...part, ...IN_PLACE }];
     if (more.length) return part.lines.flatMap(one => piecesInPlace(remake(part, [one], nextId()), nextId));
     return piecesOf(line, breaksIn(line)).map(piece => {
-      const own = part.field ? { ...piece, bbox: withinField(piece.bbox) } : piece;
-      const align = part.field ? part.align : startAligned(rtl);
+      const own = part.field ? withinField(piece) : piece;
+      const align = part.field && !own.runs[0]?.pitch ? part.align : startAligned(rtl);
       return { ...withLeader(remake(part, [own], nextId())), ...measuresOf(own), align, numberStop: undefined, ...IN_PLACE };
     });
   });
 }
 
-const withinField = ([x0, y0, x1, y1]: Box): Box => [x0 + FIELD_INSET, y0, x1 - 2 * FIELD_INSET, y1];
+/** Only where each letter has a box of its own are their places known. */
+function withinField(line: WordLine): WordLine {
+  const [x0, y0, x1, y1] = line.bbox;
+  const { xs, x1: end, size } = line.runs[0]!;
+  if (!xs) return { ...line, bbox: [x0 + FIELD_INSET, y0, x1 - 2 * FIELD_INSET, y1] };
+  const pitch = end - xs.at(-1)!;
+  return { ...line, bbox: [xs[0]! + (pitch - DIGIT * size) / 2, y0, x1, y1], runs: line.runs.map(run => ({ ...run, pitch })) };
+}
+
+/** The sign gets the size and the place of what was drawn. */
+function inTickBox(piece: WordParagraph, tickBoxes: Box[]): WordParagraph {
+  if (!TICK.test(paragraphText(piece))) return piece;
+  const box = tickBoxes.find(one => meet(one, piece.bbox)) ?? boxOfLetter(piece);
+  const size = Math.min(width(box), height(box)) / SIGN.side;
+  const left = middleX(box) - (SIGN.width * size) / 2;
+  const look = { font: SIGN.font, size };
+  const lines = piece.lines.map(line => ({
+    ...line,
+    baseline: middleY(box) + (SIGN.side * size) / 2,
+    bbox: [left, box[1], left + SIGN.width * size, box[3]] as Box,
+    runs: line.runs.map(run => ({ ...run, ...look })),
+  }));
+  return { ...piece, ...look, leading: size, lines, bbox: boxAround(lines), align: 'left' };
+}
+
+/** That of a font may be narrower than Word's. */
+function boxOfLetter({ bbox, size, lines }: WordParagraph): Box {
+  const side = SIGN.side * Math.min(size, width(bbox) / SIGN.width);
+  const [left, foot] = [middleX(bbox) - side / 2, lines[0]!.baseline];
+  return [left, foot - side, left + side, foot];
+}
 
 function measuresOf(line: WordLine): Pick<WordParagraph, 'size' | 'leading' | 'lineHeight' | 'font'> {
   const { size, lineHeight, font } = best(line.runs, run => run.size)!;
@@ -111,31 +146,22 @@ function withLeader(paragraph: WordParagraph): WordParagraph {
   return { ...paragraph, lines: [{ ...line!, runs }], tabs: [{ x: line!.bbox[2], align: 'left', leader: 'dot' }] };
 }
 
-/** The places where they were drawn. A box to tick may be higher than its line. */
-function drawnSigns(line: WordLine): Box[] {
+/** The places of those to write on. */
+function drawnLines(line: WordLine): Box[] {
   const [, top, , bottom] = line.bbox;
-  return [...lineText(line).matchAll(DRAWN_SIGN)].map(({ 0: sign, index }): Box => {
+  return [...lineText(line).matchAll(DRAWN_LINE)].map(({ 0: sign, index }): Box => {
     const runs = runsBetween(line, index, index + sign.length);
     const next = runsBetween(line, index + sign.length, index + sign.length + 1)[0];
-    const reach = TICK.test(sign) ? HIGHER_BOX : 0;
-    return expand([runs[0]!.x0, top - reach, next?.x0 ?? runs.at(-1)!.x1, bottom + reach], 2);
+    return expand([runs[0]!.x0, top, next?.x0 ?? runs.at(-1)!.x1, bottom], REACH);
   });
 }
 
-/** Row by row. In another font, a line may use what is free behind it. */
-function inReadingOrder(paragraphs: WordParagraph[], right: number): WordParagraph[] {
+/** Row by row. */
+function inReadingOrder(paragraphs: WordParagraph[]): WordParagraph[] {
   const baseline = ({ lines }: WordParagraph) => lines[0]!.baseline;
   const rows = stretches(
     paragraphs.toSorted((a, b) => baseline(a) - baseline(b)),
     (one, [first]) => standLevel(baseline(one), baseline(first!), one.size),
   );
-  return rows.flatMap(row =>
-    row.sort(byLeft).map((paragraph, index) => {
-      const { lines, align, bbox } = paragraph;
-      const end = (row[index + 1]?.bbox[0] ?? right) - 2;
-      return lines.length > 1 || align !== 'left' || end < bbox[2]
-        ? paragraph
-        : { ...paragraph, bbox: [bbox[0], bbox[1], end, bbox[3]] };
-    }),
-  );
+  return rows.flatMap(row => row.sort(byLeft));
 }

@@ -85,7 +85,9 @@ function withLines(table: WordTable, lines: WordParagraph[]): WordTable {
   if (!lines.length) return table;
   const cells = table.cells.map(cell => {
     const [left, top, right, bottom] = cell.bbox;
-    const inner: Box = [left - EDGE, top + EDGE, right + EDGE, bottom - EDGE];
+    // Between rows of text without borders, it belongs to what is written on it.
+    const foot = cell.borders.bottom ? bottom - EDGE : bottom + EDGE;
+    const inner: Box = [left - EDGE, top + EDGE, right + EDGE, foot];
     const own = lines.filter(({ bbox }) => holds(inner, bbox, 0));
     if (!own.length) return cell;
     const { tables, between } = placeSeparators(

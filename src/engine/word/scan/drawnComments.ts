@@ -20,6 +20,12 @@ export const isSeenSignature = (widget: PDFWidget) =>
 export const shownDrawings = (page: PDFPage): PDFAnnotation[] =>
   [...page.getAnnotations().filter(isDrawnComment), ...page.getWidgets().filter(isSeenSignature)].filter(isShown);
 
+/** With the fields that have a ground of their own: some white ones hide a label that was printed wrong. */
+export const shownCovers = (page: PDFPage): PDFAnnotation[] => [
+  ...shownDrawings(page),
+  ...page.getWidgets().filter(widget => widget.getObject().get('MK', 'BG').length > 0 && isShown(widget)),
+];
+
 export const commentBoxes = (comments: PDFAnnotation[], toPlace: Matrix): Box[] =>
   comments.map(comment => transformRect(comment.getBounds(), toPlace));
 
@@ -43,6 +49,26 @@ export const hidingComments = (page: PDFPage, toPlace: Matrix): Box[] =>
     toPlace,
   );
 
+/** No text of the page, and useless in Word. */
+export function drawnButtons(page: PDFPage, pageToLayout: Matrix, nextId: NextId, visible: Box): WordPicture[] {
+  return page
+    .getWidgets()
+    .filter(widget => widget.isPushButton() && isShown(widget))
+    .flatMap(widget => {
+      const box = intersect(transformRect(widget.getBounds(), pageToLayout), visible);
+      return isEmpty(box) ? [] : pictureOf([widget], box, pageToLayout, nextId);
+    });
+}
+
+function pictureOf(annotations: PDFAnnotation[], bbox: Box, pageToLayout: Matrix, nextId: NextId): WordPicture {
+  const encoded = paint(
+    { box: bbox, scale: RENDER_SCALE, seeThrough: true },
+    (device, toPixels) => annotations.forEach(annotation => annotation.run(device, concat(pageToLayout, toPixels))),
+    asPng,
+  );
+  return { type: 'picture', id: nextId(), bbox, drawing: true, ...encoded };
+}
+
 export function drawnComments(page: PDFPage, pageToLayout: Matrix, nextId: NextId, visible: Box): WordPicture[] {
   const comments = shownDrawings(page)
     .map(annotation => ({ annotation, box: intersect(transformRect(annotation.getBounds(), pageToLayout), visible) }))
@@ -63,13 +89,8 @@ export function drawnComments(page: PDFPage, pageToLayout: Matrix, nextId: NextI
       1,
     );
     return areas.map((bbox): WordPicture => {
-      const held = layer.filter(({ box }) => meet(box, bbox));
-      const encoded = paint(
-        { box: bbox, scale: RENDER_SCALE, seeThrough: true },
-        (device, toPixels) => held.forEach(({ annotation }) => annotation.run(device, concat(pageToLayout, toPixels))),
-        asPng,
-      );
-      return { type: 'picture', id: nextId(), bbox, drawing: true, ...(behind && { behind }), ...encoded };
+      const held = layer.filter(({ box }) => meet(box, bbox)).map(({ annotation }) => annotation);
+      return { ...pictureOf(held, bbox, pageToLayout, nextId), ...(behind && { behind }) };
     });
   });
 }

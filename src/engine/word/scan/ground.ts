@@ -1,5 +1,7 @@
 // Paints what lies behind a page's text: without the text, and without what is written as pictures or tables.
-import type { ColorSpace, Device, DisplayList, Path, Pixmap } from 'mupdf';
+import type { ColorSpace, Device, DisplayList, Path, Pixmap, StrokeState } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { mupdf } from '../../../mupdf/library';
 import type { DeviceCallbacks } from '../../../mupdf/drawing/listen';
 import { NO_STROKE, withListener } from '../../../mupdf/drawing/listen';
 import { clamp } from '../../../shared/clamp';
@@ -22,14 +24,25 @@ const QUALITY = 85;
 const COARSE = 1;
 const MOST_COARSE_PIXELS = 2e6;
 
-export function renderGround(page: DisplayList, pageToLayout: Matrix, box: Box, isGround: BoxTest, withRules = false): Encoded {
+export function renderGround(page: DisplayList, pageToLayout: Matrix, box: Box, isGround: BoxTest): Encoded {
   const canvas = { box, scale: RENDER_SCALE };
-  const draw = (device: Device, toPixels: Matrix) =>
-    runWithoutText(page, device, pageToLayout, toPixels, box, isGround, withRules);
+  const draw = (device: Device, toPixels: Matrix) => runWithoutText(page, device, pageToLayout, toPixels, box, isGround);
   const withHoles = (pixmap: Pixmap) => (hasHoles(pixmap) ? asPng(pixmap) : undefined);
   return (
     paint({ ...canvas, seeThrough: true }, draw, withHoles) ??
     paint({ ...canvas, seeThrough: false }, draw, pixmap => asJpeg(pixmap, QUALITY))
+  );
+}
+
+/** All that is drawn on the page, with its lines, on white. */
+export function renderForm(page: DisplayList, pageToLayout: Matrix, box: Box, isDrawn: BoxTest): Encoded {
+  return paint(
+    { box, scale: RENDER_SCALE, seeThrough: false },
+    (device, toPixels) => runWithoutText(page, device, pageToLayout, toPixels, box, isDrawn, true),
+    pixmap => {
+      const [sharp, small] = [asPng(pixmap), asJpeg(pixmap, QUALITY)];
+      return sharp.data.byteLength < small.data.byteLength ? sharp : small;
+    },
   );
 }
 
@@ -65,6 +78,18 @@ export function coloursBehind(page: DisplayList, pageToLayout: Matrix, visible: 
   };
 }
 
+/** The library would make a thin line pale, where readers show it as wide as a pixel. `scale` leads to pixels. */
+function atLeastPixel(stroke: StrokeState, scale: number): StrokeState {
+  return new mupdf.StrokeState({
+    lineCap: mupdf.StrokeState.LINE_CAP[stroke.getLineCap()]!,
+    lineJoin: mupdf.StrokeState.LINE_JOIN[stroke.getLineJoin()]!,
+    lineWidth: Math.max(stroke.getLineWidth(), 1 / scale),
+    miterLimit: stroke.getMiterLimit(),
+    dashPhase: stroke.getDashPhase(),
+    dashes: stroke.getDashes() ?? undefined,
+  });
+}
+
 function runWithoutText(
   page: DisplayList,
   device: Device,
@@ -91,12 +116,23 @@ function runWithoutText(
   }
   const callbacks: DeviceCallbacks = {
     fillPath(path, evenOdd, ctm, space, colour, alpha) {
-      if (paintsGround(path, ctm, { color: toRGB(space, colour) }))
+      if (!paintsGround(path, ctm, { color: toRGB(space, colour) })) return;
+      const [left, top, right, bottom] = path.getBounds(NO_STROKE, onDevice(ctm));
+      if (Math.min(right - left, bottom - top) >= 1) {
         device.fillPath(path, evenOdd, onDevice(ctm), ...ink(space, colour), alpha);
+        return;
+      }
+      destroyAfter(new mupdf.Path(), line => {
+        line.rect(left, top, Math.max(right, left + 1), Math.max(bottom, top + 1));
+        device.fillPath(line, evenOdd, mupdf.Matrix.identity, ...ink(space, colour), alpha);
+      });
     },
     strokePath(path, stroke, ctm, space, colour, alpha) {
-      if (paintsGround(path, ctm, { color: BLACK, stroke: stroke.getLineWidth() * expansion(ctm) }))
-        device.strokePath(path, stroke, onDevice(ctm), ...ink(space, colour), alpha);
+      if (!paintsGround(path, ctm, { color: BLACK, stroke: stroke.getLineWidth() * expansion(ctm) })) return;
+      const toDevice = onDevice(ctm);
+      destroyAfter(atLeastPixel(stroke, expansion(toDevice)), seen =>
+        device.strokePath(path, seen, toDevice, ...ink(space, colour), alpha),
+      );
     },
     fillShade: (shade, ctm, alpha) => isPainted(() => clips.box) && device.fillShade(shade, onDevice(ctm), alpha),
     fillImage(image, ctm, alpha) {

@@ -8,7 +8,7 @@ import { inside } from '../../base/boxes';
 import { area, bounds, concat, intersect, point, transformRect, type Matrix, type Point } from '../../base/geometry';
 import { UNIT_SQUARE } from '../../drawn/readDrawing';
 import { asRect, walkPath } from '../../drawn/sortPath';
-import { shownDrawings } from './drawnComments';
+import { shownCovers } from './drawnComments';
 import { withMask } from './readImage';
 
 export interface LetterPlace {
@@ -91,7 +91,7 @@ export function letterPlaces(source: PDFPage, toUser: Matrix, page: Box): Grid<L
     },
     device => {
       source.runPageContents(device, toUser);
-      for (const comment of shownDrawings(source)) comment.run(device, toUser);
+      for (const comment of shownCovers(source)) comment.run(device, toUser);
     },
   );
   return places;

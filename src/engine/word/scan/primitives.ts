@@ -20,8 +20,12 @@ export interface PagePrimitives extends Drawing {
   /** By the letters that stand for them; those of one letter stand far apart. */
   formulasInText: Map<string, WordPicture[]>;
   comments: WordPicture[];
+  /** Those that signs of the text stand for. */
+  tickBoxes: Box[];
   /** The values of form fields, and typed text boxes. */
   fields: WordParagraph[];
+  /** With those that are still empty. */
+  fieldCount: number;
 }
 
 /** Answers the next free id of the page's blocks. */
@@ -39,10 +43,14 @@ export interface LayoutTools {
   render(rect: Box, leftOut: Box[]): WordPicture;
   /** Only the text that does not read level, and watermarks. */
   renderTurned(rect: Box): WordPicture;
+  /** The buttons to click of a form, with what is written on them. */
+  renderButtons(): WordPicture[];
   /** As JPEG. */
   renderPage(): WordPicture;
-  /** Without text, and without what is no ground. Of lines, only those along a side of the page are, unless told otherwise. */
-  renderGround(rect: Box, isGround: (box: Box) => boolean, withRules?: boolean): WordPicture;
+  /** Without text, and without what is no ground. Of lines, only those along a side of the page are. */
+  renderGround(rect: Box, isGround: (box: Box) => boolean): WordPicture;
+  /** The whole page without its text, and without what else isn't `drawn`. Nothing below shows through. */
+  renderForm(isDrawn: (box: Box) => boolean): WordPicture;
   /** As the page is painted there, apart from its text. */
   colourBehind(rect: Box): Colour;
   /** The page's own lines, without what nobody sees. */

@@ -5,7 +5,7 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { clamp } from '../../../shared/clamp';
 import type { Alignment } from '../../../shared/text/paragraphs';
 import type { Box, WordLine, WordParagraph } from '../../../shared/word/pageLayout';
-import { height, holdsCentre, middleY } from '../../base/boxes';
+import { height, holdsCentre, middleY, width } from '../../base/boxes';
 import { BLACK } from '../../base/colours';
 import { transformRect, type Matrix } from '../../base/geometry';
 import { get } from '../../base/pdfObjects';
@@ -15,6 +15,7 @@ import { hiddenLayers } from '../../document/layerVisibility';
 import { describeWidget } from '../../forms/describeWidget';
 import { actionOf } from '../../forms/fieldTree';
 import { USUAL_LEADING } from '../../paragraphs/runs';
+import { withLines } from '../layout/paragraphs/lineMeasures';
 import { isShown } from './drawnComments';
 import type { NextId } from './primitives';
 import { wordFont } from './wordFonts';
@@ -30,10 +31,16 @@ export function readFields(pdf: PDFDocument, page: PDFPage, pageToLayout: Matrix
     const rect = transformRect(widget.getBounds(), pageToLayout);
     if (!text.trim() || !holdsCentre(visible, rect)) return undefined;
     const { size } = widget.getDefaultAppearance();
-    return fieldParagraph(text, rect, size > 0 ? size : clamp(0.65 * height(rect), 6, 12), nextId(), alignmentOf(widget));
+    const value = fieldParagraph(text, rect, size > 0 ? size : clamp(0.65 * height(rect), 6, 12), nextId(), alignmentOf(widget));
+    const boxes = widget.isText() && widget.isComb() ? widget.getMaxLen() : 0;
+    return text.length <= boxes ? inBoxes(value, boxes) : value;
   }
   return (attempt(() => page.getWidgets()) ?? []).flatMap(widget => attempt(() => read(widget)) ?? []);
 }
+
+/** Also those that are still empty. */
+export const countFields = (page: PDFPage): number =>
+  (attempt(() => page.getWidgets()) ?? []).filter(widget => isShown(widget) && !widget.isPushButton()).length;
 
 function shownValue(widget: PDFWidget): string {
   if (widget.isPushButton() || widget.getFieldType() === 'signature') return '';
@@ -57,6 +64,21 @@ function isTicked(widget: PDFWidget): boolean {
   if (state.isName()) return state.asName() !== 'Off';
   const value = widget.getValue();
   return value !== '' && value !== 'Off' && (widget.isCheckbox() || !widget.getObject().get('AP', 'N', value).isNull());
+}
+
+/** With a box for each letter. */
+function inBoxes(value: WordParagraph, boxes: number): WordParagraph {
+  const { bbox, align } = value;
+  const step = width(bbox) / boxes;
+  return withLines(value, line => ({
+    ...line,
+    runs: line.runs.map(run => {
+      const free = boxes - run.text.length;
+      const first = { left: 0, justified: 0, centre: Math.floor(free / 2), right: free }[align];
+      const xs = Array.from(run.text, (_, index) => bbox[0] + (first + index) * step);
+      return { ...run, xs, x0: xs[0]!, x1: xs.at(-1)! + step };
+    }),
+  }));
 }
 
 /** In most forms, amounts end at the right. */

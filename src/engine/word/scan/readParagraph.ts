@@ -44,6 +44,9 @@ const LEAST_RISE = 0.1;
  * often spread, and their blank is as wide as they are.
  */
 const [UNDRAWN_SPACE, UNDRAWN_IDEOGRAPHIC_SPACE] = [0.2, 0.8];
+/** In text sizes: what begins further back in another word is the next cell's, into which that reaches. */
+const DEEPEST_OVERLAP = 1;
+const isSeenWord = ({ text, renderMode }: TextRun) => renderMode !== INVISIBLE_MODE && /[\p{L}\p{N}]{2}/u.test(text);
 
 /** `soft` tells for each line but the last whether its end is. */
 export function readParagraph(
@@ -136,7 +139,8 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
       const { text } = runs.at(-1)!;
       const [end, start] = [text.slice(-1), run.text.slice(0, 1)];
       const least = IDEOGRAPH.test(end) && IDEOGRAPH.test(start) ? UNDRAWN_IDEOGRAPHIC_SPACE : UNDRAWN_SPACE;
-      const isSpace = gap > least && !isSetOff(end, start, gap);
+      const isOverlaid = gap < -DEEPEST_OVERLAP && [before.source, source].every(isSeenWord);
+      const isSpace = isOverlaid || (gap > least && !isSetOff(end, start, gap));
       if (isSpace && !/\s$/.test(text) && !/^[\s\p{M}]/u.test(run.text)) runs.push(withSpaceBehind(runs.pop()!));
     }
     append(runs, run, rtl || before?.source === source);

@@ -19,14 +19,14 @@ import { readDrawnStyles } from '../../text/shaping/drawnStyles';
 import { sharedArea } from '../../base/boxes';
 import { blanksToText } from './blanks';
 import { blackoutsToText } from './blackouts';
-import { drawnComments } from './drawnComments';
+import { drawnButtons, drawnComments } from './drawnComments';
 import { takeDrawnSigns } from './drawnSigns';
 import { takeFormulas, type Formula } from './formulas';
-import { coloursBehind, renderGround } from './ground';
+import { coloursBehind, renderForm, renderGround } from './ground';
 import { takeLineNumbers } from './lineNumbers';
 import { raiseLowQuotes } from './lowQuotes';
 import type { LayoutTools, Link, PagePrimitives } from './primitives';
-import { readFields } from './readFields';
+import { countFields, readFields } from './readFields';
 import { readParagraph } from './readParagraph';
 import { readTextBoxes } from './readTextBoxes';
 import { FORMULA_SCALE, isBlank, render, renderTurned, type Encoded } from './renders';
@@ -85,7 +85,7 @@ export function scanPage<Result>(
     const watermarks = takeWatermarks(page, model, pageToLayout);
     const textAsPictures = [...takeLineNumbers(model, drawing, visible), ...takeDrawnSigns(model, visible)];
     const unprinted = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
-    const fields = tickBoxesToText(model, drawing, unprinted);
+    const { fields, tickBoxes } = tickBoxesToText(model, drawing, unprinted);
     blanksToText(
       model,
       drawing,
@@ -110,7 +110,9 @@ export function scanPage<Result>(
       isUnreadable: isUnread,
       lettersByShape: readInOrder.letters,
       formulasInText: inText,
+      fieldCount: countFields(page),
       comments: drawnComments(page, pageToLayout, nextId, visible),
+      tickBoxes,
       links: readLinks(page, pageToLayout),
       fields: [...fields, ...readTextBoxes(page, pageToLayout, nextId, visible)],
     };
@@ -138,7 +140,8 @@ export function scanPage<Result>(
     return use(primitives, {
       nextId,
       render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
-      renderGround: (box, isGround, withRules) => picture(box, renderGround(recorded(), pageToLayout, box, isGround, withRules)),
+      renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround)),
+      renderForm: isDrawn => picture(visible, renderForm(recorded(), pageToLayout, visible, isDrawn)),
       colourBehind: box => (colourAt ??= coloursBehind(recorded(), pageToLayout, visible))(box),
       textAsRead: () => textAsRead(page),
       linesAsRead: () =>
@@ -150,6 +153,7 @@ export function scanPage<Result>(
           visible,
           drawnGlyphs.filter(glyph => !shownGlyphs.has(glyph)).map(({ bbox }) => transformRect(bbox, userToLayout)),
         ),
+      renderButtons: () => drawnButtons(page, pageToLayout, nextId, visible),
       hasWordsInInk: () => unreadRows(recorded(), []).length >= MANY_ROWS,
       renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
       renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true }),

@@ -8,7 +8,7 @@ import { catalogOf } from '../../base/pdfObjects';
 import { flattenObjects, type ContentObject, type Glyph, type PageModel, type TextRun } from '../../content/model';
 import { INVISIBLE_MODE, isLetter } from '../../paragraphs/runs';
 import { LETTER_OR_DIGIT } from '../measures/texts';
-import { commentBoxes, shownDrawings } from './drawnComments';
+import { commentBoxes, shownCovers } from './drawnComments';
 import { partsOf } from './drawnLetters';
 import { letterPlaces, type LetterPlace } from './letterPlaces';
 import { bodyOf } from './unseenLetters';
@@ -27,7 +27,7 @@ export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
   const hasLayers = catalogOf(pdf).get('OCProperties').isDictionary();
   const objects = flattenObjects(model.objects);
   const pageToUser = invert(model.userToPage);
-  const mayBeCovered = coverTest(objects, commentBoxes(shownDrawings(page), pageToUser));
+  const mayBeCovered = coverTest(objects, commentBoxes(shownCovers(page), pageToUser));
   let places: Grid<LetterPlace> | undefined;
   const placesOf = (glyph: Glyph) => {
     places ??= letterPlaces(page, pageToUser, model.cropBox);

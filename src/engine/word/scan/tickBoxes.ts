@@ -5,13 +5,13 @@ import { height, holds, holdsCentre, meet, middleX, middleY, overlapY, width } f
 import { expand, transformRect } from '../../base/geometry';
 import { groupBy } from '../../base/groups';
 import { isNear, best } from '../../base/numbers';
-import type { PageModel } from '../../content/model';
+import type { Glyph, PageModel, TextRun } from '../../content/model';
 import type { Drawing, Rule } from '../../drawn/drawing';
 import { ruleBox } from '../../drawn/sortPath';
 import { BULLET_REACH } from '../../paragraphs/dividers';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { isLetter, type PlacedRun } from '../../paragraphs/runs';
-import { paragraphText } from '../measures/texts';
+import { LETTER_OR_DIGIT, paragraphText } from '../measures/texts';
 import { HIGHEST_IN_LINE, letteredRuns, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
 
 const [EMPTY, TICKED] = ['☐', '☒'] as const;
@@ -33,9 +33,13 @@ interface TickBox {
 
 /**
  * Adds the signs to the model, whose forms must be dissolved, and takes the squares out of the drawing. Answers the fields
- * without those that are now signs.
+ * without those that are now signs, and the places of all boxes that signs stand for.
  */
-export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: WordParagraph[]): WordParagraph[] {
+export function tickBoxesToText(
+  model: PageModel,
+  drawing: Drawing,
+  fields: WordParagraph[],
+): { fields: WordParagraph[]; tickBoxes: Box[] } {
   const dots = [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.flatMap(({ bbox, color }) => (color ? [bbox] : []))];
   const hasDot = (box: Box) => dots.some(dot => isDotIn(box, dot));
   const drawn = closedSquares(drawing.rules).filter(
@@ -45,7 +49,7 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Word
   const filled = drawing.fills
     .map(({ rect }) => rect)
     .filter(rect => isSquare(rect) && drawing.ticks.some(tick => holds(rect, tick)));
-  const squares = [...drawn, ...filled];
+  const squares = outermost([...drawn, ...filled]);
   // Squares that touch are the places of single letters, or a grid.
   const places = new Grid<Box>(LARGEST);
   for (const square of squares) places.add(square, square);
@@ -62,13 +66,12 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Word
     ...rounds.map(rect => ({ rect, isRound: true })),
     ...toClick.map(field => ({ rect: single.find(square => holdsCentre(square, field.bbox)) ?? squareIn(field.bbox), field })),
   ];
-  if (!boxes.length) return fields;
+  if (!boxes.length) return { fields, tickBoxes: [] };
 
   const { userToLayout } = layoutBasis(model);
-  const runs = letteredRuns(model).map(run => ({
-    run,
-    letters: run.run.glyphs.filter(isLetter).map(glyph => transformRect(glyph.bbox, userToLayout)),
-  }));
+  const placesOf = ({ glyphs }: TextRun, isWanted: (glyph: Glyph) => boolean) =>
+    glyphs.filter(isWanted).map(({ bbox }) => transformRect(bbox, userToLayout));
+  const runs = letteredRuns(model).map(run => ({ run, letters: placesOf(run.run, isLetter) }));
   const written = new Set<WordParagraph>();
   const isTicked = (rect: Box) => hasDot(rect) || drawing.shapes.some(({ bbox }) => holds(expand(rect, 3), bbox));
   const signOf = ({ rect, isRound }: TickBox) => (isRound ? (hasDot(rect) ? CHOSEN : OPEN) : isTicked(rect) ? TICKED : EMPTY);
@@ -83,6 +86,8 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Word
     if (!neighbour || !single.some(isAlike)) return [];
     return [{ rect, text: isTicked(rect) ? TICKED : EMPTY, baseline: rect[3], neighbour }];
   }
+  const isOnWord = (rect: Box) =>
+    runs.some(({ run }) => placesOf(run.run, ({ unicode }) => LETTER_OR_DIGIT.test(unicode)).some(box => holdsCentre(rect, box)));
   const signs = boxes.flatMap((box): DrawnLetters[] => {
     const { rect, field, isRound } = box;
     const isBeside = (letter: Box, size: number) =>
@@ -90,7 +95,11 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Word
     const level = runs.filter(({ run, letters }) => fits(rect, run) && letters.some(letter => isBeside(letter, run.size)));
     const isEmpty = !runs.some(({ letters }) => letters.some(letter => holdsCentre(rect, letter)));
     const next = level.find(({ run }) => run.left > rect[0]) ?? level[0];
-    if (!isEmpty) return [];
+    if (!isEmpty) {
+      // Nothing but the letter is seen that it lies on.
+      if (field && paragraphText(field) === EMPTY && isOnWord(rect)) written.add(field);
+      return [];
+    }
     if (!next) return field || isRound ? [] : apartFromWords(rect);
     if (field) written.add(field);
     const text = field ? paragraphText(field) : signOf(box);
@@ -98,13 +107,25 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Word
   });
 
   // The sign of a field that stands alone shows its box as well.
-  const shown = [...signs.map(({ rect }) => rect), ...boxes.flatMap(({ rect, field }) => (field ? [rect] : []))];
+  const isLeft = ({ field }: TickBox) => field && !written.has(field);
+  const shown = [...signs, ...boxes.filter(isLeft)].map(({ rect }) => rect);
   const isPartOf = (box: Box) => shown.some(rect => holds(expand(rect, 3), box));
   drawing.rules = drawing.rules.filter(rule => !isPartOf([rule.x0, rule.y0, rule.x1, rule.y1]));
   drawing.shapes = drawing.shapes.filter(({ bbox }) => !isPartOf(bbox));
   drawing.fills = drawing.fills.filter(({ rect }) => !isPartOf(rect));
   writeDrawnLetters(model, signs);
-  return fields.filter(field => !written.has(field));
+  return { fields: fields.filter(field => !written.has(field)), tickBoxes: shown };
+}
+
+/** A field may draw a box of its own into the printed one, and that with two edges. */
+function outermost(squares: Box[]): Box[] {
+  const places = new Grid<Box>(LARGEST);
+  for (const square of squares) places.add(square, square);
+  const isAround = (other: Box, square: Box) =>
+    isNear(middleX(other), middleX(square), 1) &&
+    isNear(middleY(other), middleY(square), 1) &&
+    (width(other) - width(square) || squares.indexOf(square) - squares.indexOf(other)) > 0;
+  return squares.filter(square => !places.near(square).some(other => isAround(other, square)));
 }
 
 function isTickField(field: WordParagraph): boolean {

@@ -33,6 +33,9 @@ const SIGNS_2: Record<string, string> = { '5': '☐', O: '✗', P: '✓', Q: '�
 /** A sign that nobody can tell is a box, too, where a field lies over it. */
 const BOX = new RegExp(`[☐☒☑□▢❏❑❒${UNREAD}]`);
 
+/** The blank of a font of signs. */
+const SIGN_BLANK = '\uf020';
+
 /** Windows draws its boxes to tick with letters of this font, one over the other: the ground, four edges, and the tick. */
 const MARLETT = /^marlett$/i;
 /** In text sizes. */
@@ -64,6 +67,8 @@ export function writeWingdings(model: PageModel, fields: WordParagraph[]): WordP
   for (const [index, run] of runs.entries()) {
     const before = runs[index - 1];
     const font = model.fonts.get(run.fontKey);
+    for (const glyph of run.glyphs) if (glyph.unicode === SIGN_BLANK) glyph.unicode = ' ';
+    run.text = run.text.replaceAll(SIGN_BLANK, ' ');
     const inked = run.glyphs.filter(({ unicode }) => unicode.trim());
     if (!font || run.actualText !== undefined) continue;
     const readIn = READERS.find(([name]) => name.test(font.baseName))?.[1];

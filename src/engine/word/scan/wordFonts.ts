@@ -100,8 +100,9 @@ function kindOf({ baseName, fixedPitch, serif }: FontFacts): FontKind {
 }
 
 function wordFamily({ baseName, fixedPitch, serif, subtype, hasToUnicode }: FontFacts): string {
-  const standIn = TEX_FONTS.find(([name]) => name.test(baseName))?.[1];
-  const family = standIn ?? WORD_FONTS.get(keyOf(baseName)) ?? (baseName && spokenFamily(baseName)?.replace(STYLE_ENDING, ''));
+  const standIn = TEX_FONTS.find(([name]) => name.test(baseName))?.[1] ?? WORD_FONTS.get(keyOf(baseName));
+  const isReadable = baseName !== '' && !baseName.includes('\ufffd');
+  const family = standIn ?? (isReadable ? spokenFamily(baseName)?.replace(STYLE_ENDING, '') : undefined);
   if (family) return WORD_FONTS.get(keyOf(family)) ?? family;
   if (fixedPitch) return 'Courier New';
   // The bitmap fonts of older papers tell nothing of themselves.

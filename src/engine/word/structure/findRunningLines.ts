@@ -47,7 +47,8 @@ export function findRunningLines(pages: PageLayout[], zone: Zone): RunningLine[]
   const candidates = pages.flatMap((layout, page) =>
     textsOf(blocksOf(layout))
       .filter(({ bbox }) => (zone === 'header' ? bbox[3] <= 0.15 * layout.height : bbox[1] >= 0.85 * layout.height))
-      .filter(({ lines, field }) => lines.length <= 2 && !field)
+      // What keeps its place on a form would vanish behind the picture of the form.
+      .filter(({ lines, field, side, onPicture }) => lines.length <= 2 && !field && !(side && onPicture))
       .map(paragraph => ({ page, paragraph, text: paragraphText(withMarkerAsText(paragraph)).trim() }))
       .filter(({ paragraph, text }) => text || paragraph.rule),
   );

@@ -89,6 +89,15 @@ test.each([
     text: 'Group\tPlace\t\tCases\nPatients treated\t\t\t12\nOthers\tNew York\t\t13\nStaff\tOld Town\t–\t14',
   },
   {
+    why: 'the rest of a divided word, though the table has no column of figures',
+    lines: [
+      ...[at('Blood group', 0, 20), at('Before', 150, 20)],
+      ...[at('Pain: light or ha-', 0, 32), at('Afterwards', 150, 32), at('ving passed', 0, 44)],
+      ...[at('Visits', 0, 56), at('Daily', 150, 56)],
+    ],
+    text: 'Blood group\tBefore\nPain: light or having passed\tAfterwards\nVisits\tDaily',
+  },
+  {
     why: 'goods in groups, each drawn with its details before its figures',
     lines: [
       ...[at('Item', 0, 0), at('Number', 100, 0), at('Price', 200, 0)],
