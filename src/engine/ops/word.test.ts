@@ -709,6 +709,13 @@ describe('what is seen stays in', () => {
     expect(paragraphsOf(page).map(({ align, marker }) => [align, marker?.text])).toEqual(Array(2).fill(['left', '•']));
   });
 
+  test('the entries under a heading of drawn letters are text', async () => {
+    const letters = [200, 208, 216].map(x => `${x} 700 m ${x + 3} 709 l ${x + 6} 700 l h f`).join(' ');
+    const entries = ['1. Soup', '2. Salad'].map((name, index) => line(`${name} ${'.'.repeat(70)} 4,90`, 72, 686 - 13 * index));
+    const { texts, pictures } = await convert([{ content: letters + entries.join('') }]);
+    expect([texts.filter(text => text.endsWith('4,90')).length, pictures]).toEqual([2, 1]);
+  });
+
   test('a letter of straight lines stays beside the others of a drawn name', async () => {
     const letter = (x: number) => `${x} 700 m ${x + 6} 700 l ${x + 3} 708 l f `;
     const [left, right] = [100, 106];
@@ -1689,6 +1696,18 @@ describe('what the other tools leave on a page', () => {
       await engine.call('redact.apply', { docId, options });
     });
     expect([texts.map(text => text.replace(/█+/g, '█')), pictures]).toEqual([[whole.replace('jumps over', '█')], 0]);
+  });
+
+  test.each([
+    { why: 'between the lines of an address', around: line('Payable to', 72, 700) + line('Zuchwil', 72, 674) },
+    { why: 'behind a label in another column', around: line('Contact:', 300, 687) + line('Payable to', 72, 700) },
+  ])('a redacted line is black text $why', async ({ around }) => {
+    const { texts, pictures } = await convert([{ content: `${around} 72 684.5 60 11 re f` }]);
+    expect([texts.filter(text => /^█+$/.test(text)).length, texts.join(' '), pictures]).toEqual([
+      1,
+      expect.stringContaining('Payable to'),
+      0,
+    ]);
   });
 
   test('a level watermark lies behind the text', async () => {
