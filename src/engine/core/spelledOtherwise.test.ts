@@ -44,6 +44,12 @@ test.each([
     found: ['2022-02-28', '28/2/22', '28 02 2022', '2/28/2022'],
   },
   { text: '2025年2月3日 and 12.3.2.2025', query: '03.02.2025', found: ['2025年2月3日'] },
+  {
+    text: '15. Mai 1943; 15 de mayo de 1943; May 15th, 1943; 1943. május 15.; 15 мая 1943; 15. Mai 1944; 16 May 1943',
+    query: '15.05.1943',
+    found: ['15. Mai 1943', '15 de mayo de 1943', 'May 15th, 1943', '1943. május 15', '15 мая 1943'],
+  },
+  { text: 'born 15.05.1943', query: '15 May 1943', found: ['15.05.1943'] },
   { text: '3/4/2025, 4/3/2025', query: '2025-04-03', found: ['3/4/2025'] },
   { text: 'ANNSMITH, Annsmithson', query: 'Ann Smith', found: ['ANNSMITH'] },
   { text: 'ANN SMITH, Ann Smithson', query: 'AnnSmith', found: ['ANN SMITH'] },

@@ -1,5 +1,5 @@
 // What a search misses only by its spelling: accents that keyboards and tickets leave out, "ue" for "ü", numbers in other groups,
-// dates and names in another order.
+// dates and names in another order, and months by their names.
 import { findText, LINE_END, withMarks, type FindOptions, type Letter, type Match } from './findText';
 import { fold } from './foldText';
 
@@ -40,6 +40,12 @@ const IN_THOUSANDS = /^(?:\d{4,}|\d{1,3}(?:[\s.,'’]\d{3})+)$/u;
 /** "28.2.2022", "28/02/22", "2022-02-28", "2022年2月28日". */
 const DATE =
   /(?<![\p{N}./-])(?:(?<first>\d{1,2})(?<sign>\s?[./-]\s?)(?<second>\d{1,2})\k<sign>(?<last>\d{4}|\d\d)|(?<year>\d{4})\s?[./年-]\s?(?<month>\d{1,2})\s?[./月-]\s?(?<day>\d{1,2})日?)(?!\p{N}|[./-]\p{N})/gu;
+
+/** "15. Mai 1943", "15 de mayo de 1943", "May 15th, 1943", "1943. május 15." */
+const DATE_IN_WORDS =
+  /(?<!\p{N})(?:(?<day>\d{1,2})(?:\p{L}{2}|[.º])?\s+(?:(?:de|of)\s+)?(?<month>\p{L}{3,})\.?,?\s+(?:del?\s+)?(?<year>\d{4})|(?<monthFirst>\p{L}{3,})\.?\s+(?<dayBehind>\d{1,2})(?:\p{L}{2})?,?\s+(?<yearLast>\d{4})|(?<yearFirst>\d{4})\.?\s+(?<monthBehind>\p{L}{3,})\.?\s+(?<dayLast>\d{1,2}))(?!\p{N})/gu;
+/** Of the spelling dictionaries, and some more. */
+const LANGUAGES_OF_MONTHS = 'en-GB en-US de de-AT fr es it nl pl pt ru tr cs el sv da nb fi sk sl hu ro uk bg'.split(' ');
 
 /** Besides what `findText` has found there. */
 export function findOtherwise(letters: Letter[], query: string, options: FindOptions, found: Match[]): Match[] {
@@ -147,15 +153,50 @@ function sameDates(letters: Letter[], query: string): Match[] {
   return datesIn(letters).filter(({ day, year }) => day === date.day && isSameYear(year));
 }
 
-/** In figures. American ones have the month first. */
+/** American ones in figures have the month first. */
 function datesIn(letters: Letter[]): (Match & { day: string; year: string })[] {
   // Of a letter that is written with several signs, the first will do: no figure is.
   const text = letters.map(({ c }) => (c.length === 1 ? c : '\ufffd')).join('');
-  return Array.from(text.matchAll(DATE), ({ index, 0: piece, groups }) => {
+  const inWords = [...text.matchAll(DATE_IN_WORDS)].flatMap(({ index, 0: piece, groups }) => {
+    const { day, dayBehind, dayLast, month, monthFirst, monthBehind, year, yearLast, yearFirst } = groups!;
+    const number = monthNumber((month ?? monthFirst ?? monthBehind)!);
+    if (!number) return [];
+    const match = { first: index, last: index + piece.length - 1 };
+    return { ...match, day: `${Number(day ?? dayBehind ?? dayLast)}.${number}`, year: (year ?? yearLast ?? yearFirst)! };
+  });
+  const inFigures = Array.from(text.matchAll(DATE), ({ index, 0: piece, groups }) => {
     const { first, second, last, year = last, month = second, day = first } = groups!;
     const [a, b] = [Number(day), Number(month)];
     return { first: index, last: index + piece.length - 1, day: (b > 12 ? [b, a] : [a, b]).join('.'), year: year! };
   });
+  return [...inFigures, ...inWords];
+}
+
+let monthNumbers: Map<string, number> | undefined;
+
+/** From 1. Nothing where the word names none. */
+export function monthNumber(word: string): number | undefined {
+  monthNumbers ??= new Map([...LANGUAGES_OF_MONTHS.flatMap(monthsIn), ['sept', 9]]);
+  return monthNumbers.get(withoutAccents(word.toLowerCase()));
+}
+
+/** In full and cut short, as they stand alone and beside a day. */
+function monthsIn(language: string): [name: string, number: number][] {
+  const forms = [
+    { month: 'long' },
+    { month: 'short' },
+    { month: 'long', day: 'numeric' },
+    { month: 'short', day: 'numeric' },
+  ] as const;
+  const names = forms.flatMap(form => {
+    const format = new Intl.DateTimeFormat(language, { ...form, timeZone: 'UTC' });
+    return Array.from({ length: 12 }, (_, at): [string, number] => {
+      const name = format.formatToParts(Date.UTC(2026, at, 14)).find(({ type }) => type === 'month')!.value;
+      return [withoutAccents(name.toLowerCase()).replace('.', ''), at + 1];
+    });
+  });
+  // Some languages have figures instead.
+  return names.filter(([name]) => /^\p{L}{3}/u.test(name));
 }
 
 const inOneCode = (text: string) => text.normalize('NFC').toLowerCase().replace(UNCOUNTED, '');

@@ -1,6 +1,6 @@
 // How each kind of personal data is recognised.
 import type { PresetId } from '../../../shared/redactionPresets';
-import { withoutAccents } from '../../core/spelledOtherwise';
+import { monthNumber } from '../../core/spelledOtherwise';
 
 export interface Rule {
   /** With the flag g. */
@@ -25,10 +25,7 @@ const inWords = (pattern: string) => new RegExp(String.raw`(?<![\p{L}\p{N}_]|\d[
 
 const IBAN: Rule = { expression: alone(String.raw`[A-Z]{2}\d{2}(?: ?[A-Z\d]){11,30}`), isValid: ibanValid };
 
-/** Of the spelling dictionaries, and some more. */
-const LANGUAGES_OF_MONTHS = ['en-GB', 'en-US', 'de', 'de-AT', 'fr', 'es', 'it', 'nl', 'pl', 'pt', 'ru', 'tr', 'cs', 'el'];
-let months: Set<string> | undefined;
-const namesMonth = (_: string, { groups }: RegExpExecArray) => (months ??= monthNames()).has(inPlainLetters(groups!.month!));
+const namesMonth = (_: string, { groups }: RegExpExecArray) => monthNumber(groups!.month!) !== undefined;
 
 const WRITTEN_DATES: Rule[] = [
   // "5th of May, 2026", "26-Jul-2025", "21 de abril de 2022".
@@ -113,27 +110,4 @@ function ibanValid(text: string): boolean {
 function luhnValid(text: string): boolean {
   const weighted = [...digitsOf(text)].reverse().map((digit, place) => Number(digit) * (1 + (place % 2)));
   return weighted.reduce((sum, value) => sum + (value > 9 ? value - 9 : value), 0) % 10 === 0;
-}
-
-const inPlainLetters = (word: string) => withoutAccents(word.toLowerCase());
-
-/** In full and cut short, as they stand alone and beside a day. */
-function monthNames(): Set<string> {
-  const forms = [
-    { month: 'long' },
-    { month: 'short' },
-    { month: 'long', day: 'numeric' },
-    { month: 'short', day: 'numeric' },
-  ] as const;
-  const names = LANGUAGES_OF_MONTHS.flatMap(language =>
-    forms.flatMap(form => {
-      const format = new Intl.DateTimeFormat(language, { ...form, timeZone: 'UTC' });
-      return Array.from(
-        { length: 12 },
-        (_, at) => format.formatToParts(Date.UTC(2026, at, 14)).find(({ type }) => type === 'month')!.value,
-      );
-    }),
-  );
-  // Some languages have figures instead.
-  return new Set(['sept', ...names.filter(name => /^\p{L}{3}/u.test(name)).map(name => inPlainLetters(name.replace('.', '')))]);
 }

@@ -1,13 +1,17 @@
 // Chooses how a page is laid out: so that its text flows, or, where Word would tear a form apart that way, line by line in its place.
-import type { PageLayout, WordBlock, WordTable } from '../../../shared/word/pageLayout';
+import type { PageLayout, WordBlock, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
 import { height, meet } from '../../base/boxes';
+import { sum } from '../../base/numbers';
+import { isRunningText } from '../layout/arrange';
 import { layoutInPlace } from '../layout/layoutInPlace';
 import { layoutPage } from '../layout/layoutPage';
 import { blocksOf, paragraphsOf } from '../measures/blocks';
-import { paragraphText } from '../measures/texts';
+import { inkCount, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { overflowOf, withMovedLinesTold } from './movedLines';
 
+/** Of a page's letters. */
+const MOST_RUNNING = 2 / 3;
 /** Of a page's lines. */
 const MOST_TORN = 0.05;
 /** Lines that slipped by chance. */
@@ -25,18 +29,28 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
   const page = withMovedLinesTold(layoutPage(primitives, index, tools));
   // A form may be as dense as a drawing, but its text is there to be changed.
   const isPicture = primitives.fields.length >= FEWEST_BLANKS && paragraphsOf(page).every(({ field }) => field);
-  return ((isPicture || isTorn(page)) && layoutInPlace(primitives, index, tools)) || page;
+  const isTornForm = !isMostlyRunning(page) && isTorn(page, primitives.fieldCount);
+  return ((isPicture || isTornForm) && layoutInPlace(primitives, index, tools)) || page;
+}
+
+/** As an article with a table of facts beside it, whose text people want to change. */
+function isMostlyRunning(page: PageLayout): boolean {
+  const paragraphs = paragraphsOf(page);
+  const letters = (some: WordParagraph[]) => sum(some.map(paragraph => inkCount(paragraphText(paragraph))));
+  return letters(paragraphs.filter(isRunningText)) > MOST_RUNNING * letters(paragraphs);
 }
 
 /** Tables that overlap can't in Word: the boxes of one would stand below the text that belongs in them. */
-function isTorn(page: PageLayout): boolean {
+function isTorn(page: PageLayout, fieldCount: number): boolean {
   const grids = blocksOf(page).filter(isGrid);
   const overlap = (a: WordTable, index: number) => grids.slice(index + 1).some(b => meet(a.bbox, b.bbox, -LEAST_OVERLAP));
   const { length } = paragraphsOf(page).flatMap(({ lines }) => lines);
+  // A leaflet has lines and drawings, too.
+  const isToFillIn = fieldCount > 0 || boxesToTick(page) > 0;
   const isMuch = (page.readOtherwise ?? 0) >= Math.max(FEWEST_TORN, MOST_TORN * length);
   return (
     (grids.length > 0 && (grids.some(overlap) || isMuch)) ||
-    (isForm(page) && (isDrawnOver(page) || losesDrawings(page) || overflowOf(page) > 0))
+    (isForm(page) && ((isToFillIn && isDrawnOver(page)) || losesDrawings(page) || overflowOf(page) > 0))
   );
 }
 
@@ -53,9 +67,10 @@ const losesDrawings = ({ lostDrawings = 0 }: PageLayout) => lostDrawings > 0;
 
 /** By its boxes to tick, and its lines to write on. */
 function isForm(page: PageLayout): boolean {
-  const paragraphs = paragraphsOf(page);
-  const boxes = paragraphs.flatMap(paragraph => paragraphText(paragraph).match(/[☐☒○◉]/g) ?? []);
-  return boxes.length + paragraphs.filter(({ rule }) => rule).length >= FEWEST_BLANKS;
+  return boxesToTick(page) + paragraphsOf(page).filter(({ rule }) => rule).length >= FEWEST_BLANKS;
 }
+
+const boxesToTick = (page: PageLayout) =>
+  sum(paragraphsOf(page).map(paragraph => paragraphText(paragraph).match(/[☐☒○◉]/g)?.length ?? 0));
 
 const isGrid = (block: WordBlock): block is WordTable => block.type === 'table' && block.ruled;

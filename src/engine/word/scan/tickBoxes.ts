@@ -117,12 +117,15 @@ export function tickBoxesToText(
   return { fields: fields.filter(field => !written.has(field)), tickBoxes: shown };
 }
 
-/** A field may draw a box of its own into the printed one. */
+/** A field may draw a box of its own into the printed one, and that with two edges. */
 function outermost(squares: Box[]): Box[] {
   const places = new Grid<Box>(LARGEST);
   for (const square of squares) places.add(square, square);
-  const isWithin = (square: Box, other: Box) => width(other) > width(square) + 0.5 && holds(other, square);
-  return squares.filter(square => !places.near(square).some(other => isWithin(square, other)));
+  const isAround = (other: Box, square: Box) =>
+    isNear(middleX(other), middleX(square), 1) &&
+    isNear(middleY(other), middleY(square), 1) &&
+    (width(other) - width(square) || squares.indexOf(square) - squares.indexOf(other)) > 0;
+  return squares.filter(square => !places.near(square).some(other => isAround(other, square)));
 }
 
 function isTickField(field: WordParagraph): boolean {
