@@ -2030,6 +2030,13 @@ test('the picture of words at an angle holds none of the level words that are dr
   expect(together!.page.overlays?.map(({ data }) => Buffer.from(data))).toEqual([Buffer.from(alone!.page.overlays![0]!.data)]);
 });
 
+test('words at an angle stay as they are in a box, too, where Word could only set them upright', async () => {
+  const turned = 'BT /F1 10 Tf 0.94 0.34 -0.34 0.94 110 610 Tm (Share it with all of your guests) Tj ET';
+  const { page, texts } = await convert([{ content: `0.1 w 100 600 170 75 re S ${turned} ${line('Router', 72, 700)}` }]);
+  const isAround = ({ bbox }: { bbox: Box }) => bbox[0] < 115 && bbox[2] > 220;
+  expect([texts.filter(Boolean), page.overlays?.some(isAround)]).toEqual([['Router'], true]);
+});
+
 test('letters and lines that are both turned over stay in their line', async () => {
   const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <00> <7f> <0000> endbfrange';
   const font = `<</Type/Font/Subtype/Type3/FontBBox[0 -200 600 800]/FontMatrix[.001 0 0 -.001 0 0]/FirstChar 65/LastChar 65/Widths[600]
@@ -2661,6 +2668,14 @@ test('the lines to write on stay where they lie between the rows of a text', asy
   });
   const { page } = await convert([{ content: rows.join('') }]);
   expect(paragraphsOf(page).filter(({ rule }) => rule)).toHaveLength(3);
+});
+
+test('a line to write on that leads from a name to its seal goes through both cells', async () => {
+  const rows = [600, 560].map(y => `${line('Client', 72, y)}${line('Seal', 400, y)} 72 ${y - 3} 370 0.8 re f\n`);
+  const { page } = await convert([{ content: line('I agree to all of this.', 72, 700) + rows.join('') }]);
+  const [table] = blocksOf(page).filter(block => block.type === 'table');
+  const isLined = ({ blocks, borders }: WordCell) => !!borders.bottom || blocks.some(block => isParagraph(block) && block.rule);
+  expect(table?.cells.map(isLined)).toEqual([true, true, true, true]);
 });
 
 test('an account beside a text that reaches into its cell keeps its digits, apart from that text', async () => {

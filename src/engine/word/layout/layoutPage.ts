@@ -107,7 +107,8 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const { bands, pinned } = setInBands(texts, formulas, { ...work, tables }, panels);
 
   const { kept, acrossText, lost } = lostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground], bullets);
-  const overlays = [...kept, ...turned, ...pinned, ...acrossText, ...comments];
+  // Turned text that a picture hides was left out.
+  const overlays = [...kept, ...pinned, ...turned, ...acrossText, ...comments];
   return {
     index,
     width,

@@ -75,9 +75,13 @@ function headed(column: Box, lines: WordLine[], crossing: WordLine[]): Box {
   return more.length && isFree ? headed(whole, lines, crossing) : column;
 }
 
-/** Nothing runs across it. */
-const partsAll = (edge: PanelEdge, things: readonly Boxed[]) =>
-  things.every(({ bbox }) => bbox[2] < edge[0] + 1 || bbox[0] > edge[0] - 1 || overlapY(bbox, edge) < 1);
+/** Nothing runs across it, and something stands on either side. */
+function partsAll(edge: PanelEdge, things: readonly Boxed[]): boolean {
+  const beside = things.filter(({ bbox }) => overlapY(bbox, edge) >= 1);
+  const before = beside.filter(({ bbox }) => bbox[2] < edge[0] + 1);
+  const behind = beside.filter(({ bbox }) => bbox[0] > edge[0] - 1);
+  return before.length > 0 && behind.length > 0 && before.length + behind.length === beside.length;
+}
 
 /** What stands on the same panel, or beside the same ones, from the left. What lies above or below them is a group of its own. */
 export function byPanel<Thing extends Boxed>(

@@ -13,10 +13,20 @@ import { areShortEntries, standLevel } from '../../measures/rows';
 import { lineText, paragraphText, wordCount } from '../../measures/texts';
 import { drawings, isBar, LARGEST_BULLET, regionsAround, renderRegion } from '../drawings';
 import { drawingsOf } from '../lostDrawings';
-import { freeFills, freeRules, ownWork, take, takeFills, type OwnedLine, type OwnWork, type PageWork } from '../pageWork';
+import {
+  freeFills,
+  freeLines,
+  freeRules,
+  ownWork,
+  take,
+  takeFills,
+  type OwnedLine,
+  type OwnWork,
+  type PageWork,
+} from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
 import { cutAtBorders } from './cutLines';
-import { fillCells, freeLinesIn } from './fillCells';
+import { fillCells, freeLinesIn, isSlanted } from './fillCells';
 
 const FEWEST_ENTRIES = 3;
 const FEWEST_BARS = 4;
@@ -188,6 +198,7 @@ function isToFillIn({ bbox, cells }: Grid, work: PageWork): boolean {
   return (
     isAsHigh &&
     width(bbox) > WIDEST_TICK_BOX * work.body &&
+    !holdsAny(freeLines(work).flatMap(owned => (isSlanted(owned) ? [owned.line.bbox] : []))) &&
     !holdsAny(work.shapes.map(shape => shape.bbox)) &&
     !holdsAny(work.pictures.map(picture => picture.bbox)) &&
     !holdsAny(freeFills(work).map(({ rect }) => rect))
