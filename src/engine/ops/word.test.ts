@@ -709,6 +709,13 @@ describe('what is seen stays in', () => {
     expect(paragraphsOf(page).map(({ align, marker }) => [align, marker?.text])).toEqual(Array(2).fill(['left', '•']));
   });
 
+  test('the entries under a heading of drawn letters are text', async () => {
+    const letters = [200, 208, 216].map(x => `${x} 700 m ${x + 3} 709 l ${x + 6} 700 l h f`).join(' ');
+    const entries = ['1. Soup', '2. Salad'].map((name, index) => line(`${name} ${'.'.repeat(70)} 4,90`, 72, 686 - 13 * index));
+    const { texts, pictures } = await convert([{ content: letters + entries.join('') }]);
+    expect([texts.filter(text => text.endsWith('4,90')).length, pictures]).toEqual([2, 1]);
+  });
+
   test('a letter of straight lines stays beside the others of a drawn name', async () => {
     const letter = (x: number) => `${x} 700 m ${x + 6} 700 l ${x + 3} 708 l f `;
     const [left, right] = [100, 106];
@@ -1689,6 +1696,18 @@ describe('what the other tools leave on a page', () => {
       await engine.call('redact.apply', { docId, options });
     });
     expect([texts.map(text => text.replace(/█+/g, '█')), pictures]).toEqual([[whole.replace('jumps over', '█')], 0]);
+  });
+
+  test.each([
+    { why: 'between the lines of an address', around: line('Payable to', 72, 700) + line('Zuchwil', 72, 674) },
+    { why: 'behind a label in another column', around: line('Contact:', 300, 687) + line('Payable to', 72, 700) },
+  ])('a redacted line is black text $why', async ({ around }) => {
+    const { texts, pictures } = await convert([{ content: `${around} 72 684.5 60 11 re f` }]);
+    expect([texts.filter(text => /^█+$/.test(text)).length, texts.join(' '), pictures]).toEqual([
+      1,
+      expect.stringContaining('Payable to'),
+      0,
+    ]);
   });
 
   test('a level watermark lies behind the text', async () => {
@@ -2990,6 +3009,62 @@ describe('formulas', () => {
     expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['subscript 2', 'superscript y²']);
     expect(paragraphs.map(({ text }) => text).join()).toContain('20°C');
   });
+});
+
+describe('text that is drawn with art stays text', () => {
+  const shading =
+    '/Shading<</S<</ShadingType 2/ColorSpace/DeviceRGB/Coords[60 0 540 0]/Function<</FunctionType 2/N 1/Domain[0 1]/C0[.7 .8 1]/C1[.3 .5 1]>>>>>>';
+  const TITLE = 'Chapter four';
+  const rows = [690, 676, 662, 648, 634];
+  const leaf = (x: number, y: number) => `${x} ${y} m ${x + 70} ${y + 20} l ${x + 60} ${y + 90} l f `;
+  const star = '72 700 m 74 708 l 77 701 l 80 708 l 83 701 l 86 708 l 89 701 l 92 708 l 95 700 l f ';
+  test.each([
+    {
+      why: 'on a band whose colours run into each other',
+      art: 'q 60 690 480 30 re W n /S sh Q ',
+      text: line(TITLE, 72, 700, 16),
+    },
+    { why: 'that is drawn once more as a shape', art: '', text: `${line(TITLE, 72, 700)}${star}` },
+    { why: 'over pale art that runs off the page', art: `.8 g ${leaf(60, 690)}${leaf(0, 650)} 0 g `, text: line(TITLE, 72, 700) },
+  ])('$why', async ({ art, text }) => {
+    const { page, texts } = await convert([
+      { content: art + text + line(SENTENCE, 72, 600), resources: `/Font<</F1 3 0 R>>${shading}` },
+    ]);
+    expect(texts.filter(Boolean)).toEqual([TITLE, SENTENCE]);
+    expect(page.linesInPictures).toBeUndefined();
+  });
+
+  test('as the times of a timetable on an arrow', async () => {
+    const arrow = '1 .9 .8 rg 120 625 m 310 625 l 340 662 l 310 705 l 120 705 l f 0 g ';
+    const row = (y: number, at: number) => [0, 1, 2, 3, 4].map(x => line(`${10 + x}${10 + at}`, 130 + 36 * x, y)).join('');
+    const { texts } = await convert([{ content: arrow + rows.map((y, at) => line(`Stop ${at}`, 60, y) + row(y, at)).join('') }]);
+    expect(texts.join(' ')).toMatch(/Stop 0.*1010.*1410.*Stop 4.*1014.*1414/);
+  });
+});
+
+test('bars that are the letters of a font are a picture, and so are the strokes that show where to fold a page', async () => {
+  const resources = '/Font<</F1 3 0 R/B<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+Free3of9>>>>';
+  const { page, texts } = await convert([
+    { content: `${line('Ticket', 72, 700)}BT /B 24 Tf 72 640 Td (*4711*) Tj ET ${line('l', 300, 838)}`, resources },
+  ]);
+  const pictures = [...picturesOf(page), ...(page.overlays ?? [])];
+  expect([texts.filter(Boolean), pictures.length, page.ground?.length]).toEqual([['Ticket'], 1, 1]);
+});
+
+test('the letters for sets of numbers are double-struck, as their font has them', async () => {
+  const resources = '/Font<</F1 3 0 R/S<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+MSBM10>>>>';
+  const { texts } = await convert([{ content: `${line('All x of', 72, 700)}BT /S 11 Tf 118 700 Td (R) Tj ET`, resources }]);
+  expect(texts.join(' ').replace(/\s+/g, ' ')).toBe('All x of ℝ');
+});
+
+test('a word that is blacked out as high as its font says stands in its line', async () => {
+  const descriptor =
+    '/FontDescriptor<</Type/FontDescriptor/FontName/High/Flags 32/Ascent 1100/Descent -800/ItalicAngle 0/StemV 80/CapHeight 700/FontBBox[0 -800 1000 1100]>>';
+  const widths = `/FirstChar 32/LastChar 126/Widths[${Array.from({ length: 95 }, () => 500).join(' ')}]`;
+  const resources = `/Font<</F1<</Type/Font/Subtype/TrueType/BaseFont/High/Encoding/WinAnsiEncoding${widths}${descriptor}>>>>`;
+  const rows = line('It was paid to', 72, 700) + line('in May.', 200, 700) + line('All else is open.', 72, 685);
+  const { texts } = await convert([{ content: `${rows}152 691.2 44 20.9 re f`, resources }]);
+  expect(texts[0]).toMatch(/paid to ?█+ ?in May/);
 });
 
 test('closing quotes that are lowered to the baseline open a quotation, as in older German documents', async () => {

@@ -209,8 +209,12 @@ function isHollow(region: Box, { colourBehind }: Pick<PageWork, 'colourBehind'>)
 function withLabels(region: Box, texts: WordParagraph[], work: PageWork, isAllowed: BoxTest): Box[] {
   const { body, tables, charts } = work;
   if (sum(tables.map(({ bbox }) => sharedArea(bbox, region))) > area(region) / 2) return [];
+  // The letters of a drawn heading, or the black box over a name, stand among lines of text.
+  const isLine = height(region) <= LARGEST_BULLET * body;
   const isLabel = (text: WordParagraph) =>
-    meet(region, text.bbox, Math.max(6, TO_LABEL * body)) && wordsIn(text) <= MOST_LABEL_WORDS;
+    meet(region, text.bbox, Math.max(6, TO_LABEL * body)) &&
+    wordsIn(text) <= MOST_LABEL_WORDS &&
+    (!isLine || holdsCentre([0, region[1], work.page[2], region[3]], text.bbox));
   /** What the bars of a chart stand for. */
   const isAlongAxis = (text: WordParagraph) =>
     charts.some(frame => holds(region, frame)) &&

@@ -1,6 +1,6 @@
 // Turns the black boxes that a redaction leaves in a text into letters of that text.
 import type { Box } from '../../../shared/word/pageLayout';
-import { height, holdsCentre, meet, middleX, overlapX, overlapY, width, sharedArea } from '../../base/boxes';
+import { height, holdsCentre, meet, middleX, middleY, overlapX, overlapY, width, sharedArea } from '../../base/boxes';
 import { BLACK, colourGap } from '../../base/colours';
 import { transformRect, area } from '../../base/geometry';
 import { best, isNear } from '../../base/numbers';
@@ -15,6 +15,7 @@ const BLOCK = '█';
 // In text sizes.
 /** How wide the sign is in most fonts. */
 const BLOCK_WIDTH = 0.71;
+const OFF_BASELINE = 0.25;
 /** What blacks words out is as high as they are: a lower bar is a line to write on, or a stroke. */
 const LOWEST = 0.9;
 /** The words before or behind it are a few spaces away at most, while other black bars stand by themselves. */
@@ -51,7 +52,9 @@ function withBlocks(model: PageModel, fills: Fill[]): Fill[] {
   for (const fill of black) {
     const { rect } = fill;
     const near = runs.filter(run => meet(rect, boxOf(run), REACH * run.size));
-    const fitting = near.filter(({ size }) => height(rect) >= LOWEST * size && height(rect) <= HIGHEST_IN_LINE * size);
+    // Some fonts tell of letters twice as high as theirs are, and so is what blacks them out.
+    const highest = (run: PlacedRun) => Math.max(HIGHEST_IN_LINE * run.size, height(boxOf(run)) + 1);
+    const fitting = near.filter(run => height(rect) >= LOWEST * run.size && height(rect) <= highest(run));
     const guess = rect[1] + ABOVE_BASELINE * height(rect);
     const neighbour = best(fitting, ({ baseline }) => -Math.abs(baseline - guess));
     if (!neighbour || near.some(run => holdsLetter(rect, run)) || isChartBar(rect, black, runs)) continue;
@@ -67,7 +70,9 @@ function withBlocks(model: PageModel, fills: Fill[]): Fill[] {
 
 /** Only a box in a line of text stands for words, and so do those below and above it that black out whole lines. */
 function withinLines(found: Map<Fill, DrawnLetters>, runs: PlacedRun[]): Map<Fill, DrawnLetters> {
-  const written = new Map([...found].filter(([{ rect }]) => runs.some(run => isInLine(rect, run))));
+  const written = new Map(
+    [...found].filter(([{ rect }]) => runs.some(run => isInLine(rect, run)) || isWholeLine(rect, runs)),
+  );
   const goesOn =
     ({ rect }: Fill) =>
     (other: Fill) =>
@@ -81,6 +86,14 @@ function withinLines(found: Map<Fill, DrawnLetters>, runs: PlacedRun[]): Map<Fil
 
 function isInLine(rect: Box, run: PlacedRun): boolean {
   return run.baseline > rect[1] && run.baseline < rect[3] && meet(rect, boxOf(run), REACH * run.size);
+}
+
+/** All of a line in a column of its own, as the name in an address, or the value behind a label. */
+function isWholeLine(rect: Box, runs: PlacedRun[]): boolean {
+  const beginsWith = runs.filter(run => isNear(run.left, rect[0], 1) && meet(rect, boxOf(run), REACH * run.size));
+  const isAbove = (run: PlacedRun) => run.baseline < middleY(rect);
+  const isLevel = ({ baseline, size }: PlacedRun) => isNear(baseline, rect[1] + ABOVE_BASELINE * height(rect), OFF_BASELINE * size);
+  return beginsWith.length > 0 && (runs.some(isLevel) || (beginsWith.some(isAbove) && !beginsWith.every(isAbove)));
 }
 
 /** Bars of several lengths begin at one edge, with a label before each and at most a figure behind. */

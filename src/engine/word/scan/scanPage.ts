@@ -20,6 +20,7 @@ import { sharedArea } from '../../base/boxes';
 import { blanksToText } from './blanks';
 import { blackoutsToText } from './blackouts';
 import { drawnButtons, drawnComments } from './drawnComments';
+import { takeDrawnSigns } from './drawnSigns';
 import { takeFormulas, type Formula } from './formulas';
 import { coloursBehind, renderForm, renderGround } from './ground';
 import { takeLineNumbers } from './lineNumbers';
@@ -82,7 +83,7 @@ export function scanPage<Result>(
       .map(object => ({ object, bbox: transformRect(object.bbox, userToLayout) }));
     const drawing = scanDrawing(pdf, page, { pageToLayout, visible, images, nextId });
     const watermarks = takeWatermarks(page, model, pageToLayout);
-    const lineNumbers = takeLineNumbers(model, drawing, visible);
+    const textAsPictures = [...takeLineNumbers(model, drawing, visible), ...takeDrawnSigns(model, visible)];
     const unprinted = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
     const { fields, tickBoxes } = tickBoxesToText(model, drawing, unprinted);
     blanksToText(
@@ -130,7 +131,7 @@ export function scanPage<Result>(
         return covers ? (asCovered(one, covers, recorded(), pageToLayout) ?? []) : one;
       }),
       ...formulas.filter(({ letter }) => !letter).map(pictureOf),
-      ...lineNumbers.map(box => ({ ...picture(box, render(recorded(), pageToLayout, box, 'png')), drawing: true })),
+      ...textAsPictures.map(box => ({ ...picture(box, render(recorded(), pageToLayout, box, 'png')), drawing: true })),
     ];
     for (const formula of formulas) {
       const { letter } = formula;
