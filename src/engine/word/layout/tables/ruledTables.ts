@@ -11,7 +11,7 @@ import { ruleBox } from '../../../drawn/sortPath';
 import { paragraphsInCells } from '../../measures/blocks';
 import { areShortEntries, standLevel } from '../../measures/rows';
 import { lineText, paragraphText, wordCount } from '../../measures/texts';
-import { drawings, isBar, LARGEST_BULLET, regionsAround, renderRegion } from '../drawings';
+import { drawings, isBar, isEmblem, LARGEST_BULLET, regionsAround, renderRegion } from '../drawings';
 import { drawingsOf } from '../lostDrawings';
 import {
   freeFills,
@@ -63,7 +63,8 @@ export function ruledTables(before: PageWork): Ruled {
     if (plots.some(plot => holds(plot, boxOfRules(whole)))) return [];
     const group = withoutLinesToWriteOn(whole, groups.flat(), work.body);
     const grid = gridOf(withoutColumnLine(group, work.body));
-    return grid && !isPartOfDrawing(group, grid.bbox, work) ? { group, grid } : [];
+    const isDrawn = grid && (isPartOfDrawing(group, grid.bbox, work) || (grid.cells.length === 1 && isEmblem(grid.bbox, work)));
+    return grid && !isDrawn ? { group, grid } : [];
   });
   const found = withAmounts(drawnGrids, work).map(one => ({ ...one, isLarge: area(one.grid.bbox) > area(work.page) / 2 }));
   const framing = found.filter(
