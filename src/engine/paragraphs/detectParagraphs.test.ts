@@ -43,6 +43,7 @@ test.each([
 test.each([
   ['lines at a usual step join', at(50, 100, 'one two') + at(50, 112, 'three'), ['one two three']],
   ['a blank within a ligature parts no word', 'BT /F2 10 Tf 50 700 Td (scha) Tj /Span<</ActualText(ff)>>BDC (m) Tj EMC 50 Tz [800 ( ) -200 (t)] TJ ET', ['schafft']],
+  ['nor does one over which the rest of the word is drawn', at(50, 100, 'simple ') + at(86, 100, 's'), ['simples']],
   ['also where a formula left a tiny leading behind', `5 TL ${at(50, 100, 'one two')}${at(50, 112, 'three')}`, ['one two three']],
   ['a label that fills its column ends where the next one has a value beside it', at(50, 100, 'Partition') + at(150, 100, 'none') + at(50, 112, 'in water \\(log\\):') + at(50, 124, 'Self-ignition') + at(150, 124, 'no') + at(50, 136, 'temperature:'), ['Partition in water (log):', 'none', 'Self-ignition temperature:', 'no']],
   ['a long step parts them', at(50, 100, 'one two') + at(50, 120, 'three'), ['one two', 'three']],

@@ -110,7 +110,8 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const { bands, pinned } = setInBands(texts, formulas, { ...work, tables }, panels);
 
   const { kept, lost } = lostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground], bullets);
-  const overlays = [...kept, ...turned, ...pinned, ...marks, ...comments];
+  // Turned text that a picture hides was left out.
+  const overlays = [...kept, ...pinned, ...turned, ...marks, ...comments];
   return {
     index,
     width,
