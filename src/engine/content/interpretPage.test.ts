@@ -126,6 +126,15 @@ describe('paths', () => {
     expect(details[0]).toMatchObject({ path: { commands: '10 10 m\n20 10 l\n20 20 l\n10 20 l\nh\n' }, hasClip: false });
   });
 
+  test('that nobody needs are left out, but for those that a pattern paints', () => {
+    const content = `q ${SQUARE} Q q 1 0 0 1 200 0 cm ${SQUARE} Q q /Pattern cs /P scn ${SQUARE} Q`;
+    const { details } = readContent(content, {}, { needsPath: ([left]) => left > 100 });
+    expect(details.map(({ object, before }) => [object.bbox[0], before.fillCommand])).toEqual([
+      [200, '0 g'],
+      [0, '/Pattern cs /P scn'],
+    ]);
+  });
+
   test('are written in plain decimals, each point through the matrix of its own moment', () => {
     const [path] = readContent('.0000001 0 m 1 0 0 1 10 0 cm 1 2 3 4 5 6 c 1 2 3 4 v 1 2 3 4 y 0 0 1 1 re b*').details;
     const curves = '0.0000001 0 m\n11 2 13 4 15 6 c\n11 2 13 4 v\n11 2 13 4 y\n';

@@ -28,6 +28,10 @@ export class Clips {
     return this.clips.at(-1)!.box;
   }
 
+  get isBox(): boolean {
+    return !this.clips.at(-1)!.outline;
+  }
+
   push(box: Box, outline?: Subpath[]): void {
     this.clips.push({ box: intersect(this.box, box), outline: outline ?? this.clips.at(-1)!.outline });
   }

@@ -23,6 +23,8 @@ export interface Shape {
   bbox: Box;
   /** Of a filled path, as it shows on white paper. */
   color?: Colour;
+  /** A plain box of colours that run into each other. */
+  isShadedBox?: boolean;
 }
 
 /** What is painted solidly, and over how many of the pictures. */

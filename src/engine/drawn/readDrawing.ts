@@ -67,9 +67,9 @@ export function readDrawing(
     }
   }
 
-  function onShape(box: Box): void {
+  function onShape(box: Box, isShadedBox = false): void {
     const bbox = intersect(box, clips.box);
-    if (depth === 0 && !isEmpty(bbox)) drawing.shapes.push({ bbox });
+    if (depth === 0 && !isEmpty(bbox)) drawing.shapes.push({ bbox, ...(isShadedBox && { isShadedBox }) });
   }
 
   function onImage(drawn: DrawnImage): void {
@@ -84,7 +84,7 @@ export function readDrawing(
       onPath(walkPath(path, ctm), alpha, { color: toRGB(space, colour), stroke: stroke.getLineWidth() * expansion(ctm) }),
     fillText: notePaint,
     strokeText: notePaint,
-    fillShade: (_shade, _ctm, alpha) => alpha > FAINTEST && onShape(clips.box),
+    fillShade: (_shade, _ctm, alpha) => alpha > FAINTEST && onShape(clips.box, clips.isBox),
     fillImage: (image, ctm, alpha) => onImage({ image, ctm, alpha }),
     fillImageMask(image, ctm, space, colour, alpha) {
       // Files that TeX printed by way of PostScript draw their lines as stencils of one point.

@@ -1,7 +1,9 @@
 // What a font's dictionaries say about it: names, style, heights, encoding and font program.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { entries, get, isPresent, latin, n, numbers, objectId, s, streamBytes } from '../base/pdfObjects';
+import { attempt } from '../../mupdf/attempt';
+import { latinBytes } from '../base/latinText';
+import { entries, exactName, get, isPresent, latin, n, numbers, objectId, s, streamBytes } from '../base/pdfObjects';
 import { standardMetrics } from './standardFonts';
 import type { FontFile, FontInfo } from './types';
 
@@ -45,10 +47,26 @@ export function fontDictionaries(font: PDFObject): FontDictionaries {
   };
 }
 
+const FEWEST_UNREAD = 3;
+
+/** Some programs write names in the encoding of their system, where "ＭＳ明朝" isn't UTF-8. */
+function fontName(object: PDFObject): string {
+  const name = s(object);
+  // An accent or two may be those of any encoding.
+  if (name.split('\ufffd').length <= FEWEST_UNREAD) return name;
+  const bytes = latinBytes(exactName(object));
+  const readings = ['shift_jis', 'gbk', 'euc-kr'].map(encoding =>
+    attempt(() => new TextDecoder(encoding, { fatal: true }).decode(bytes)),
+  );
+  // What is Chinese reads as these in Japanese.
+  return readings.find(reading => reading && !/[\uff61-\uff9f]/.test(reading)) ?? name;
+}
+
 export function describeFont(dictionaries: FontDictionaries, key: string, resName: string): FontInfo {
   const { font, subtype, descendant, descriptor, flags, cmapText } = dictionaries;
   // A Type3 font, as browsers write for web fonts, is named only by its descriptor.
-  const fullName = s(get(font, 'BaseFont')) || s(get(descendant, 'BaseFont')) || s(get(descriptor, 'FontName'));
+  const fullName =
+    fontName(get(font, 'BaseFont')) || fontName(get(descendant, 'BaseFont')) || fontName(get(descriptor, 'FontName'));
   const baseName = fullName.replace(SUBSET_PREFIX, '') || 'Unknown';
   const program = fontFile(descriptor);
   const encoding = encodingName(dictionaries);

@@ -52,6 +52,8 @@ describe('describing', () => {
     ['/Subtype/Type3/FontMatrix[.5 0 0 -.25 0 0]/FontDescriptor<</CapHeight -3>>', { ascent: 750 }],
     ['/Encoding<</BaseEncoding/MacRomanEncoding>>', { encoding: 'MacRomanEncoding' }],
     [type0('/Identity-H'), { baseName: 'Inner', wmode: 0 }],
+    ['/BaseFont/ABCDEF+#82l#82r#96#BE#92#A9', { baseName: 'ＭＳ明朝', subset: true }],
+    ['/BaseFont/#CB#CE#CC#E5', { baseName: '宋体' }],
   ])('%s', (entries, expected) => {
     expect(fontOf(entries).info).toMatchObject(expected);
   });

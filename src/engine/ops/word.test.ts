@@ -731,8 +731,8 @@ describe('what is seen stays in', () => {
   test('one dish a line makes no sentence, where the lines of a longer one stand closer', async () => {
     const dishes = ['Bacon with two eggs and potatoes', 'Steak with two eggs and potatoes', 'Sausage with eggs and potatoes'];
     const all = [...dishes, 'Escalope with fried potatoes'];
-    const long = line('Chicken with fried potatoes and ', 72, 700) + line('curry mayonnaise', 72, 687);
-    const { texts } = await convert([{ content: long + all.map((dish, at) => line(dish, 72, 660 - 20 * at)).join('') }]);
+    const long = line('Chicken with fried potatoes and ', 400, 700) + line('curry mayonnaise', 400, 687);
+    const { texts } = await convert([{ content: long + all.map((dish, at) => line(dish, 400, 660 - 20 * at)).join('') }]);
     expect(texts.slice(-4)).toEqual(all);
   });
 
@@ -2069,6 +2069,13 @@ test('the picture of words at an angle holds none of the level words that are dr
   expect(together!.page.overlays?.map(({ data }) => Buffer.from(data))).toEqual([Buffer.from(alone!.page.overlays![0]!.data)]);
 });
 
+test('words at an angle stay as they are in a box, too, where Word could only set them upright', async () => {
+  const turned = 'BT /F1 10 Tf 0.94 0.34 -0.34 0.94 110 610 Tm (Share it with all of your guests) Tj ET';
+  const { page, texts } = await convert([{ content: `0.1 w 100 600 170 75 re S ${turned} ${line('Router', 72, 700)}` }]);
+  const isAround = ({ bbox }: { bbox: Box }) => bbox[0] < 115 && bbox[2] > 220;
+  expect([texts.filter(Boolean), page.overlays?.some(isAround)]).toEqual([['Router'], true]);
+});
+
 test('letters and lines that are both turned over stay in their line', async () => {
   const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <00> <7f> <0000> endbfrange';
   const font = `<</Type/Font/Subtype/Type3/FontBBox[0 -200 600 800]/FontMatrix[.001 0 0 -.001 0 0]/FirstChar 65/LastChar 65/Widths[600]
@@ -2721,6 +2728,14 @@ test('the lines to write on stay where they lie between the rows of a text', asy
   expect(paragraphsOf(page).filter(({ rule }) => rule)).toHaveLength(3);
 });
 
+test('a line to write on that leads from a name to its seal goes through both cells', async () => {
+  const rows = [600, 560].map(y => `${line('Client', 72, y)}${line('Seal', 400, y)} 72 ${y - 3} 370 0.8 re f\n`);
+  const { page } = await convert([{ content: line('I agree to all of this.', 72, 700) + rows.join('') }]);
+  const [table] = blocksOf(page).filter(block => block.type === 'table');
+  const isLined = ({ blocks, borders }: WordCell) => !!borders.bottom || blocks.some(block => isParagraph(block) && block.rule);
+  expect(table?.cells.map(isLined)).toEqual([true, true, true, true]);
+});
+
 test('an account beside a text that reaches into its cell keeps its digits, apart from that text', async () => {
   const { texts } = await convert([
     { content: `${line('Correction of F2026-0004 - durand', 72, 700)}${line('401000', 191.2, 700)}` },
@@ -3035,6 +3050,62 @@ describe('formulas', () => {
   });
 });
 
+describe('text that is drawn with art stays text', () => {
+  const shading =
+    '/Shading<</S<</ShadingType 2/ColorSpace/DeviceRGB/Coords[60 0 540 0]/Function<</FunctionType 2/N 1/Domain[0 1]/C0[.7 .8 1]/C1[.3 .5 1]>>>>>>';
+  const TITLE = 'Chapter four';
+  const rows = [690, 676, 662, 648, 634];
+  const leaf = (x: number, y: number) => `${x} ${y} m ${x + 70} ${y + 20} l ${x + 60} ${y + 90} l f `;
+  const star = '72 700 m 74 708 l 77 701 l 80 708 l 83 701 l 86 708 l 89 701 l 92 708 l 95 700 l f ';
+  test.each([
+    {
+      why: 'on a band whose colours run into each other',
+      art: 'q 60 690 480 30 re W n /S sh Q ',
+      text: line(TITLE, 72, 700, 16),
+    },
+    { why: 'that is drawn once more as a shape', art: '', text: `${line(TITLE, 72, 700)}${star}` },
+    { why: 'over pale art that runs off the page', art: `.8 g ${leaf(60, 690)}${leaf(0, 650)} 0 g `, text: line(TITLE, 72, 700) },
+  ])('$why', async ({ art, text }) => {
+    const { page, texts } = await convert([
+      { content: art + text + line(SENTENCE, 72, 600), resources: `/Font<</F1 3 0 R>>${shading}` },
+    ]);
+    expect(texts.filter(Boolean)).toEqual([TITLE, SENTENCE]);
+    expect(page.linesInPictures).toBeUndefined();
+  });
+
+  test('as the times of a timetable on an arrow', async () => {
+    const arrow = '1 .9 .8 rg 120 625 m 310 625 l 340 662 l 310 705 l 120 705 l f 0 g ';
+    const row = (y: number, at: number) => [0, 1, 2, 3, 4].map(x => line(`${10 + x}${10 + at}`, 130 + 36 * x, y)).join('');
+    const { texts } = await convert([{ content: arrow + rows.map((y, at) => line(`Stop ${at}`, 60, y) + row(y, at)).join('') }]);
+    expect(texts.join(' ')).toMatch(/Stop 0.*1010.*1410.*Stop 4.*1014.*1414/);
+  });
+});
+
+test('bars that are the letters of a font are a picture, and so are the strokes that show where to fold a page', async () => {
+  const resources = '/Font<</F1 3 0 R/B<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+Free3of9>>>>';
+  const { page, texts } = await convert([
+    { content: `${line('Ticket', 72, 700)}BT /B 24 Tf 72 640 Td (*4711*) Tj ET ${line('l', 300, 838)}`, resources },
+  ]);
+  const pictures = [...picturesOf(page), ...(page.overlays ?? [])];
+  expect([texts.filter(Boolean), pictures.length, page.ground?.length]).toEqual([['Ticket'], 1, 1]);
+});
+
+test('the letters for sets of numbers are double-struck, as their font has them', async () => {
+  const resources = '/Font<</F1 3 0 R/S<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+MSBM10>>>>';
+  const { texts } = await convert([{ content: `${line('All x of', 72, 700)}BT /S 11 Tf 118 700 Td (R) Tj ET`, resources }]);
+  expect(texts.join(' ').replace(/\s+/g, ' ')).toBe('All x of ℝ');
+});
+
+test('a word that is blacked out as high as its font says stands in its line', async () => {
+  const descriptor =
+    '/FontDescriptor<</Type/FontDescriptor/FontName/High/Flags 32/Ascent 1100/Descent -800/ItalicAngle 0/StemV 80/CapHeight 700/FontBBox[0 -800 1000 1100]>>';
+  const widths = `/FirstChar 32/LastChar 126/Widths[${Array.from({ length: 95 }, () => 500).join(' ')}]`;
+  const resources = `/Font<</F1<</Type/Font/Subtype/TrueType/BaseFont/High/Encoding/WinAnsiEncoding${widths}${descriptor}>>>>`;
+  const rows = line('It was paid to', 72, 700) + line('in May.', 200, 700) + line('All else is open.', 72, 685);
+  const { texts } = await convert([{ content: `${rows}152 691.2 44 20.9 re f`, resources }]);
+  expect(texts[0]).toMatch(/paid to ?█+ ?in May/);
+});
+
 test('closing quotes that are lowered to the baseline open a quotation, as in older German documents', async () => {
   const font = '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[65/quotedblright 66/quoteright]>>>>';
   const low = (sign: string, x: number, drop: number) => `BT /Q 11 Tf ${x} ${700 - drop} Td (${sign}) Tj ET `;
@@ -3050,6 +3121,52 @@ test('the exponents of a line of powers stay raised, though they are most of its
   const { paragraphs } = await convert([{ content: power(72, '0,5') + line('=', 92, 700, 11) + power(102, '0,25+1') }]);
   const runs = [...paragraphs[0]!.xml.matchAll(/<w:vertAlign w:val="(\w+)"\/><\/w:rPr><w:t[^>]*>(.*?)</g)];
   expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['superscript 0,5', 'superscript 0,25+1']);
+});
+
+test('the corner of a figure does not end the sentence above it', async () => {
+  const sentence = 'Show that both of the triangles below have a right angle, and tell how long their sides are.';
+  const { texts } = await convert([
+    { content: `${line(sentence, 72, 700)}${line('D', 72, 686)} 84 680 m 200 680 l 160 600 l s` },
+  ]);
+  expect(texts.filter(Boolean)).toEqual([sentence]);
+});
+
+test('names in a frame, over whose corner a picture lies, are an emblem', async () => {
+  const frame = `80 640 110 48 re S ${line('SISTER', 90, 668, 18)}${line('CITIES', 110, 648, 18)}`;
+  const content = `${frame} q 34 0 0 34 66 626 cm /I Do Q ${line('27 Lone Oak Court', 66, 600)}`;
+  const { texts } = await convert([withImage(content)], { objects: [jpeg(99).object] });
+  expect(texts.filter(Boolean)).toEqual(['27 Lone Oak Court']);
+});
+
+test('a menu whose dishes end at their prices keeps its two columns apart', async () => {
+  const courier = (text: string, right: number, y: number) => `BT /F2 10 Tf ${right - 6 * text.length} ${y} Td (${text}) Tj ET\n`;
+  const dish = (name: string) =>
+    Array.from({ length: 14 }, (_, row) => `${name}${' or more'.slice(0, row % 8)} ${row + 10}`.replace(/ +/g, ' '));
+  const columns = [dish('Wine'), dish('Vodka')].map((dishes, at) =>
+    dishes.map(
+      (name, row) =>
+        courier(name, 200 + 250 * at, 700 - 24 * row - 9 * at) + courier(`${300 + row}`, 226 + 250 * at, 700 - 24 * row - 9 * at),
+    ),
+  );
+  const resources = '/Font<</F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>';
+  const { texts } = await convert([{ content: columns.flat().join(''), entries: `/Resources<<${resources}>>` }]);
+  const names = texts.flatMap(text => /Wine|Vodka/.exec(text)?.[0] ?? []);
+  expect(names).toEqual([...Array(14).fill('Wine'), ...Array(14).fill('Vodka')]);
+});
+
+test('the blanks of a typewriter are no tabs, however wide its letters, and emojis that are drawn as pictures stand once', async () => {
+  const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <41> <d83dde80> endbfchar';
+  const emoji = `<</Type/Font/Subtype/Type3/FontBBox[0 0 0 0]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 65/LastChar 65/Widths[1200]/Encoding<</Differences[65/a]>>/CharProcs<</a ${reference(1)}>>/ToUnicode ${reference(2)}>>`;
+  const fonts = `/Font<</F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>/F3 ${emoji}>>`;
+  const typed =
+    'BT /F2 20 Tf 120 Tz 72 700 Td (Free open software) Tj ET BT /F3 20 Tf 72 660 Td (A) Tj ET q 24 0 0 24 72 656 cm /I Do Q';
+  const page = { content: typed, entries: `/Resources<<${fonts}/XObject<</I ${reference()}>>>>` };
+  const { texts, ...file } = await convert([page], { objects: [jpeg(99).object, stream('1200 0 d0'), stream(map)] });
+  expect([texts.filter(Boolean), picturesOf(file.page), file.page.overlays]).toEqual([
+    ['Free open software', '🚀'],
+    [],
+    undefined,
+  ]);
 });
 
 test('a drawing takes no label that reaches below the text beside it', async () => {
@@ -3069,7 +3186,7 @@ test('a drawing takes no label that reaches below the text beside it', async () 
 test('chords do not run on behind the words above, nor do they count as read otherwise', async () => {
   const verse = (y: number, words: [string, number][], chords: [string, number][]) =>
     chords.map(([chord, x], at) => line(chord, x, y + 7.8, 10) + (words[at] ? line(...words[at], y, 10) : '')).join('');
-  const first = line('So when I do ', 72, 698, 10) + verse(698, [['not jump and break no bones of', 130.4]], [['Dm', 130.4]]);
+  const first = line('So when I do ', 72, 698, 10) + verse(698, [['not jump and break no bones of', 133.2]], [['Dm', 133.2]]);
   expect((await convert([{ content: first }])).page.readOtherwise).toBeUndefined();
 
   const words: [string, number][] = [

@@ -17,7 +17,7 @@ import {
   isRunningText,
 } from './sentences';
 import { firstOf, indexBy } from './sortedLists';
-import { CJK } from '../base/scripts';
+import { CJK, WITHOUT_BLANKS } from '../base/scripts';
 
 /** From top to bottom; never empty. */
 export type Block = Line[];
@@ -49,6 +49,8 @@ const SPACED_STEP = 1.25;
 const STEP_REACH = 30;
 /** First lines are indented by a letter at least, and in typescripts by half an inch at most. */
 export const [LEAST_INDENT, DEEPEST_INDENT] = [0.6, 5];
+/** Articles of Japanese statutes begin a letter further out than they go on, with the room around that letter. */
+const LONGEST_HANG = 1.4;
 /** About how high the number of a footnote stands, and how far before its text. */
 const RAISED = 0.35;
 /** Four words or so: narrower lines are labels and cells. */
@@ -281,7 +283,8 @@ function proseSteps(lines: readonly Line[], { isFull }: LinesAround): (line: Lin
     ];
     const nearest = [...linesNear(baseline - (closest + furthest) / 2, (furthest - closest) / 2)].findLast(above => {
       const indent = startOf(above) - startOf(line);
-      const isAbove = indent >= -1 && indent <= DEEPEST_INDENT * mainRun.userSize;
+      const furthestOut = WITHOUT_BLANKS.test(text) ? LONGEST_HANG * mainRun.userSize : 1;
+      const isAbove = indent >= -furthestOut && indent <= DEEPEST_INDENT * mainRun.userSize;
       return isAbove && Math.abs(above.mainRun.userSize - mainRun.userSize) <= 0.02 * mainRun.userSize;
     });
     const goesOn = nearest && (isSmall || !ENDS_SENTENCE.test(nearest.text)) && isFull(nearest, line);
@@ -358,7 +361,9 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   const isColumn = beginsInColumn(next);
   // Titles have one middle, and below labels stands what they name. But so does a paragraph, or a source in a list of them.
   const areCentred = Math.abs(first.box[0] + first.box[2] - next.box[0] - next.box[2]) <= size;
-  const isAmidText = isColumn && !ENDS_SENTENCE.test(first.text) && isRunningText(first) && isRunningText(next);
+  // The last line of a Japanese sentence may be as short as a label.
+  const goesOnBelow = isRunningText(next) || (WITHOUT_BLANKS.test(next.text) && ENDS_SENTENCE.test(next.text));
+  const isAmidText = isColumn && !ENDS_SENTENCE.test(first.text) && isRunningText(first) && goesOnBelow;
   if ((indent < 0 || areCentred) && !isAmidText) return false;
   if (!BEGINS_SENTENCE.test(first.text) || lookChanges(first.look, next.look) > 0) return false;
   if (!isProse(first.text) || !isProse(next.text)) return false;

@@ -14,7 +14,7 @@ beforeAll(startMuPDFInNode);
 /**
  * F2 is Courier, 6 points a letter at size 10. F3 is bold. In F4, the letters a to c read as Hebrew, d as a
  * joiner, e as a vowel sign, f and g as a Hindi letter and its vowel sign, h as a Chinese letter,
- * i and j as a Thai word. F6 has the large signs of
+ * i and j as a Thai word, and k to m as wide brackets and a full stop. F6 has the large signs of
  * formulas, which hang from the point where they are drawn.
  */
 const FONTS: ContentSketch = {
@@ -22,7 +22,7 @@ const FONTS: ContentSketch = {
     '/F2<</Subtype/Type1/BaseFont/Courier>>/F3<</Subtype/Type1/BaseFont/Courier-Bold>>/F4<</Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>/F5<</Subtype/Type1/BaseFont/Courier/Encoding<</Differences[160/uni00A0]>>>>/F6<</Subtype/Type1/BaseFont/Courier/FontDescriptor<</Ascent 40/Descent -600>>>>',
   objects: [
     stream(
-      '1 beginbfrange <61> <63> <05d0> endbfrange 7 beginbfchar <64> <200c> <65> <05b8> <66> <091c> <67> <0942> <68> <5e74> <69> <0e21> <6a> <0e32> endbfchar',
+      '1 beginbfrange <61> <63> <05d0> endbfrange 10 beginbfchar <64> <200c> <65> <05b8> <66> <091c> <67> <0942> <68> <5e74> <69> <0e21> <6a> <0e32> <6b> <ff08> <6c> <ff09> <6d> <3002> endbfchar',
     ),
   ],
 };
@@ -43,6 +43,7 @@ test.each([
 test.each([
   ['lines at a usual step join', at(50, 100, 'one two') + at(50, 112, 'three'), ['one two three']],
   ['a blank within a ligature parts no word', 'BT /F2 10 Tf 50 700 Td (scha) Tj /Span<</ActualText(ff)>>BDC (m) Tj EMC 50 Tz [800 ( ) -200 (t)] TJ ET', ['schafft']],
+  ['nor does one over which the rest of the word is drawn', at(50, 100, 'simple ') + at(86, 100, 's'), ['simples']],
   ['also where a formula left a tiny leading behind', `5 TL ${at(50, 100, 'one two')}${at(50, 112, 'three')}`, ['one two three']],
   ['a label that fills its column ends where the next one has a value beside it', at(50, 100, 'Partition') + at(150, 100, 'none') + at(50, 112, 'in water \\(log\\):') + at(50, 124, 'Self-ignition') + at(150, 124, 'no') + at(50, 136, 'temperature:'), ['Partition in water (log):', 'none', 'Self-ignition temperature:', 'no']],
   ['a long step parts them', at(50, 100, 'one two') + at(50, 120, 'three'), ['one two', 'three']],
@@ -452,6 +453,15 @@ test.each([
   const { model } = readContent(lines.map((line, row) => at(50, 100 + 12 * row, line)).join('') + around, FONTS);
   const all = detectParagraphs(model);
   expect(softEnds(model, all[0]!, all)).toEqual(soft);
+});
+
+test('articles of a Japanese statute go on a letter further in, and end before the next heading in brackets', () => {
+  const article = (top: number, end: string) =>
+    at(62, top, 'khhhl', '/F4 10') + at(50, top + 20, 'h'.repeat(40), '/F4 10') + at(62, top + 40, end, '/F4 10');
+  const texts = paragraphsOf([100, 160, 220].map(top => article(top, `${'h'.repeat(top / 20)}m`)).join('')).map(({ text }) =>
+    text.replace(' ', ''),
+  );
+  expect(texts).toEqual([100, 160, 220].flatMap(top => ['\uff08年年年\uff09', `${'年'.repeat(40 + top / 20)}。`]));
 });
 
 test('a Chinese list whose entries begin with figures keeps its lines', () => {

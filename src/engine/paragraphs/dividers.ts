@@ -41,6 +41,8 @@ const SPACED_STEP = 1.15;
 const BEGINS_WITH_TICK_BOX = /^\s*[\u2610-\u2612]/;
 /** Some draw the line below a header with underscores or hyphens. */
 const DRAWN_LINE = /^\s*([_=*\p{Pd}])(\s*\1){9,}\s*$/u;
+/** As that of an article in Japanese statutes: "\uff08\u76ee\u7684\uff09". */
+const BRACKETED_HEADING = /^\s*\uff08[^\uff08\uff09]+\uff09\s*$/u;
 const BEGINS_SMALL = /^\s*\p{Ll}/u;
 
 /**
@@ -58,6 +60,8 @@ export function dividersOf(model: PageModel, { areParted }: DrawnCells): FindDiv
     return (above, below) =>
       [above, below].some(({ text }) => !text.trim() || DRAWN_LINE.test(text)) ||
       isTickBox(above, below) ||
+      isBesideHeading(above, below) ||
+      isBesideHeading(below, above) ||
       [above, below].every(({ text }) => LABEL.test(text)) ||
       hasOwnValue(above, below) ||
       hasBullet(below) ||
@@ -86,6 +90,9 @@ function valuesBeside(lines: readonly Line[]): AreDivided {
     return besides(below).length > 0 && !besides(above).length;
   };
 }
+
+const isBesideHeading: AreDivided = (line, heading) =>
+  BRACKETED_HEADING.test(heading.text) && (isRunningText(line) || ENDS_SENTENCE.test(line.text));
 
 type RowIndex = ReturnType<typeof indexBy<Line>>;
 

@@ -155,12 +155,14 @@ export function clustersOf(runs: readonly TextRun[]): Cluster[] {
 
 const isLigature = ({ text }: Cluster) => text.normalize('NFKC').length > 1;
 
-/** Some programs draw a blank behind each ligature, and go back over it for the rest of the word. */
+/** Some programs draw a blank behind a ligature, or amid a word, and go back over it for the rest of the word. */
 function withHiddenBlanksJoined(clusters: Cluster[]): Cluster[] {
   return clusters.filter(({ text, start, end, run, glyphs }, at) => {
     const [before, next] = [clusters[at - 1], clusters[at + 1]];
-    const isHidden = text === ' ' && before && next && isLigature(before) && before.start < start && end < before.end;
-    if (!isHidden || Math.abs(next.start - before.end) > NO_WIDTH * run.userSize) return true;
+    if (text !== ' ' || !before || !next) return true;
+    const isInLigature = isLigature(before) && before.start < start && end < before.end;
+    const isOverdrawn = next.run !== run && next.text.trim() !== '' && end - start > NO_WIDTH * run.userSize;
+    if (!(isInLigature || isOverdrawn) || Math.abs(next.start - before.end) > NO_WIDTH * run.userSize) return true;
     before.glyphs.push(...glyphs);
     return false;
   });

@@ -1,12 +1,14 @@
 // Chooses how a page is laid out: so that its text flows, or, where Word would tear a form apart that way, line by line in its place.
-import type { PageLayout, WordBlock, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
-import { height, meet } from '../../base/boxes';
+import type { PageLayout, WordBlock, WordLine, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
+import { height, holdsCentre, meet } from '../../base/boxes';
+import { groupBy } from '../../base/groups';
 import { sum } from '../../base/numbers';
 import { isRunningText } from '../layout/arrange';
 import { layoutInPlace } from '../layout/layoutInPlace';
 import { layoutPage } from '../layout/layoutPage';
-import { blocksOf, paragraphsOf } from '../measures/blocks';
-import { inkCount, paragraphText } from '../measures/texts';
+import { linesIn } from '../layout/pageWork';
+import { blocksOf, paragraphsOf, picturesIn } from '../measures/blocks';
+import { inkCount, isFigure, lineText, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { overflowOf, withMovedLinesTold } from './movedLines';
 
@@ -17,6 +19,8 @@ const MOST_TORN = 0.05;
 /** Lines that slipped by chance. */
 const FEWEST_TORN = 3;
 const FEWEST_BLANKS = 3;
+/** The marks along the axes of two charts are fewer rows. */
+const [FEWEST_ROWS, FEWEST_FIGURES] = [5, 4];
 /** To fill in: a page with so many is there for nothing else, and each must stay beside its label. */
 const FIELDS_OF_FORM = 20;
 /** In points. */
@@ -30,7 +34,7 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
   // A form may be as dense as a drawing, but its text is there to be changed.
   const isPicture = primitives.fields.length >= FEWEST_BLANKS && paragraphsOf(page).every(({ field }) => field);
   const isTornForm = !isMostlyRunning(page) && isTorn(page, primitives.fieldCount);
-  return ((isPicture || isTornForm) && layoutInPlace(primitives, index, tools)) || page;
+  return ((isPicture || isTornForm || hasDrawnTable(page, primitives)) && layoutInPlace(primitives, index, tools)) || page;
 }
 
 /** As an article with a table of facts beside it, whose text people want to change. */
@@ -60,6 +64,17 @@ function isDrawnOver(page: PageLayout): boolean {
   return paragraphsOf(page).some(({ lines }) =>
     lines.some(line => drawn.some(({ bbox }) => meet(bbox, line.bbox, -LEAST_OVERLAP))),
   );
+}
+
+/** Arrows and braces among its rows make a drawing of a timetable, whose times are there to be changed. */
+function hasDrawnTable(page: PageLayout, { paragraphs }: PagePrimitives): boolean {
+  const drawings = [...picturesIn(blocksOf(page)), ...(page.overlays ?? [])].filter(({ drawing }) => drawing);
+  if (!drawings.length) return false;
+  const figuresIn = (line: WordLine) => lineText(line).split(/\s+/).filter(isFigure).length;
+  const isDrawn = ({ bbox }: WordLine) => drawings.some(drawing => holdsCentre(drawing.bbox, bbox));
+  const level = groupBy(linesIn(paragraphs).filter(isDrawn), ({ baseline }) => Math.round(baseline));
+  const rows = level.filter(row => sum(row.map(figuresIn)) >= FEWEST_FIGURES);
+  return rows.length >= FEWEST_ROWS && !paragraphs.some(text => isRunningText(text) && !text.lines.some(figuresIn));
 }
 
 /** Such as short lines to write on, between the parts of a date. */

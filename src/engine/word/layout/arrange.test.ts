@@ -119,3 +119,8 @@ test('what stands below a panel is in the same column as what is on it', () => {
   });
   expect(others).toEqual([]);
 });
+
+test('the edge of a picture beside which nothing stands parts no labels from their values', () => {
+  const blocks = [100, 120, 140].flatMap(top => [text(50, 100, top), text(120, 250, top)]);
+  expect(arrange(blocks, SIZE, [[300, 115, 300, 400]]).map(({ way }) => way)).toEqual(['line', 'line', 'line']);
+});

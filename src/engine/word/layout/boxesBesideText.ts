@@ -29,7 +29,10 @@ export function boxesBesideText(
       other.lines.some(line => overlapX(line.bbox, bbox) > 1 && overlapY(line.bbox, bbox) > 1),
     );
     const stacked = tables.some(other => other !== table && overlapY(other.bbox, bbox) > 0);
-    return isRunning && !isCrossed && !stacked ? [{ block: { ...table, float: true }, anchor: beside[0]!.id }] : [];
+    const standsInRow = beside.some(a => beside.some(b => overlapY(a.bbox, b.bbox) > 1 && !overlapX(a.bbox, b.bbox)));
+    return isRunning && !isCrossed && !stacked && !standsInRow
+      ? [{ block: { ...table, float: true }, anchor: beside[0]!.id }]
+      : [];
   });
   const taken = new Set(floats.map(({ block }) => block.id));
   return { rest: tables.filter(({ id }) => !taken.has(id)), floats };

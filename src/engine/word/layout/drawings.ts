@@ -6,6 +6,7 @@ import {
   height,
   holds,
   holdsCentre,
+  inside,
   isEmpty,
   meet,
   middleX,
@@ -36,6 +37,7 @@ import { cellLines } from './tables/splitColumnsOfCells';
 const MOST_LABEL_WORDS = 12;
 /** In letters, as in A'. */
 const LONGEST_CORNER = 2;
+const MOST_WORDS_OF_NAME = 3;
 /** In points. Where two lines of a table meet, some programs fill the corner. */
 const LARGEST_CORNER = 2;
 /** Behind a sign within a sentence. */
@@ -131,15 +133,26 @@ function seedsOf(work: PageWork, lines: OwnedLine[]): Box[] {
   function isArt(fill: Fill): boolean {
     const held = linesOn.get(fill)!;
     if (Math.max(width(fill.rect), height(fill.rect)) < LARGEST_CORNER) return false;
-    const isLabel = held.length === 1 && wordCount(lineText(held[0]!.line)) <= 3 && !isAsLongAs(held[0]!.line, fill.rect);
+    const isLabel =
+      held.length === 1 && wordCount(lineText(held[0]!.line)) <= MOST_WORDS_OF_NAME && !isAsLongAs(held[0]!.line, fill.rect);
     return !held.length || (isLabel && isBar(fill, bars));
   }
   const fills = freeFills(work).filter(isArt);
   const frames = work.charts.filter(frame => !work.paragraphs.some(text => holdsCentre(frame, text.bbox) && isLong(text, work)));
   const lettering = piecesOfLettering(freePictures(work), lines);
-  return [...frames, ...work.shapes.map(({ bbox }) => bbox), ...fills.map(({ rect }) => rect), ...lettering].filter(
+  const emblems = work.outlines.filter(outline => isEmblem(outline, work));
+  return [...frames, ...emblems, ...work.shapes.map(({ bbox }) => bbox), ...fills.map(({ rect }) => rect), ...lettering].filter(
     box => area(box) > 0.5 && !work.tables.some(({ bbox }) => holdsCentre(bbox, box)),
   );
+}
+
+/** A few words in a frame, over a corner of which a picture lies. */
+export function isEmblem(frame: Box, work: PageWork): boolean {
+  const corners = [frame[0], frame[2]].flatMap(x => [frame[1], frame[3]].map(y => [x, y] as const));
+  const isOverCorner = ({ bbox }: WordPicture) => corners.filter(corner => inside(bbox, ...corner)).length === 1;
+  if (!freePictures(work).some(isOverCorner)) return false;
+  const lines = freeLines(work).filter(({ line }) => holdsCentre(frame, line.bbox));
+  return lines.length > 0 && lines.every(({ line }) => wordCount(lineText(line)) <= MOST_WORDS_OF_NAME);
 }
 
 /** Letters with a shadow or an outline are stored as pictures, a few words in each, whose edges overlap. Little faces are text. */

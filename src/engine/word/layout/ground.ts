@@ -1,17 +1,18 @@
 // Tells a page's ground from its drawings: art that covers half of the page or runs off it lies behind the text, which stays
 // text.
-import type { Box, WordLine, WordPicture } from '../../../shared/word/pageLayout';
+import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { boxAround, height, holds, holdsCentre, isEmpty, meet, width } from '../../base/boxes';
-import { isWhite, sameColour, unreadableOnWhite } from '../../base/colours';
+import { BLACK, colourGap, isWhite, sameColour, unreadableOnWhite } from '../../base/colours';
 import { area, expand, intersect } from '../../base/geometry';
 import { groupBy } from '../../base/groups';
 import { Grid } from '../../base/Grid';
 import { best, isNear } from '../../base/numbers';
-import type { Drawing, Fill, Rule } from '../../drawn/drawing';
+import type { Drawing, Fill, Rule, Shape } from '../../drawn/drawing';
 import { ruleAlong, ruleBox } from '../../drawn/sortPath';
 import { standLevel } from '../measures/rows';
+import { CAPITAL, LETTER_OR_DIGIT, lineText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
-import { regionsAround } from './drawings';
+import { isBar, regionsAround } from './drawings';
 import { joinFills } from './joinFills';
 import { lineSize } from './paragraphs/lineMeasures';
 
@@ -26,6 +27,13 @@ const WIDEST_SHADOW = 20;
 const OUTLINE = 0.5;
 /** Of its line's height, with the blur around two lines of a title. */
 const HIGHEST_SHADOW = 4;
+const FEWEST_LETTERS = 3;
+/** Of 1: on such a ground, nobody could read the text. */
+const ALIKE = 0.2;
+/** In points: how far it may have slipped from the text. */
+const BESIDE = 2;
+/** Of each channel. */
+const PALEST = 0.6;
 
 interface PartedDrawing extends Pick<Drawing, 'rules' | 'fills' | 'shapes' | 'pictures'> {
   ground: WordPicture[];
@@ -53,19 +61,19 @@ export function partGround(primitives: PagePrimitives, { renderGround }: LayoutT
   }
   const isShown = (box: Box) => !isEmpty(intersect(box, page));
   const isAlongSide = (rule: Rule) => isSideLine(rule, page) && isLarge(ruleBox(rule));
-  const art = [...fills.map(({ rect }) => rect), ...shapes.map(({ bbox }) => bbox)].filter(isShown);
-  const large = art.filter(isLarge);
+  const large = [...fills.map(({ rect }) => rect), ...shapes.map(({ bbox }) => bbox)].filter(box => isShown(box) && isLarge(box));
   // Rings in a corner belong together, though only the outer ones reach the edge.
   const corners = large.filter(box => area(intersect(box, page)) < COVERING * area(page));
   const loose = shapes.map(({ bbox }) => bbox).filter(box => !isLarge(box) && corners.some(corner => holds(corner, box, 0)));
   const tiles = tilesOfFrame(pictures, page);
-  const isGround = (box: Box) => isShown(box) && (isLarge(box) || [...loose, ...tiles].some(other => holds(other, box)));
+  const art = [...loose, ...tiles, ...artBehindText(primitives, isLarge)];
+  const isGround = (box: Box) => isShown(box) && (isLarge(box) || art.some(other => holds(other, box)));
 
   const behind = pictures.filter(({ bbox }) => isLarge(bbox) || tiles.includes(bbox));
   // The numbers beside a page's lines are text, which would not be painted again.
   const [numbers, painted] = [behind.filter(({ drawing }) => drawing), behind.filter(({ drawing }) => !drawing)];
   const isOnPicture = (panel: Box) => !holds(panel, page, 1) && painted.some(({ bbox }) => meet(bbox, panel));
-  const whole = () => intersect(boxAround([...large.map(bbox => ({ bbox })), ...painted]), page);
+  const whole = () => intersect(boxAround([...[...large, ...art].map(bbox => ({ bbox })), ...painted]), page);
   const ground =
     large.length || tiles.length || panels.some(isOnPicture) ? [renderGround(whole(), isGround), ...numbers] : behind;
   return {
@@ -75,6 +83,19 @@ export function partGround(primitives: PagePrimitives, { renderGround }: LayoutT
     shapes: shapes.filter(({ bbox }) => isShown(bbox) && !isGround(bbox)),
     rules: large.length ? rules.filter(rule => !isAlongSide(rule)) : rules,
   };
+}
+
+/** Pale art that runs off the page, as a plant behind the end of a menu. All of its pieces have one colour. */
+function artBehindText({ shapes, paragraphs }: PagePrimitives, isLarge: (box: Box) => boolean): Box[] {
+  const lines = paragraphs.flatMap(paragraph => paragraph.lines);
+  const pale = shapes.filter(({ color }) => color?.every(channel => channel >= PALEST));
+  if (!pale.some(({ bbox }) => isLarge(bbox))) return [];
+  return groupBy(pale, ({ color }) => String(color)).flatMap(pieces => {
+    const boxes = pieces.map(({ bbox }) => bbox);
+    const art = regionsAround(boxes, { rules: [], taken: new Set() });
+    const behind = art.filter(region => isLarge(region) && lines.some(({ bbox }) => holdsCentre(region, bbox)));
+    return boxes.filter(box => behind.some(region => holds(region, box)));
+  });
 }
 
 /** Word paints the ornament around a page piece by piece. */
@@ -97,14 +118,54 @@ function isTableRow(fill: Fill, fills: Fill[], lines: WordLine[]): boolean {
 }
 
 /** Without what nobody sees, and with what shows only by its shadow. */
-export function drawingAsSeen(primitives: PagePrimitives, tools: LayoutTools): Pick<Drawing, 'rules' | 'fills' | 'pictures'> {
-  const fills = withoutUnseenFills(withoutFadedFills(primitives, tools));
+export function drawingAsSeen(
+  primitives: PagePrimitives,
+  tools: LayoutTools,
+): Pick<Drawing, 'rules' | 'fills' | 'shapes' | 'pictures'> {
+  const bands = shadedBands(primitives);
+  const letters = lettersDrawnAgain(primitives);
+  const shaded = bands.map(({ bbox }): Fill => ({ rect: bbox, color: BLACK, isMasked: true }));
+  const own = primitives.fills.filter(({ rect }) => !letters.some(({ bbox }) => holds(bbox, rect)));
+  const fills = withoutUnseenFills(withoutFadedFills([...shaded, ...own], tools));
   const rules = withoutEdgesOfStripes([...primitives.rules, ...cardOutlines(primitives)], fills);
-  return { rules, fills, pictures: withoutShadows(primitives) };
+  const shapes = primitives.shapes.filter(shape => !bands.includes(shape) && !letters.includes(shape));
+  return { rules, fills, shapes, pictures: withoutShadows(primitives) };
+}
+
+/** Some programs draw words as text and once more as a shape. On any other in nearly their colour, nobody could read them. */
+function lettersDrawnAgain({ shapes, paragraphs }: PagePrimitives): Shape[] {
+  function drawsOver({ bbox, color }: Shape, { lines }: WordParagraph): boolean {
+    const drawn = lines.flatMap(({ baseline, runs }) =>
+      runs.flatMap(run => {
+        const middle = baseline - (CAPITAL / 2) * run.size;
+        if (!run.xs || middle < bbox[1] || middle > bbox[3] || colourGap(run.color, color!) > ALIKE) return [];
+        return run.xs.filter((x, at) => x >= bbox[0] - EDGE && x < bbox[2] && LETTER_OR_DIGIT.test(run.text[at]!));
+      }),
+    );
+    return drawn.length >= FEWEST_LETTERS;
+  }
+  const near = new Grid<WordParagraph>(64);
+  for (const paragraph of paragraphs) near.add(paragraph.bbox, paragraph);
+  return shapes.filter(
+    shape =>
+      shape.color &&
+      near.near(shape.bbox).some(paragraph => holds(paragraph.bbox, shape.bbox, BESIDE) && drawsOver(shape, paragraph)),
+  );
+}
+
+/** A band along a title is its ground, be its colours ever so many. The bars of a chart are as long as their figures say. */
+function shadedBands({ shapes, paragraphs }: PagePrimitives): Shape[] {
+  const shaded = shapes.filter(({ isShadedBox }) => isShadedBox);
+  const bars = shaded.map(({ bbox }): Fill => ({ rect: bbox, color: BLACK }));
+  const lines = shaded.length ? paragraphs.flatMap(paragraph => paragraph.lines) : [];
+  return shaded.filter(({ bbox }, index) => {
+    const isTitle = (line: WordLine) => holdsCentre(bbox, line.bbox) && /\p{L}{3}/u.test(lineText(line));
+    return lines.some(isTitle) && !isBar(bars[index]!, bars);
+  });
 }
 
 /** What is painted through a soft mask gets the colour that the page shows there. The shadow around a white card shows none. */
-function withoutFadedFills({ fills }: PagePrimitives, { colourBehind }: LayoutTools): Fill[] {
+function withoutFadedFills(fills: Fill[], { colourBehind }: LayoutTools): Fill[] {
   const seen = fills.map(fill => (fill.isMasked ? { ...fill, color: colourBehind(fill.rect) } : fill));
   return seen.filter(({ isMasked, color }) => !isMasked || !isWhite(color));
 }

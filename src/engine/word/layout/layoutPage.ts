@@ -24,6 +24,7 @@ import { readText } from './readText';
 import { kindOfPage } from './scannedPages';
 import { setInBands } from './setInBands';
 import { takePicturesAndTables } from './takePicturesAndTables';
+import { wordsBehindText } from './wordsBehindText';
 
 /** In letters: more than a page holds. */
 const LONGEST_PLACED_VALUE = 5000;
@@ -89,10 +90,12 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const values = fields.filter(field => !isOverlong(field));
   const { textTables, ...text } = readText(paragraphs, { values, links, rules: drawing.rules, nextId: tools.nextId });
   const { outlines } = primitives;
+  const { marks, shapes } = wordsBehindText({ ...drawing, paragraphs }, tools);
   const whole: PageWork = {
     ...tools,
     ...drawing,
     ...text,
+    shapes,
     outlines,
     page,
     charts: [],
@@ -106,8 +109,9 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const [texts, tables] = isRecognised ? [flow, work.tables] : [flow.map(withGapsKept), work.tables.map(withGapsInCells)];
   const { bands, pinned } = setInBands(texts, formulas, { ...work, tables }, panels);
 
-  const { kept, acrossText, lost } = lostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground], bullets);
-  const overlays = [...kept, ...turned, ...pinned, ...acrossText, ...comments];
+  const { kept, lost } = lostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground], bullets);
+  // Turned text that a picture hides was left out.
+  const overlays = [...kept, ...pinned, ...turned, ...marks, ...comments];
   return {
     index,
     width,

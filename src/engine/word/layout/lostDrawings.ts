@@ -5,7 +5,7 @@ import { height, holds, holdsCentre, inside, meet, middleX, middleY, sharedArea,
 import { sameColour } from '../../base/colours';
 import { area, expand } from '../../base/geometry';
 import { sum } from '../../base/numbers';
-import type { Rule, Shape } from '../../drawn/drawing';
+import type { Rule } from '../../drawn/drawing';
 import { ruleBox } from '../../drawn/sortPath';
 import { LARGEST_BULLET, mergeOverlapping, regionsAround } from './drawings';
 import type { DrawnBullets } from './lists/markers';
@@ -18,7 +18,6 @@ const SMALLEST_DRAWING = 36;
 const MOST_WRITTEN = 0.25;
 /** Of each channel: with more, it is the ground of a form's fields or of a table's rows. */
 const PALEST = 0.6;
-const FEWEST_LETTERS = 3;
 /** In text sizes: a symbol drawn of straight lines, or a coloured square. */
 const SMALLEST_SYMBOL = 0.5;
 
@@ -27,35 +26,15 @@ export function lostDrawings(
   work: PageWork,
   pictures: WordPicture[],
   bullets: DrawnBullets,
-): { kept: WordPicture[]; acrossText: WordPicture[]; lost: number } {
+): { kept: WordPicture[]; lost: number } {
   const shown = [...pictures, ...bullets.values()];
   const isLost = (box: Box) => !shown.some(({ bbox }) => holdsCentre(bbox, box));
   const found = drawingsOf(work.shapes.map(({ bbox }) => bbox).filter(isLost), work.paragraphs);
   const lines = linesIn(work.paragraphs);
   const free = found.filter(drawing => !lines.some(({ bbox }) => holdsCentre(drawing, bbox)));
   const kept = free.map(drawing => ({ ...work.renderGround(drawing, box => holds(drawing, box)), behind: true }));
-  const acrossText = watermarksOf(
-    work,
-    pictures.filter(({ drawing }) => drawing),
-  );
   const symbols = symbolsOf(work, isLost).filter(symbol => !found.some(drawing => meet(drawing, symbol, work.body)));
-  const lost = found.filter(drawing => !acrossText.some(({ bbox }) => holdsCentre(bbox, drawing))).length - kept.length;
-  return { kept, acrossText, lost: lost + symbols.length };
-}
-
-/** Office programs draw a word such as "SAMPLE" across the text as pale shapes, one for each letter. */
-function watermarksOf(work: PageWork, drawings: WordPicture[]): WordPicture[] {
-  const isDrawn = (box: Box) => drawings.some(({ bbox }) => holdsCentre(bbox, box));
-  const isLetter = ({ bbox, color }: Shape) =>
-    color?.every(channel => channel >= PALEST) && Math.min(width(bbox), height(bbox)) >= SMALLEST_DRAWING && !isDrawn(bbox);
-  const letters = work.shapes.filter(isLetter).map(({ bbox }) => bbox);
-  const lines = linesIn(work.paragraphs);
-  return mergeOverlapping(letters, SMALLEST_DRAWING).flatMap(word => {
-    const own = letters.filter(letter => holds(word, letter));
-    const isAcross = own.length >= FEWEST_LETTERS && lines.some(({ bbox }) => holdsCentre(word, bbox));
-    if (!isAcross) return [];
-    return { ...work.renderGround(word, box => own.some(letter => holds(letter, box) && holds(box, letter))), behind: true };
-  });
+  return { kept, lost: found.length - kept.length + symbols.length };
 }
 
 export function drawingsOf(shapes: Box[], paragraphs: WordParagraph[]): Box[] {

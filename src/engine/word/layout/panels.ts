@@ -1,9 +1,10 @@
 // The tall panels of a page, such as the coloured side of a résumé. What stands on one is level only by chance with what stands
 // beside it, and makes no rows with it.
 import type { Box, Span, WordLine, WordParagraph } from '../../../shared/word/pageLayout';
-import { boxAround, byLeft, byTop, height, middleY, overlapY, type Boxed } from '../../base/boxes';
+import { boxAround, byLeft, byTop, gutters, height, middleY, overlapY, type Boxed } from '../../base/boxes';
 import { expand, intersect, union } from '../../base/geometry';
 import { groupBy, stretches } from '../../base/groups';
+import { largest } from '../../base/numbers';
 import { standLevel } from '../measures/rows';
 import { isFigure, lineText } from '../measures/texts';
 import type { PagePrimitives } from '../scan/primitives';
@@ -41,8 +42,8 @@ export function edgesOfColumns(paragraphs: WordParagraph[]): PanelEdge[] {
   const texts = paragraphs.filter(({ turned }) => !turned);
   const lines = texts.flatMap(paragraph => paragraph.lines);
   const entries = texts.filter(text => text.tabs || cellLines(text)).flatMap(paragraph => paragraph.lines);
-  const columns = stretches(entries.toSorted(byLeft), ({ bbox }, column) => bbox[0] - column.at(-1)!.bbox[0] <= SAME_START);
-  return columns.flatMap((column): PanelEdge[] => {
+  const fromLeft = entries.toSorted(byLeft);
+  const edgeBefore = (column: WordLine[]): PanelEdge[] => {
     if (column.length < FEWEST_ENTRIES) return [];
     const start = column[0]!.bbox[0];
     const crossing = lines.filter(({ bbox }) => bbox[0] < start - 1 && bbox[2] > start);
@@ -61,7 +62,21 @@ export function edgesOfColumns(paragraphs: WordParagraph[]): PanelEdge[] {
       const x = (boxAround(before)[2] + start) / 2;
       return [[x, top, x, bottom]];
     });
-  });
+  };
+  const alike = stretches(fromLeft, ({ bbox }, column) => bbox[0] - column.at(-1)!.bbox[0] <= SAME_START).flatMap(edgeBefore);
+  if (alike.length) return alike;
+  const gaps = gutters(lines, SAME_START);
+  const slotOf = ({ bbox }: Boxed) => gaps.filter(([from]) => from < bbox[0]).length;
+  return stretches(fromLeft, (entry, [first]) => slotOf(entry) === slotOf(first!))
+    .filter(endAtOnePlace)
+    .flatMap(edgeBefore);
+}
+
+function endAtOnePlace(column: WordLine[]): boolean {
+  const [begin, end] = [0, 2].map(side =>
+    largest(groupBy(column, ({ bbox }) => Math.round(bbox[side]! / SAME_START)).map(({ length }) => length)),
+  );
+  return end! >= FEWEST_ENTRIES && end! > begin!;
 }
 
 /** With the titles above it, and what follows close below. */
@@ -75,9 +90,13 @@ function headed(column: Box, lines: WordLine[], crossing: WordLine[]): Box {
   return more.length && isFree ? headed(whole, lines, crossing) : column;
 }
 
-/** Nothing runs across it. */
-const partsAll = (edge: PanelEdge, things: readonly Boxed[]) =>
-  things.every(({ bbox }) => bbox[2] < edge[0] + 1 || bbox[0] > edge[0] - 1 || overlapY(bbox, edge) < 1);
+/** Nothing runs across it, and something stands on either side. */
+function partsAll(edge: PanelEdge, things: readonly Boxed[]): boolean {
+  const beside = things.filter(({ bbox }) => overlapY(bbox, edge) >= 1);
+  const before = beside.filter(({ bbox }) => bbox[2] < edge[0] + 1);
+  const behind = beside.filter(({ bbox }) => bbox[0] > edge[0] - 1);
+  return before.length > 0 && behind.length > 0 && before.length + behind.length === beside.length;
+}
 
 /** What stands on the same panel, or beside the same ones, from the left. What lies above or below them is a group of its own. */
 export function byPanel<Thing extends Boxed>(

@@ -2,8 +2,10 @@
 import type { WordLine, WordParagraph } from '../../../shared/word/pageLayout';
 import { overlapX, width } from '../../base/boxes';
 import type { Rule } from '../../drawn/drawing';
+import { ENDS_SENTENCE } from '../../paragraphs/sentences';
 import { indexBy } from '../../paragraphs/sortedLists';
 import { standLevel } from '../measures/rows';
+import { lineText } from '../measures/texts';
 import type { Link, NextId } from '../scan/primitives';
 import { withNoteNumbers } from './noteNumbers';
 import type { PageWork } from './pageWork';
@@ -54,6 +56,10 @@ function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextI
   return hangingLabels(pieced, rules, nextId).flatMap(paragraph => splitLeaders(paragraph, nextId));
 }
 
+/** The name of a corner in the figure below a sentence. */
+const isCorner = (line: WordLine, above: WordLine) =>
+  /^\s*\p{Lu}\s*$/u.test(lineText(line)) && ENDS_SENTENCE.test(lineText(above));
+
 /** What stands over the first word of a line, as a chord in a songbook, is no line of the text above or below it. */
 function withChordsAlone(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
   const lines = paragraphs.flatMap(paragraph => paragraph.lines);
@@ -67,7 +73,7 @@ function withChordsAlone(paragraphs: WordParagraph[], nextId: NextId): WordParag
   };
   return paragraphs.flatMap(paragraph =>
     paragraph.lines.length > 1 && isPlainText(paragraph)
-      ? cutParagraph(paragraph, (line, above) => isChord(line) || isChord(above), nextId)
+      ? cutParagraph(paragraph, (line, above) => isChord(line) || isChord(above) || isCorner(line, above), nextId)
       : paragraph,
   );
 }

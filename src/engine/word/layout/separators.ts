@@ -1,8 +1,8 @@
 // Writes the level lines that nothing has used as paragraphs with a border: between blocks, or in the cell that holds them.
 import type { Box, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
-import { byTop, holds, holdsCentre, inside, meet } from '../../base/boxes';
+import { byTop, holds, holdsCentre, inside, meet, width } from '../../base/boxes';
 import { isWhite } from '../../base/colours';
-import { area, expand } from '../../base/geometry';
+import { area, expand, intersect } from '../../base/geometry';
 import { best } from '../../base/numbers';
 import type { Rule } from '../../drawn/drawing';
 import { segments, type Segment } from '../../drawn/grid';
@@ -80,6 +80,15 @@ export function placeSeparators(tables: WordTable[], lines: WordParagraph[]): { 
   return { tables: tables.map(table => withLines(table, linesOf(table))), between: linesOf() };
 }
 
+/** A line may cross several cells, as that for a name and the seal behind it. */
+function partWithin(line: WordParagraph, cell: Box): WordParagraph | undefined {
+  const { bbox } = line;
+  if (holds(cell, bbox, 0)) return line;
+  const part = intersect(bbox, [cell[0] + EDGE, cell[1], cell[2] - EDGE, cell[3]]);
+  const isLevel = bbox[1] >= cell[1] && bbox[3] <= cell[3];
+  return isLevel && 2 * width(part) > Math.min(width(cell), width(bbox)) ? { ...line, bbox: part } : undefined;
+}
+
 /** As those to write on in the boxes of a form. */
 function withLines(table: WordTable, lines: WordParagraph[]): WordTable {
   if (!lines.length) return table;
@@ -88,7 +97,7 @@ function withLines(table: WordTable, lines: WordParagraph[]): WordTable {
     // Between rows of text without borders, it belongs to what is written on it.
     const foot = cell.borders.bottom ? bottom - EDGE : bottom + EDGE;
     const inner: Box = [left - EDGE, top + EDGE, right + EDGE, foot];
-    const own = lines.filter(({ bbox }) => holds(inner, bbox, 0));
+    const own = lines.flatMap(line => partWithin(line, inner) ?? []);
     if (!own.length) return cell;
     const { tables, between } = placeSeparators(
       cell.blocks.filter(block => block.type === 'table'),

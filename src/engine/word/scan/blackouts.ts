@@ -52,7 +52,9 @@ function withBlocks(model: PageModel, fills: Fill[]): Fill[] {
   for (const fill of black) {
     const { rect } = fill;
     const near = runs.filter(run => meet(rect, boxOf(run), REACH * run.size));
-    const fitting = near.filter(({ size }) => height(rect) >= LOWEST * size && height(rect) <= HIGHEST_IN_LINE * size);
+    // Some fonts tell of letters twice as high as theirs are, and so is what blacks them out.
+    const highest = (run: PlacedRun) => Math.max(HIGHEST_IN_LINE * run.size, height(boxOf(run)) + 1);
+    const fitting = near.filter(run => height(rect) >= LOWEST * run.size && height(rect) <= highest(run));
     const guess = rect[1] + ABOVE_BASELINE * height(rect);
     const neighbour = best(fitting, ({ baseline }) => -Math.abs(baseline - guess));
     if (!neighbour || near.some(run => holdsLetter(rect, run)) || isChartBar(rect, black, runs)) continue;

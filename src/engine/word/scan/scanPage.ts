@@ -20,6 +20,7 @@ import { sharedArea } from '../../base/boxes';
 import { blanksToText } from './blanks';
 import { blackoutsToText } from './blackouts';
 import { drawnButtons, drawnComments } from './drawnComments';
+import { takeDrawnSigns } from './drawnSigns';
 import { takeFormulas, type Formula } from './formulas';
 import { coloursBehind, renderForm, renderGround } from './ground';
 import { takeLineNumbers } from './lineNumbers';
@@ -33,7 +34,7 @@ import { MANY_ROWS } from '../../core/hiddenWords';
 import { unreadRows } from '../../core/unreadInk';
 import { linesAsRead, textAsRead } from './linesAsRead';
 import { takeColoursOfShapes } from './redrawnLetters';
-import { scanDrawing } from './scanDrawing';
+import { scanDrawing, type ScannedDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
 import { takeUnseenLetters } from './unseenLetters';
 import { joinStackedSigns } from './stackedSigns';
@@ -80,9 +81,9 @@ export function scanPage<Result>(
     const images = model.objects
       .filter(object => object.kind === 'image')
       .map(object => ({ object, bbox: transformRect(object.bbox, userToLayout) }));
-    const drawing = scanDrawing(pdf, page, { pageToLayout, visible, images, nextId });
+    const drawing = withoutEmojis(scanDrawing(pdf, page, { pageToLayout, visible, images, nextId }), model);
     const watermarks = takeWatermarks(page, model, pageToLayout);
-    const lineNumbers = takeLineNumbers(model, drawing, visible);
+    const textAsPictures = [...takeLineNumbers(model, drawing, visible), ...takeDrawnSigns(model, visible)];
     const unprinted = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
     const { fields, tickBoxes } = tickBoxesToText(model, drawing, unprinted);
     blanksToText(
@@ -130,7 +131,7 @@ export function scanPage<Result>(
         return covers ? (asCovered(one, covers, recorded(), pageToLayout) ?? []) : one;
       }),
       ...formulas.filter(({ letter }) => !letter).map(pictureOf),
-      ...lineNumbers.map(box => ({ ...picture(box, render(recorded(), pageToLayout, box, 'png')), drawing: true })),
+      ...textAsPictures.map(box => ({ ...picture(box, render(recorded(), pageToLayout, box, 'png')), drawing: true })),
     ];
     for (const formula of formulas) {
       const { letter } = formula;
@@ -167,6 +168,17 @@ function asCovered(picture: WordPicture, covers: Box[], page: DisplayList, pageT
   const isSeen = (box: Box) => [bbox, ...covers].some(part => sharedArea(part, box) > MOST * area(union(part, box)));
   const seen = renderGround(page, pageToLayout, bbox, box => isSeen(intersect(box, bbox)));
   return isBlank(seen) ? undefined : { ...picture, crop: undefined, hasHoles: undefined, ...seen };
+}
+
+/** Some programs draw them as pictures over letters without ink. */
+function withoutEmojis(drawing: ScannedDrawing, model: PageModel): ScannedDrawing {
+  const { userToLayout } = layoutBasis(model);
+  const emojis = textRuns(model)
+    .flatMap(({ glyphs }) => glyphs)
+    .filter(({ unicode }) => /\p{Extended_Pictographic}/u.test(unicode))
+    .map(({ bbox }) => transformRect(bbox, userToLayout));
+  const isEmoji = ({ bbox }: WordPicture) => emojis.some(emoji => sharedArea(emoji, bbox) > MOST * area(union(emoji, bbox)));
+  return emojis.length ? { ...drawing, pictures: drawing.pictures.filter(picture => !isEmoji(picture)) } : drawing;
 }
 
 /** The page is recorded when it is first drawn. */

@@ -2,7 +2,7 @@
 // change what a number says.
 import type { PDFDocument } from 'mupdf';
 import { withLigatures } from '../../../mupdf/text/letters/texLigatures';
-import { groupBy } from '../../base/groups';
+import { groupBy, neighbours } from '../../base/groups';
 import { best, sum } from '../../base/numbers';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
@@ -69,6 +69,10 @@ const shapesOf = new Map<string, KnownShape[]>();
 
 /** TeX's font of sums, integrals and tall brackets. */
 const [LARGE_SIGNS, WIDEST_SIGNS] = [/^([A-Z]{6}\+)?CMEX\d/, /^([A-Z]{6}\+)?Yhcmex/];
+/** Of the American Mathematical Society, and others that have nothing else. */
+const DOUBLE_STRUCK = /^([A-Z]{6}\+)?(MSBM|BBM|DSROM|bbold)\d/i;
+/** Those for sets of numbers, which most fonts have. */
+const DOUBLE_STRUCK_LETTERS = new Map(neighbours([...'CℂHℍNℕPℙQℚRℝZℤ']).filter((_, at) => at % 2 === 0));
 const STROKE = '\u0338';
 /** Codes that only a font for text has one after the other. */
 const WORD = /[a-z]{4}/;
@@ -145,8 +149,17 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   readLargeSigns(ofFont(LARGE_SIGNS), LARGE_TEX_SIGNS);
   readLargeSigns(ofFont(WIDEST_SIGNS), WIDEST_TEX_SIGNS);
   readByShape(pdf, model, runs);
+  readDoubleStruck(ofFont(DOUBLE_STRUCK));
   strikeSigns(runs);
   return !isMostlyUnread(runs.map(({ text }) => text).join(''));
+}
+
+/** The file calls the sign for all real numbers an "R". */
+function readDoubleStruck(runs: TextRun[]): void {
+  for (const run of runs) {
+    for (const glyph of run.glyphs) glyph.unicode = DOUBLE_STRUCK_LETTERS.get(glyph.unicode) ?? glyph.unicode;
+    run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+  }
 }
 
 function readLargeSigns(runs: TextRun[], signs: ReadonlyMap<number, string>): void {

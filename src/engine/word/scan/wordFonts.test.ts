@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { wordFont } from './wordFonts';
 
 test.each([
-  ['\ufffdl\ufffdr\ufffd\ufffd\ufffd\ufffd', 'MS Mincho'],
-  ['\ufffdl\ufffdr \ufffdo\ufffdS\ufffdV\ufffdb\ufffdN', 'MS PGothic'],
+  ['ＭＳ明朝', 'MS Mincho'],
+  ['ＭＳ Ｐゴシック', 'MS PGothic'],
   ['\ufffd\ufffdx', 'Times New Roman'],
   ['ArialMT', 'Arial'],
 ])('a font that is called "%s" is %s in Word', (baseName, font) => {

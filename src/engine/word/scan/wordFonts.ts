@@ -6,7 +6,12 @@ import type { FontInfo } from '../../fonts/types';
 export type FontFacts = Pick<FontInfo, 'baseName' | 'serif' | 'fixedPitch' | 'ascent' | 'descent'> &
   Partial<Pick<FontInfo, 'subtype' | 'hasToUnicode'>>;
 
-const keyOf = (family: string) => family.toLowerCase().replace(/[\s_-]+/g, '');
+/** Japanese fonts write "ＭＳ" in wide letters. */
+const keyOf = (family: string) =>
+  family
+    .normalize('NFKC')
+    .toLowerCase()
+    .replace(/[\s_-]+/g, '');
 
 const STANDS_FOR = {
   Arial: 'helvetica helveticaneue arial arialmt liberationsans arimo nimbussans nimbussansl freesans',
@@ -16,6 +21,12 @@ const STANDS_FOR = {
   Cambria: 'caladea',
   Symbol: 'symbol',
   'Segoe UI Symbol': 'zapfdingbats dingbats',
+  'MS Mincho': 'ms明朝',
+  'MS PMincho': 'msp明朝',
+  'MS Gothic': 'msゴシック',
+  'MS PGothic': 'mspゴシック',
+  SimSun: '宋体',
+  SimHei: '黑体',
 };
 
 // prettier-ignore
@@ -55,13 +66,6 @@ const TEX_FONTS: [name: RegExp, family: string][] = [
   [/^(NimbusSanL|LMSans|(CM|SF)S[SX][A-Z]*\d+$)/, 'Arial'],
   [/^(NimbusRomNo9L|LMRoman|LMMath|(CM|SF)[A-Z]+\d+$)/, 'Times New Roman'],
 ];
-/** Older files write these names in Shift-JIS, of which only the signs that are ASCII can be read. */
-const JAPANESE_FONTS: [name: RegExp, family: string][] = [
-  [/^\ufffdl\ufffdr *\ufffdo *\ufffd{4}/, 'MS PMincho'],
-  [/^\ufffdl\ufffdr *\ufffd{4}/, 'MS Mincho'],
-  [/^\ufffdl\ufffdr *\ufffdo *\ufffdS\ufffdV/, 'MS PGothic'],
-  [/^\ufffdl\ufffdr *\ufffdS\ufffdV/, 'MS Gothic'],
-];
 /** What some producers leave behind the name of a family. */
 const STYLE_ENDING = /( (Identity [HV]|Bold|Semibold|Regular|Italic|It))+$/;
 
@@ -96,7 +100,7 @@ function kindOf({ baseName, fixedPitch, serif }: FontFacts): FontKind {
 }
 
 function wordFamily({ baseName, fixedPitch, serif, subtype, hasToUnicode }: FontFacts): string {
-  const standIn = [...TEX_FONTS, ...JAPANESE_FONTS].find(([name]) => name.test(baseName))?.[1];
+  const standIn = TEX_FONTS.find(([name]) => name.test(baseName))?.[1] ?? WORD_FONTS.get(keyOf(baseName));
   const isReadable = baseName !== '' && !baseName.includes('\ufffd');
   const family = standIn ?? (isReadable ? spokenFamily(baseName)?.replace(STYLE_ENDING, '') : undefined);
   if (family) return WORD_FONTS.get(keyOf(family)) ?? family;

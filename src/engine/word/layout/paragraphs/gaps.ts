@@ -2,7 +2,7 @@
 // them they would come to stand over others.
 import type { WordLine, WordParagraph, WordRun, WordTable } from '../../../../shared/word/pageLayout';
 import { neighbours } from '../../../base/groups';
-import { median } from '../../../base/numbers';
+import { isNear, median } from '../../../base/numbers';
 import { withParagraphs } from '../../measures/blocks';
 import { CJK, lineText, tabBefore } from '../../measures/texts';
 import { isPlainText } from './lineMeasures';
@@ -11,6 +11,8 @@ import { piecesOf, wordsOf } from './runCuts';
 /** In text sizes: two of Word's own spaces are narrower, and so is one of a typewriter. */
 const WIDEST_SPACE = 0.61;
 const UNUSUAL = 2;
+/** In text sizes. */
+const SAME_PITCH = 0.01;
 /** Dots that lead to a number, or a line to write on. */
 const IS_LEADER = /^[.·…_]+$/;
 
@@ -25,9 +27,16 @@ export function gapsIn(line: WordLine, isGap: (before: PlacedWord, word: PlacedW
   const usual = median(pairs.map(gapOf));
   // The spaces of a typewriter and of a recognised scan are wide here and there.
   const least = usual > WIDEST_SPACE ? WIDEST_SPACE : Math.max(WIDEST_SPACE, UNUSUAL * usual);
-  return pairs.flatMap(([before, word]) =>
-    !IS_LEADER.test(word.text) && (gapOf([before, word]) > least || isGap(before, word)) ? (before.x1 + word.x0) / 2 : [],
-  );
+  return pairs.flatMap(([before, word]) => {
+    const isWide = gapOf([before, word]) > least && !isTypedBlank(before, word);
+    return !IS_LEADER.test(word.text) && (isWide || isGap(before, word)) ? (before.x1 + word.x0) / 2 : [];
+  });
+}
+
+/** As wide as each letter around it, however wide those of the font are. */
+function isTypedBlank(before: PlacedWord, word: PlacedWord): boolean {
+  const gap = word.x0 - before.x1;
+  return [before, word].every(({ text, x0, x1, size }) => isNear((x1 - x0) / text.length, gap, SAME_PITCH * size));
 }
 
 /** With tabs in place of the wide spaces of a single line. */

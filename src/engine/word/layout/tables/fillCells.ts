@@ -1,15 +1,22 @@
 // Moves the lines and pictures that lie in a table into its cells.
 import type { Alignment } from '../../../../shared/text/paragraphs';
 import type { Box, WordParagraph, WordTable } from '../../../../shared/word/pageLayout';
-import { byLeft, byTop, holdsCentre } from '../../../base/boxes';
+import { byLeft, byTop, height, holdsCentre, width } from '../../../base/boxes';
 import { stretches } from '../../../base/groups';
 import { paragraphsInCells } from '../../measures/blocks';
 import { freeLines, freePictures, linesIn, take, type OwnedLine, type OwnWork, type PageWork } from '../pageWork';
-import { byBaseline, remake, startAligned } from '../paragraphs/lineMeasures';
+import { byBaseline, lineSize, remake, startAligned } from '../paragraphs/lineMeasures';
+
+/** In text sizes: a line that stands upright is narrower, and a level one lower. */
+const NARROWEST_SLANTED = 2;
 
 export function freeLinesIn(box: Box, work: PageWork): OwnedLine[] {
-  return freeLines(work).filter(({ line }) => holdsCentre(box, line.bbox, 1));
+  return freeLines(work).filter(owned => holdsCentre(box, owned.line.bbox, 1) && !isSlanted(owned));
 }
+
+/** Word turns the text of a cell by a quarter only. */
+export const isSlanted = ({ line, paragraph }: OwnedLine) =>
+  paragraph.turned === true && Math.min(width(line.bbox), height(line.bbox)) > NARROWEST_SLANTED * lineSize(line);
 
 /** The table with what lies in its cells, and the direction of its text. A line on the edge of two cells goes into the first. */
 export function fillCells(table: WordTable, work: OwnWork): WordTable {

@@ -11,12 +11,22 @@ import { ruleBox } from '../../../drawn/sortPath';
 import { paragraphsInCells } from '../../measures/blocks';
 import { areShortEntries, standLevel } from '../../measures/rows';
 import { lineText, paragraphText, wordCount } from '../../measures/texts';
-import { drawings, isBar, LARGEST_BULLET, regionsAround, renderRegion } from '../drawings';
+import { drawings, isBar, isEmblem, LARGEST_BULLET, regionsAround, renderRegion } from '../drawings';
 import { drawingsOf } from '../lostDrawings';
-import { freeFills, freeRules, ownWork, take, takeFills, type OwnedLine, type OwnWork, type PageWork } from '../pageWork';
+import {
+  freeFills,
+  freeLines,
+  freeRules,
+  ownWork,
+  take,
+  takeFills,
+  type OwnedLine,
+  type OwnWork,
+  type PageWork,
+} from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
 import { cutAtBorders } from './cutLines';
-import { fillCells, freeLinesIn } from './fillCells';
+import { fillCells, freeLinesIn, isSlanted } from './fillCells';
 
 const FEWEST_ENTRIES = 3;
 const FEWEST_BARS = 4;
@@ -53,7 +63,8 @@ export function ruledTables(before: PageWork): Ruled {
     if (plots.some(plot => holds(plot, boxOfRules(whole)))) return [];
     const group = withoutLinesToWriteOn(whole, groups.flat(), work.body);
     const grid = gridOf(withoutColumnLine(group, work.body));
-    return grid && !isPartOfDrawing(group, grid.bbox, work) ? { group, grid } : [];
+    const isDrawn = grid && (isPartOfDrawing(group, grid.bbox, work) || (grid.cells.length === 1 && isEmblem(grid.bbox, work)));
+    return grid && !isDrawn ? { group, grid } : [];
   });
   const found = withAmounts(drawnGrids, work).map(one => ({ ...one, isLarge: area(one.grid.bbox) > area(work.page) / 2 }));
   const framing = found.filter(
@@ -188,6 +199,7 @@ function isToFillIn({ bbox, cells }: Grid, work: PageWork): boolean {
   return (
     isAsHigh &&
     width(bbox) > WIDEST_TICK_BOX * work.body &&
+    !holdsAny(freeLines(work).flatMap(owned => (isSlanted(owned) ? [owned.line.bbox] : []))) &&
     !holdsAny(work.shapes.map(shape => shape.bbox)) &&
     !holdsAny(work.pictures.map(picture => picture.bbox)) &&
     !holdsAny(freeFills(work).map(({ rect }) => rect))
