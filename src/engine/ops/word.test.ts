@@ -659,8 +659,9 @@ describe('what is seen stays in', () => {
   test.each([
     { why: 'a colour', ground: '0 0 .4 rg 0 0 595 842 re f' },
     { why: 'a photo', ground: 'q 595 0 0 600 0 242 cm /I Do Q' },
-  ])('a white panel on $why stays white behind its text', async ({ ground }) => {
-    const content = `${ground} 1 g 60 600 400 200 re f 0 g ${line(SENTENCE, 72, 700)}`;
+  ])('a white panel on $why stays white behind its text, and a dashed line dashed', async ({ ground }) => {
+    const dashed = '1 G 4 w [60 60] 0 d 0 810 m 595 830 l S';
+    const content = `${ground} ${dashed} 1 g 60 600 400 200 re f 0 g ${line(SENTENCE, 72, 700)}`;
     const { page } = await convert([withImage(content)], { objects: [jpeg(40).object] });
     const [behind] = page.ground!;
     const colourAt = (x: number, y: number) =>
@@ -673,6 +674,7 @@ describe('what is seen stays in', () => {
         return pixmap.getPixels()[Math.floor(row) * pixmap.getStride() + Math.floor(column) * pixmap.getNumberOfComponents()]!;
       });
     expect([colourAt(200, 200) > 240, colourAt(20, 200) < 80]).toEqual([true, true]);
+    expect([colourAt(30, 31) > 240, colourAt(90, 29) < 80]).toEqual([true, true]);
   });
 
   test('a page in one colour keeps it, behind its text', async () => {
@@ -1011,6 +1013,18 @@ describe('what is seen stays in', () => {
     const { texts, tables, part } = await convertFile(await printPage(page));
     expect([texts, tables]).toEqual([[SENTENCE, 'Adults', 'Children', '12', '3'], 1]);
     expect(part('document').match(/<w:textDirection w:val="btLr"\/>/g)).toHaveLength(2);
+  });
+
+  test('turned words show in a column that is narrower than the margins of the other cells', async () => {
+    const rows = [0, 1, 2].map(
+      row => `90 ${640 + 20 * row} m 390 ${640 + 20 * row} l ${line('Orchard', 102, 625 + 20 * row, 9)}`,
+    );
+    const turned = 'BT /F1 9 Tf 0 1 -1 0 84 632 Tm (Monday) Tj ET';
+    const { paragraphs, part } = await convert([
+      { content: `72 620 318 60 re 90 620 m 90 680 l ${rows.join(' S ')} S ${turned}` },
+    ]);
+    expect(part('document')).toMatch(/<w:tcMar>.*?<w:left w:type="dxa" w:w="0"\/>/);
+    expect(paragraphs.find(({ text }) => text === 'Monday')?.xml).toMatch(/<w:ind w:left="0" w:right="0"\/>/);
   });
 
   test("a table stays one whose borders a printer's driver drew as bars with slanting ends", async () => {
