@@ -662,8 +662,9 @@ describe('what is seen stays in', () => {
   test.each([
     { why: 'a colour', ground: '0 0 .4 rg 0 0 595 842 re f' },
     { why: 'a photo', ground: 'q 595 0 0 600 0 242 cm /I Do Q' },
-  ])('a white panel on $why stays white behind its text', async ({ ground }) => {
-    const content = `${ground} 1 g 60 600 400 200 re f 0 g ${line(SENTENCE, 72, 700)}`;
+  ])('a white panel on $why stays white behind its text, and a dashed line dashed', async ({ ground }) => {
+    const dashed = '1 G 4 w [60 60] 0 d 0 810 m 595 830 l S';
+    const content = `${ground} ${dashed} 1 g 60 600 400 200 re f 0 g ${line(SENTENCE, 72, 700)}`;
     const { page } = await convert([withImage(content)], { objects: [jpeg(40).object] });
     const [behind] = page.ground!;
     const colourAt = (x: number, y: number) =>
@@ -676,6 +677,7 @@ describe('what is seen stays in', () => {
         return pixmap.getPixels()[Math.floor(row) * pixmap.getStride() + Math.floor(column) * pixmap.getNumberOfComponents()]!;
       });
     expect([colourAt(200, 200) > 240, colourAt(20, 200) < 80]).toEqual([true, true]);
+    expect([colourAt(30, 31) > 240, colourAt(90, 29) < 80]).toEqual([true, true]);
   });
 
   test('a page in one colour keeps it, behind its text', async () => {
@@ -1001,6 +1003,18 @@ describe('what is seen stays in', () => {
     expect(part('document').match(/<w:textDirection w:val="btLr"\/>/g)).toHaveLength(2);
   });
 
+  test('turned words show in a column that is narrower than the margins of the other cells', async () => {
+    const rows = [0, 1, 2].map(
+      row => `90 ${640 + 20 * row} m 390 ${640 + 20 * row} l ${line('Orchard', 102, 625 + 20 * row, 9)}`,
+    );
+    const turned = 'BT /F1 9 Tf 0 1 -1 0 84 632 Tm (Monday) Tj ET';
+    const { paragraphs, part } = await convert([
+      { content: `72 620 318 60 re 90 620 m 90 680 l ${rows.join(' S ')} S ${turned}` },
+    ]);
+    expect(part('document')).toMatch(/<w:tcMar>.*?<w:left w:type="dxa" w:w="0"\/>/);
+    expect(paragraphs.find(({ text }) => text === 'Monday')?.xml).toMatch(/<w:ind w:left="0" w:right="0"\/>/);
+  });
+
   test("a table stays one whose borders a printer's driver drew as bars with slanting ends", async () => {
     const level = (y: number) =>
       `72 ${y} m 72.4 ${y - 0.3} l 271 ${y - 0.3} l 272 ${y} l 271.2 ${y + 0.3} l 72.3 ${y + 0.3} l h f `;
@@ -1189,7 +1203,7 @@ describe('figures', () => {
     expect(found).toEqual(rows.map(([text, more, sum]) => [`${text} ${more}`, sum]));
   });
 
-  test('stay in the rows of a printed spreadsheet, at the last line of a long entry or at its first', async () => {
+  test('stay in the rows of a printed spreadsheet, at the last line of a long entry, at its first or between', async () => {
     const rows: [string, string[], string][] = [
       ['1 Dec', ['Balance'], '1,254.07'],
       ['2 Dec', ['Rent for December, house management Meyer ', 'and Sons, flat 3 on the left'], '850.00'],
@@ -1197,12 +1211,12 @@ describe('figures', () => {
       ['5 Dec', ['Card payment at the supermarket in Leeds on 4 ', 'December at 18:22'], '63.18'],
       ['6 Dec', ['Cash'], '200.00'],
     ];
-    for (const isLow of [true, false]) {
+    for (const share of [1, 0, 0.5]) {
       let y = 700;
       const content = rows.map(([date, texts, sum]) => {
         const [first, last] = [y, y - 12 * (texts.length - 1)];
         y = last - 13;
-        const level = isLow ? last : first;
+        const level = first + share * (last - first);
         return texts.map((text, at) => line(text, 130, first - 12 * at)).join('') + line(date, 72, level) + line(sum, 400, level);
       });
       const found = rowsOf((await convert([{ content: content.join('') }])).page);
@@ -2205,6 +2219,14 @@ test('a page whose letters are shapes is one picture of text', async () => {
   const rows = (count: number) => Array.from({ length: count }, (_, at) => `q 1 0 0 1 0 ${700 - 20 * at} cm ${word} Q`).join(' ');
   expect((await convert([{ content: rows(6) }])).page.scanned).toBe(true);
   expect((await convert([{ content: rows(1) }])).page.scanned).toBeUndefined();
+  // A few words may have been typed on it.
+  const slanted = ['0 0 m 3 8 l 6 0 l S', '0 8 m 2 0 l 4 8 l S', '0 0 m 2 8 l 4 0 l 6 8 l S'];
+  const form = Array.from({ length: 1050 }, (_, at) => {
+    const [x, y] = [40 + 9 * (at % 50) + 20 * Math.floor((at % 50) / 10), 740 - 33 * Math.floor(at / 50)];
+    return `q 1 0 0 1 ${x} ${y} cm ${slanted[Math.floor(at * 0.7) % 3]} Q`;
+  });
+  const typed = line('Acme Ltd, 10 Orchard Road, Leeds', 72, 20);
+  expect((await convert([{ content: `${form.join(' ')} ${typed}` }])).page.scanned).toBe(true);
 });
 
 test('answers stand beside their own questions, though a longer one follows below', async () => {
@@ -2261,6 +2283,17 @@ test('a letter of two pages has a footer', async () => {
   const { texts, part } = await convert(pages);
   expect(texts).toEqual([`${SENTENCE} 1`, `${SENTENCE} 2`]);
   expect(part('footer1')).toContain('PAGE');
+});
+
+test('the number of a page that ends early is its footer, too', async () => {
+  const pages = [60, 400, 60].map((y, index) => ({ content: line(SENTENCE, 72, 700) + line(`${24 + index}`, 300, y) }));
+  const { part, texts } = await convert(pages);
+  expect([part('footer1'), texts]).toEqual([expect.stringContaining('PAGE'), [SENTENCE, SENTENCE, SENTENCE]]);
+});
+
+test('a footer that counts fewer pages than there are stays on its own', async () => {
+  const pages = ['1 / 2', '2 / 2', ''].map(text => ({ content: line(SENTENCE, 72, 700) + line(text, 500, 40) }));
+  expect((await convert(pages)).texts).toEqual([SENTENCE, '1 / 2', SENTENCE, '2 / 2', SENTENCE]);
 });
 
 test('a footer that stands a little aside behind the cover is there once', async () => {

@@ -15,7 +15,7 @@ interface Drawn extends Pick<Drawing, 'rules' | 'fills' | 'shapes' | 'pictures'>
   paragraphs: WordParagraph[];
 }
 
-const FEWEST_SHAPES = 1000;
+export const FEWEST_SHAPES = 1000;
 const MOST_LABEL_WORDS = 3;
 
 export function denseDrawings<Page extends Drawn>(page: Page, size: Box, { render }: LayoutTools): Page {

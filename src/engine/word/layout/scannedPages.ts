@@ -2,11 +2,12 @@
 import { stretches } from '../../base/groups';
 import { segments, type Segment } from '../../drawn/grid';
 import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-import { height, holds, holdsCentre, width, middleY } from '../../base/boxes';
+import { boxAround, height, holds, holdsCentre, width, middleY } from '../../base/boxes';
 import { area } from '../../base/geometry';
 import { commonest, isNear, sum } from '../../base/numbers';
 import { inkCount, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
+import { FEWEST_SHAPES } from './denseDrawings';
 import { regionsAround } from './drawings';
 import { inkOfScan } from './inkOfScans';
 import { linesIn } from './pageWork';
@@ -44,9 +45,15 @@ export function kindOfPage(primitives: PagePrimitives, tools: LayoutTools): Page
     const others = pictures.filter(picture => !scan.includes(picture));
     return { kind: 'recognised', ...drawn, pictures: [...others, ...drawn.pictures] };
   }
-  if (letters < FEWEST_LETTERS && (big.length || tools.hasWordsInInk()))
+  if (letters < FEWEST_LETTERS ? big.length || tools.hasWordsInInk(0) : isDrawnText(primitives, visible, tools))
     return { kind: 'scanned', picture: wholePicture(primitives, tools) };
   return { kind: 'ordinary', paragraphs: visible, pictures };
+}
+
+/** As a form that was scanned and turned into shapes, on which a few words were typed. */
+function isDrawnText({ shapes, width, height }: PagePrimitives, typed: WordParagraph[], tools: LayoutTools): boolean {
+  const isDrawn = shapes.length >= FEWEST_SHAPES && area(boxAround(shapes)) >= COVERING * width * height;
+  return isDrawn && tools.hasWordsInInk(MUCH_MORE * linesIn(typed).length);
 }
 
 /**

@@ -57,7 +57,7 @@ export interface LayoutTools {
   linesAsRead(): ReadLetter[][];
   /** Its lines' text as it is stored, with what nobody sees: much faster. */
   textAsRead(): string[];
-  /** Whether it shows many words that are no text, as where letters were turned into shapes. Draws the page. */
-  hasWordsInInk(): boolean;
+  /** Whether it shows many rows of words beside the `typed` ones, as where letters were turned into shapes. Draws the page. */
+  hasWordsInInk(typed: number): boolean;
   nextId: NextId;
 }

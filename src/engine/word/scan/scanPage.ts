@@ -154,7 +154,7 @@ export function scanPage<Result>(
           drawnGlyphs.filter(glyph => !shownGlyphs.has(glyph)).map(({ bbox }) => transformRect(bbox, userToLayout)),
         ),
       renderButtons: () => drawnButtons(page, pageToLayout, nextId, visible),
-      hasWordsInInk: () => unreadRows(recorded(), []).length >= MANY_ROWS,
+      hasWordsInInk: typed => unreadRows(recorded(), []).length >= MANY_ROWS + typed,
       renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
       renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true }),
     });

@@ -2,7 +2,7 @@
 import type { PageLayout, WordBlock, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { middleX } from '../../base/boxes';
 import { groupBy } from '../../base/groups';
-import { commonest, isNear, spread } from '../../base/numbers';
+import { best, commonest, isNear, spread } from '../../base/numbers';
 import { blocksOf, isParagraph, isRowOfTexts, withMarkerAsText } from '../measures/blocks';
 import { DIGIT, paragraphText, runsOf, toNumber } from '../measures/texts';
 
@@ -30,6 +30,7 @@ export interface RunningLine {
 type Side = 'all' | 'odd' | 'even';
 
 const DIGITS = new RegExp(`(${DIGIT}+)`, 'g');
+const LONE_NUMBER = /^[^\p{L}\p{N}]*\p{Nd}+[^\p{L}\p{N}]*$/u;
 const FEWEST_OCCURRENCES = 3;
 /** At the foot of a letter, two pages tell it. At its head stand titles, too. */
 export const SHORT_DOCUMENT = 3;
@@ -44,14 +45,24 @@ export const baselineOf = ({ paragraph }: RunningLine) => paragraph.lines[0]?.ba
 const isOdd = (page: number) => page % 2 === 0;
 
 export function findRunningLines(pages: PageLayout[], zone: Zone): RunningLine[] {
-  const candidates = pages.flatMap((layout, page) =>
-    textsOf(blocksOf(layout))
-      .filter(({ bbox }) => (zone === 'header' ? bbox[3] <= 0.15 * layout.height : bbox[1] >= 0.85 * layout.height))
-      // What keeps its place on a form would vanish behind the picture of the form.
-      .filter(({ lines, field, side, onPicture }) => lines.length <= 2 && !field && !(side && onPicture))
-      .map(paragraph => ({ page, paragraph, text: paragraphText(withMarkerAsText(paragraph)).trim() }))
-      .filter(({ paragraph, text }) => text || paragraph.rule),
-  );
+  const candidates = pages.flatMap((layout, page) => {
+    const texts = textsOf(blocksOf(layout));
+    const last = best(
+      texts.filter(({ rule }) => !rule),
+      ({ bbox }) => bbox[1],
+    );
+    // Browsers print the number right below the text of a page that ends early.
+    const isAtFoot = (text: WordParagraph) =>
+      text.bbox[1] >= 0.85 * layout.height || (text === last && LONE_NUMBER.test(paragraphText(text)));
+    return (
+      texts
+        .filter(text => (zone === 'header' ? text.bbox[3] <= 0.15 * layout.height : isAtFoot(text)))
+        // What keeps its place on a form would vanish behind the picture of the form.
+        .filter(({ lines, field, side, onPicture }) => lines.length <= 2 && !field && !(side && onPicture))
+        .map(paragraph => ({ page, paragraph, text: paragraphText(withMarkerAsText(paragraph)).trim() }))
+        .filter(({ paragraph, text }) => text || paragraph.rule)
+    );
+  });
   return groupBy(candidates, ({ text }) => text.replace(DIGITS, '#').replace(/\s+/g, ' ').toLowerCase())
     .flatMap(atOnePlace)
     .map(group => group.filter(({ page }, index) => page !== group[index - 1]?.page))
@@ -100,7 +111,10 @@ function asRunningLine(group: Occurrence[], pageCount: number, zone: Zone): Runn
     const values = numbers.map(own => own[position]!);
     const shifts = values.map((value, index) => value - occurrences[index]!.page - 1);
     if (spread(values) === 0) {
-      kinds.push(values[0] === pageCount && kinds.at(-1) === 'page' && countsPages(text, position) ? 'pages' : undefined);
+      const isCount = kinds.at(-1) === 'page' && countsPages(text, position);
+      // It would be untrue on the pages that have no such line.
+      if (isCount && pageCount + offset! > values[0]!) return undefined;
+      kinds.push(isCount && values[0] === pageCount ? 'pages' : undefined);
     } else {
       const isPage = spread(shifts) === 0 && shifts[0]! >= LEAST_OFFSET && (offset ?? shifts[0]) === shifts[0];
       // Word writes no zeros in front, as the numbers of evidence have them.
@@ -122,6 +136,8 @@ function sideOf(occurrences: Occurrence[], pageCount: number, fewest: number): S
   const isMost = (count: number, of: number) => 3 * count >= 2 * of;
   const [isOnOdd, isOnEven] = [isMost(onOdd, Math.ceil(pageCount / 2)), isMost(onEven, pageCount >> 1)];
   if (occurrences.length < fewest) return undefined;
+  // Two of three pages tell nothing of those with odd numbers.
+  if (pageCount <= SHORT_DOCUMENT && occurrences.at(-1)!.page - occurrences[0]!.page >= occurrences.length) return undefined;
   if (isOnOdd && isOnEven) return 'all';
   if (isOnOdd && onOdd >= fewest) return 'odd';
   if (isOnEven && onEven >= fewest) return 'even';

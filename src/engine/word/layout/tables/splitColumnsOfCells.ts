@@ -1,6 +1,6 @@
 // Cuts into its rows a paragraph that is in truth a column of a table's entries.
 import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { byLeft } from '../../../base/boxes';
+import { byLeft, middleY } from '../../../base/boxes';
 import { neighbours } from '../../../base/groups';
 import { isNear, largest, sum } from '../../../base/numbers';
 import { areShortEntries, standLevel } from '../../measures/rows';
@@ -16,6 +16,8 @@ const MEAN_WORDS = 5;
 const LEAST_ROW_STEP = 1.5;
 /** In text sizes, and at least 1.5 points: nearer baselines than cells need, since lines of running text pass each other by chance. */
 const SAME_LINE = 0.15;
+/** In text sizes. */
+const OFF_MIDDLE = 0.2;
 const BEGINS_SMALL = /^\s*\p{Ll}/u;
 /** As in "2014 – 2019" or "since May 2021". */
 const YEAR = /\b(19|20)\d\d\b/;
@@ -75,6 +77,14 @@ class Surroundings {
     return others.filter(({ bbox }) => bbox[0] > own.bbox[0]).sort(byLeft);
   }
 
+  /** From the top, one for each row. */
+  middlesOfFigures({ bbox, size }: WordParagraph): number[] {
+    const isBeside = (line: WordLine) => line.bbox[0] > bbox[2] && middleY(line.bbox) > bbox[1] && middleY(line.bbox) < bbox[3];
+    const figures = this.all.filter(({ line }) => isBeside(line) && isFigure(lineText(line)));
+    const middles = figures.map(({ line }) => middleY(line.bbox)).sort((a, b) => a - b);
+    return middles.filter((middle, at) => !at || middle - middles[at - 1]! > OFF_MIDDLE * size);
+  }
+
   hasFigures(own: WordLine, owner: WordParagraph): boolean {
     return this.onRight(own, owner).some(line => isFigure(lineText(line)));
   }
@@ -98,6 +108,8 @@ function isColumn(paragraph: WordParagraph, around: Surroundings): boolean {
 
 /** Tells of each line but the first whether it begins a row. */
 function rowStarts(owner: WordParagraph, around: Surroundings) {
+  const centred = startsOfCentredRows(owner, around);
+  if (centred) return (line: WordLine) => centred.has(line);
   const isLevel = owner.lines.map(line => around.hasFigures(line, owner) || around.cellsBeside(line, owner).length > 1);
   const areEndsLevel = endLevel(owner, isLevel);
   return (line: WordLine, above: WordLine, index: number): boolean => {
@@ -108,6 +120,22 @@ function rowStarts(owner: WordParagraph, around: Surroundings) {
       followsTable(line, above, owner, around)
     );
   };
+}
+
+/** Where each figure stands beside the middle of its label, as spreadsheets centre them, that tells which lines belong together. */
+function startsOfCentredRows(owner: WordParagraph, around: Surroundings): Set<WordLine> | undefined {
+  const { lines, size } = owner;
+  const starts = new Set<WordLine>();
+  let start = 0;
+  for (const middle of around.middlesOfFigures(owner)) {
+    const first = lines[start];
+    const isLast = ({ bbox }: WordLine) => isNear((first!.bbox[1] + bbox[3]) / 2, middle, OFF_MIDDLE * size);
+    const end = first ? lines.findIndex((line, at) => at >= start && isLast(line)) : -1;
+    if (end < 0) return undefined;
+    starts.add(first!);
+    start = end + 1;
+  }
+  return start === lines.length && starts.size < start ? starts : undefined;
 }
 
 /**
