@@ -95,7 +95,7 @@ test('a report that a word processor made comes back with its headings, lists, t
   expect(texts.join()).not.toMatch(/Orchard report|Page \d/);
 });
 
-test('text in the colour of its cell, over which its letters are drawn as a shape, has the colour of the shape', async () => {
+test('text in the colour of its cell, over which its letters are drawn as a shape, is as dark and bold as the shape', async () => {
   // The outline of an "H".
   const outline = '0,0 0,8 1,8 1,5 5,5 5,8 6,8 6,0 5,0 5,4 1,4 1,0'.split(' ').map(point => point.split(',').map(Number));
   const letters = [72, 80, 88, 96].map(x => outline.map(([dx, dy], at) => `${x + dx!} ${700 + dy!} ${at ? 'l' : 'm'}`).join(' '));
@@ -105,6 +105,7 @@ test('text in the colour of its cell, over which its letters are drawn as a shap
   const { paragraphs } = await convert([{ content: `${header} ${cells}\n${others}` }]);
   const name = paragraphs.find(({ text }) => text === 'Name');
   expect(/<w:color w:val="(\w+)"/.exec(name?.xml ?? '')?.[1]).toBe('000066');
+  expect(name?.xml).toContain('<w:b/>');
 });
 
 describe('what nobody sees stays out', () => {
@@ -133,6 +134,13 @@ describe('what nobody sees stays out', () => {
     const content = line('Dear', 60, 700) + line('Maria', 92, 700) + line('and all others', 134, 700) + over;
     const { texts } = await convert([{ content, resources: '/ExtGState<</M<</BM/Multiply>>>>' }]);
     expect(texts.join().replace(/█+/, '█').split(/\s+/).join(' ')).toBe(`Dear ${now} and all others`);
+  });
+
+  test('the signs between covered words, but not a hyphen that the border of its cell crosses', async () => {
+    const words = line('Code', 60, 700) + line('-', 86, 700) + line('number', 90, 700) + line(':', 128, 700);
+    const cell = `${line('Social fund FISM-', 60, 670)} ${60 + 84.6} 650 1.5 40 re f`;
+    const { texts } = await convert([{ content: `${words} 1 g 50 690 100 25 re f 0 g ${cell}` }]);
+    expect(texts.filter(Boolean)).toEqual(['Social fund FISM-']);
   });
 
   test('a line of which the edge of its box leaves only the tips', async () => {
@@ -3135,6 +3143,13 @@ test('the exponents of a line of powers stay raised, though they are most of its
   const { paragraphs } = await convert([{ content: power(72, '0,5') + line('=', 92, 700, 11) + power(102, '0,25+1') }]);
   const runs = [...paragraphs[0]!.xml.matchAll(/<w:vertAlign w:val="(\w+)"\/><\/w:rPr><w:t[^>]*>(.*?)</g)];
   expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['superscript 0,5', 'superscript 0,25+1']);
+});
+
+test('words with the stroke of a marker behind them are marked, and no more of their line', async () => {
+  const content = `1 1 0 rg 93.4 697 80 13 re f 0 g ${line('Ask Beacons Woods for it, or tell them to come here', 72, 700)}`;
+  const { page } = await convert([{ content }]);
+  const marked = runsOf(paragraphsOf(page)[0]!).filter(({ shading }) => shading);
+  expect(marked.map(({ text }) => text.trim())).toEqual(['Beacons Woods']);
 });
 
 test('the corner of a figure does not end the sentence above it', async () => {
