@@ -760,6 +760,13 @@ describe('what is seen stays in', () => {
     expect(await convert([{ content: chart }])).toMatchObject({ pictures: 1, tables: 0, texts: [] });
   });
 
+  test('a frame that is thicker on one side is no dark cell', async () => {
+    const { texts, tables, part } = await convert([
+      { content: `72 500 300 100 re 73 503 298 96 re f* ${line('Customer', 80, 550)}` },
+    ]);
+    expect([texts, tables, part('document').includes('<w:shd')]).toEqual([['Customer'], 1, false]);
+  });
+
   test('a box of which a clip shows only a part is the line, the bar or the frame that one sees', async () => {
     const seen = (clip: string) => `q ${clip} n 0 0 595 842 re f Q `;
     const strip = (...box: number[]) => seen(`${box.join(' ')} re W`);
