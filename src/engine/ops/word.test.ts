@@ -731,6 +731,18 @@ describe('what is seen stays in', () => {
     expect([texts.filter(text => text.endsWith('4,90')).length, pictures]).toEqual([2, 1]);
   });
 
+  test('the numbers beside and above the cells of a square stay there', async () => {
+    const places = [0, 1, 2, 3, 4, 5];
+    const cells = places.flatMap(row => places.map(at => `${80 + 14 * at} ${640 - 12 * row} 14 12 re S `));
+    const letters = places.flatMap(row => places.map(at => line('ABCDEFGHIJK'[row + at]!, 84 + 14 * at, 643 - 12 * row, 8)));
+    const numbers = places.map(at => line(`${at}`, 70, 643 - 12 * at, 8)).join('') + line(places.join('   '), 85, 656, 8);
+    const { page, texts } = await convert([{ content: [...cells, ...letters, numbers].join('') }]);
+    const square = blocksOf(page).filter(block => block.type === 'table');
+    const rows = places.map(row => `${row}${'ABCDEFGHIJK'.slice(row, row + 6)}`);
+    expect(square.flatMap(paragraphsInCells).map(paragraphText).join('')).toBe(rows.join(''));
+    expect(texts[0]).toBe(places.join('\t'));
+  });
+
   test('a triangle keeps its corners, and not the sentence close above it', async () => {
     const triangle = '60 680 m 62 640 l 120 650 l h S ';
     const corners = line('K', 58, 684) + line('J', 56, 630) + line('I', 124, 648);

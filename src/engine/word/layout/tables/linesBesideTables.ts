@@ -2,7 +2,7 @@
 // paragraphs above or below the table, they would lose their amounts, and take twice the room.
 import type { Box, Span, WordBlock, WordCell, WordLine, WordTable } from '../../../../shared/word/pageLayout';
 import { boxAround, byLeft, byTopThenLeft, middleY, overlap, type Boxed } from '../../../base/boxes';
-import { joinPairs } from '../../../base/groups';
+import { joinPairs, neighbours } from '../../../base/groups';
 import { smallest, sum } from '../../../base/numbers';
 import { isParagraph, leastBox, withMarkerAsText } from '../../measures/blocks';
 import { wordsIn } from '../../measures/texts';
@@ -33,11 +33,18 @@ export function linesBesideTables(blocks: WordBlock[], nextId: NextId): WordBloc
   for (const table of blocks.filter(block => block.type === 'table').sort(byLeft)) {
     if (!table.ruled || table.float || table.rtl || table.ys.length < 3 || asksItself(table)) continue;
     const beside = left.filter(block => block !== table && standsBefore(block, table));
-    const wider = beside.length >= FEWEST_LINES ? withFirstColumn(table, beside, nextId) : undefined;
+    const isMany = beside.length >= FEWEST_LINES || beside.some(block => standsInRows(block, table.ys));
+    const wider = isMany ? withFirstColumn(table, beside, nextId) : undefined;
     if (wider) left = left.filter(block => !beside.includes(block)).map(block => (block === table ? wider : block));
   }
   return left;
 }
+
+/** Such as the numbers of the rows, which were read as one paragraph. */
+const standsInRows = (block: WordBlock, ys: number[]) =>
+  isParagraph(block) &&
+  block.lines.length > MOST_LINES &&
+  neighbours(block.lines).every(([above, line]) => rowsOf(line.bbox, ys)[0] === rowsOf(above.bbox, ys)[0] + 1);
 
 /** A table whose rows begin with words needs none from beside it. It stands in another column of the page. */
 function asksItself({ cells, ys }: WordTable): boolean {
@@ -97,7 +104,7 @@ function areEntries(blocks: WordBlock[], { bbox: [, top, , bottom], ys }: WordTa
   const isCut = ({ bbox }: Boxed) => ys.slice(1, -1).some(y => y > bbox[1] + TOLERANCE && y < bbox[3] - TOLERANCE);
   const isEntry = (block: WordBlock) =>
     isParagraph(block)
-      ? !block.turned && block.lines.length <= MOST_LINES
+      ? !block.turned && (block.lines.length <= MOST_LINES || standsInRows(block, ys))
       : block.bbox[1] > top - TOLERANCE && block.bbox[3] < bottom + TOLERANCE;
   return blocks.every(isEntry) && lines.filter(isCut).length <= MOST_CUT * lines.length;
 }
