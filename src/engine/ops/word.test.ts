@@ -2187,6 +2187,22 @@ test('the tick boxes and bullets of a font that only its program calls Wingdings
   expect(texts.join(' ').replace(/\s+/g, ' ')).toBe('☐ Paid ☐ Due ▪');
 });
 
+test('of fonts that are named alike, their programs tell which is bold', async () => {
+  const first = pageObject(1);
+  const objects = ['Regular', 'Bold'].flatMap((face, at) => [
+    `<</Type/Font/Subtype/TrueType/BaseFont/MillSans/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[${'556 '.repeat(95)}]/FontDescriptor ${first + 3 * at + 1} 0 R>>`,
+    `<</Type/FontDescriptor/FontName/MillSans/Flags 32/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 ${first + 3 * at + 2} 0 R>>`,
+    stream(latinText(readFileSync(`resources/fonts/LiberationSans-${face}.ttf`))),
+  ]);
+  const content = `${line('Rent', 72, 700).replace('F1', 'B')}${line('is due on Monday', 72, 660).replace('F1', 'R')}`;
+  const resources = `/Font<</R ${first} 0 R/B ${first + 3} 0 R>>`;
+  const { paragraphs } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect(paragraphs.map(({ text, xml }) => [text, /<w:b\/>/.test(xml)])).toEqual([
+    ['Rent', true],
+    ['is due on Monday', false],
+  ]);
+});
+
 test('a font that tells no letter is read by all of its shapes, and of others only what nobody can tell is a picture', async () => {
   const program = readFileSync('resources/fonts/LiberationSerif-Regular.ttf');
   const text = 'Où sont les 27 fontaines du vieux village, près de la forêt ?';
