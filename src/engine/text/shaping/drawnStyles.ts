@@ -55,7 +55,7 @@ export function readDrawnStyles(pdf: PDFDocument, model: PageModel): void {
     const [drawn, family] = [styles.get(font), familyInProgram(pdf, font)];
     if (!drawn && !family) continue;
     const [bold, italic] = [font.bold || !!drawn?.bold, font.italic || !!drawn?.italic];
-    const serif = drawn && !drawn.isGuessed ? drawn.serif : font.serif && !areFlagsUntrue;
+    const serif = font.serif && (drawn && !drawn.isGuessed ? drawn.serif : !areFlagsUntrue);
     model.fonts.set(font.key, { ...font, baseName: family ?? font.baseName, bold, italic, serif });
   }
   // Some libraries name all fonts of a family alike.
