@@ -528,6 +528,11 @@ describe('what is seen stays in', () => {
     expect(others.join()).not.toContain('_');
   });
 
+  test('one over the blanks behind its label is whole', async () => {
+    const content = `${line(`Born in${' '.repeat(30)}`, 72, 700)} 0.5 w 108 698 m 300 698 l S`;
+    expect((await convert([{ content }])).texts).toEqual([expect.stringMatching(/^Born in ?_{10,}$/)]);
+  });
+
   test('those in a frame that only reach its side', async () => {
     const content = `0.5 w 72 600 400 100 re S 150 668 m 300 668 l S 350 668 m 472 668 l S 120 638 m 472 638 l S
       ${line('Passport', 78, 673)}${line('Nr.', 320, 673)}${line('Name', 78, 643)}`;
@@ -726,6 +731,21 @@ describe('what is seen stays in', () => {
     expect([texts.filter(text => text.endsWith('4,90')).length, pictures]).toEqual([2, 1]);
   });
 
+  test('a triangle keeps its corners, and not the sentence close above it', async () => {
+    const triangle = '60 680 m 62 640 l 120 650 l h S ';
+    const corners = line('K', 58, 684) + line('J', 56, 630) + line('I', 124, 648);
+    const { texts, pictures } = await convert([{ content: line(SENTENCE, 60, 696) + triangle + corners }]);
+    expect([texts, pictures]).toEqual([[SENTENCE], 1]);
+  });
+
+  test('one dish a line makes no sentence, where the lines of a longer one stand closer', async () => {
+    const dishes = ['Bacon with two eggs and potatoes', 'Steak with two eggs and potatoes', 'Sausage with eggs and potatoes'];
+    const all = [...dishes, 'Escalope with fried potatoes'];
+    const long = line('Chicken with fried potatoes and ', 400, 700) + line('curry mayonnaise', 400, 687);
+    const { texts } = await convert([{ content: long + all.map((dish, at) => line(dish, 400, 660 - 20 * at)).join('') }]);
+    expect(texts.slice(-4)).toEqual(all);
+  });
+
   test('a letter of straight lines stays beside the others of a drawn name', async () => {
     const letter = (x: number) => `${x} 700 m ${x + 6} 700 l ${x + 3} 708 l f `;
     const [left, right] = [100, 106];
@@ -738,6 +758,13 @@ describe('what is seen stays in', () => {
     const bars = [40, 80, 60].map((height, index) => `${110 + 40 * index} 520 20 ${height} re f`).join(' ');
     const chart = `100 500 140 120 re S 100 520 m 240 520 l S 0 0 1 rg ${bars} ${line('2024', 110, 505, 8)}`;
     expect(await convert([{ content: chart }])).toMatchObject({ pictures: 1, tables: 0, texts: [] });
+  });
+
+  test('a frame that is thicker on one side is no dark cell', async () => {
+    const { texts, tables, part } = await convert([
+      { content: `72 500 300 100 re 73 503 298 96 re f* ${line('Customer', 80, 550)}` },
+    ]);
+    expect([texts, tables, part('document').includes('<w:shd')]).toEqual([['Customer'], 1, false]);
   });
 
   test('a box of which a clip shows only a part is the line, the bar or the frame that one sees', async () => {
