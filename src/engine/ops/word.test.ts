@@ -2753,6 +2753,18 @@ test('an arrow past some stops of a timetable leaves the times at its ends in th
   expect(rowsOf(blocksOf(page))).toEqual([rows]);
 });
 
+test('a tick that somebody drew on a box stays on it, as its line keeps its place', async () => {
+  const choice = (text: string, y: number) => `BT /F2 11 Tf 72 ${y} Td (o) Tj ET ${line(text, 88, y)}`;
+  const content = choice('Yes', 700) + choice('No', 684);
+  const tick = `<</Type/Annot/Subtype/Ink/Rect[70 698 84 712]/F 4/InkList[[71 705 75 699 83 711]]/AP<</N ${reference()}>>>>`;
+  const shown = stream('0 6 m 5 1 l 13 12 l S', '/Subtype/Form/BBox[0 0 14 14]');
+  const fonts = '/Resources<</Font<</F1 3 0 R/F2<</Type/Font/Subtype/Type1/BaseFont/ZapfDingbats>>>>>>';
+  const places = async (entries: string) =>
+    paragraphsOf((await convert([{ content, entries: fonts + entries }], { objects: [shown] })).page).map(({ side }) => side);
+  expect((await places(`/Annots[${tick}]`)).every(Boolean)).toBe(true);
+  expect((await places('')).some(Boolean)).toBe(false);
+});
+
 test('a form keeps each line in its place where the strokes of a date would be lost', async () => {
   const asked = ['Name', 'Town', 'Phone'].map(
     (text, at) => `${line(text, 72, 700 - 20 * at)}120 ${698 - 20 * at} m 400 ${698 - 20 * at} l S `,
