@@ -31,6 +31,14 @@ const line = (text: string, x: number, y: number, size = 11) => `BT /F1 ${size} 
 const picturesOf = (page: PageLayout) => blocksOf(page).filter(block => block.type === 'picture');
 const reference = (index = 0) => `${pageObject(1) + index} 0 R`;
 const widgetAt = (y: number, entries: string) => `<</Subtype/Widget/Rect[72 ${y} 172 ${y + 14}]${entries}>>`;
+/** How many pixels of each picture are red. */
+const redsIn = (page: PageLayout) =>
+  [...picturesOf(page), ...(page.overlays ?? [])].map(({ data }) =>
+    destroyAfter(new mupdf.Image(new Uint8Array(data)).toPixmap(), pixmap => {
+      const [pixels, depth] = [pixmap.getPixels(), pixmap.getNumberOfComponents()];
+      return pixels.filter((level, index) => index % depth === 0 && level > 128 && pixels[index + 1]! < 80).length;
+    }),
+  );
 const SENTENCE = 'The quick brown fox jumps over the lazy dog and runs on';
 
 /** Sixteen pixels of one grey. */
@@ -770,14 +778,20 @@ describe('what is seen stays in', () => {
       ' 72 560 m 72 620 l 180 560 m 180 620 l 300 560 m 300 620 l S';
     const cells = [566, 586, 606].map(y => line('Height', 80, y) + line('120 cm', 190, y)).join('');
     const { page, texts } = await convert([{ content: `${art} ${grid} 1 0 0 rg ${cells}` }]);
-    const drawn = [...picturesOf(page), ...(page.overlays ?? [])];
-    const reds = drawn.map(({ data }) =>
-      destroyAfter(new mupdf.Image(new Uint8Array(data)).toPixmap(), pixmap => {
-        const [pixels, depth] = [pixmap.getPixels(), pixmap.getNumberOfComponents()];
-        return pixels.filter((level, index) => index % depth === 0 && level > 128 && pixels[index + 1]! < 80).length;
-      }),
-    );
-    expect([texts.join(' ').split('Height').length, reds]).toEqual([4, [0]]);
+    expect([texts.join(' ').split('Height').length, redsIn(page)]).toEqual([4, [0]]);
+  });
+
+  test('a large sign in the text below a drawing wipes no label out of its picture', async () => {
+    const art = '72 660 m 300 660 l 200 574 l f';
+    const key = [
+      `BT /F1 30 Tf 68 541 Td (O) Tj /F1 9 Tf 26 0 Td (${SENTENCE}) Tj ET`,
+      line(SENTENCE, 94, 530, 9),
+      line(SENTENCE, 94, 519, 9),
+    ];
+    const { page, texts } = await convert([
+      { content: `${art} 1 0 0 rg ${line('Handle with care', 150, 562, 9)} 0 g ${key.join(' ')}` },
+    ]);
+    expect([texts.join(' ').includes('Handle'), redsIn(page)[0]! > 100]).toEqual([false, true]);
   });
 
   test('boxes that touch are part of the drawing whose lines lead to them, and no table', async () => {
