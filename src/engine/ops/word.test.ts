@@ -955,6 +955,17 @@ describe('what is seen stays in', () => {
     expect(blocksOf(page)).toMatchObject([{ type: 'picture', drawing: true }]);
   });
 
+  test('a chart in the cell of a table keeps the key below its curves', async () => {
+    const cells = '72 500 440 200 re 300 500 m 300 700 l S';
+    const curves = [0, 12].map(y => `100 ${640 + y} m 150 ${670 + y} 200 ${670 + y} 280 ${650 + y} c S`).join(' ');
+    const plot = `100 540 180 145 re S ${curves} 210 561 m 225 561 l S 210 549 m 225 549 l S`;
+    const key = line('Oak', 232, 558, 8) + line('Elm', 232, 546, 8);
+    const { texts } = await convert([
+      { content: `${cells} ${plot} ${key} ${line('Growth', 80, 510)} ${line('Orchard', 310, 600)}` },
+    ]);
+    expect(texts).toEqual(['Growth', 'Orchard']);
+  });
+
   test('a plot of straight lines only is a picture, with the figures beside its axis', async () => {
     const heights = [520, 560, 600, 640];
     const marks = heights.map(y => `144 ${y} m 150 ${y} l`).join(' ');
@@ -1087,6 +1098,33 @@ describe('what is seen stays in', () => {
       line(text, 72, 700 - 20.9 * at, 10);
     const { texts } = await convert([{ content: words.map(verse).join('') }]);
     expect(texts).toEqual(words.flatMap(text => ['C\tAm\tG', text]));
+  });
+
+  test('two columns of text make no table, though short lines stand level in them by chance', async () => {
+    const column = (x: number, paragraphs: [top: number, lines: number][]) =>
+      paragraphs.flatMap(([top, lines]) =>
+        Array.from({ length: lines }, (_, at) => line(SENTENCE.slice(0, 46), x, top - 11 * at, 10)),
+      );
+    const left = column(42, [
+      [700, 7],
+      [605, 1],
+      [575, 1],
+      [538, 8],
+      [435, 8],
+      [330, 8],
+    ]);
+    const right = column(318, [
+      [690, 6],
+      [605, 1],
+      [575, 1],
+      [520, 1],
+      [490, 1],
+      [455, 1],
+      [410, 7],
+      [310, 7],
+    ]);
+    const { page, tables } = await convert([{ content: [...left, ...right].join('') }]);
+    expect([tables, page.bands.length]).toEqual([0, 1]);
   });
 
   test('the two columns of a menu make no table, as their lines are level only by chance', async () => {
