@@ -31,6 +31,14 @@ const line = (text: string, x: number, y: number, size = 11) => `BT /F1 ${size} 
 const picturesOf = (page: PageLayout) => blocksOf(page).filter(block => block.type === 'picture');
 const reference = (index = 0) => `${pageObject(1) + index} 0 R`;
 const widgetAt = (y: number, entries: string) => `<</Subtype/Widget/Rect[72 ${y} 172 ${y + 14}]${entries}>>`;
+/** How many pixels of each picture are red. */
+const redsIn = (page: PageLayout) =>
+  [...picturesOf(page), ...(page.overlays ?? [])].map(({ data }) =>
+    destroyAfter(new mupdf.Image(new Uint8Array(data)).toPixmap(), pixmap => {
+      const [pixels, depth] = [pixmap.getPixels(), pixmap.getNumberOfComponents()];
+      return pixels.filter((level, index) => index % depth === 0 && level > 128 && pixels[index + 1]! < 80).length;
+    }),
+  );
 const SENTENCE = 'The quick brown fox jumps over the lazy dog and runs on';
 
 /** Sixteen pixels of one grey. */
@@ -805,14 +813,20 @@ describe('what is seen stays in', () => {
       ' 72 560 m 72 620 l 180 560 m 180 620 l 300 560 m 300 620 l S';
     const cells = [566, 586, 606].map(y => line('Height', 80, y) + line('120 cm', 190, y)).join('');
     const { page, texts } = await convert([{ content: `${art} ${grid} 1 0 0 rg ${cells}` }]);
-    const drawn = [...picturesOf(page), ...(page.overlays ?? [])];
-    const reds = drawn.map(({ data }) =>
-      destroyAfter(new mupdf.Image(new Uint8Array(data)).toPixmap(), pixmap => {
-        const [pixels, depth] = [pixmap.getPixels(), pixmap.getNumberOfComponents()];
-        return pixels.filter((level, index) => index % depth === 0 && level > 128 && pixels[index + 1]! < 80).length;
-      }),
-    );
-    expect([texts.join(' ').split('Height').length, reds]).toEqual([4, [0]]);
+    expect([texts.join(' ').split('Height').length, redsIn(page)]).toEqual([4, [0]]);
+  });
+
+  test('a large sign in the text below a drawing wipes no label out of its picture', async () => {
+    const art = '72 660 m 300 660 l 200 574 l f';
+    const key = [
+      `BT /F1 30 Tf 68 541 Td (O) Tj /F1 9 Tf 26 0 Td (${SENTENCE}) Tj ET`,
+      line(SENTENCE, 94, 530, 9),
+      line(SENTENCE, 94, 519, 9),
+    ];
+    const { page, texts } = await convert([
+      { content: `${art} 1 0 0 rg ${line('Handle with care', 150, 562, 9)} 0 g ${key.join(' ')}` },
+    ]);
+    expect([texts.join(' ').includes('Handle'), redsIn(page)[0]! > 100]).toEqual([false, true]);
   });
 
   test('boxes that touch are part of the drawing whose lines lead to them, and no table', async () => {
@@ -976,6 +990,17 @@ describe('what is seen stays in', () => {
     expect(blocksOf(page)).toMatchObject([{ type: 'picture', drawing: true }]);
   });
 
+  test('a chart in the cell of a table keeps the key below its curves', async () => {
+    const cells = '72 500 440 200 re 300 500 m 300 700 l S';
+    const curves = [0, 12].map(y => `100 ${640 + y} m 150 ${670 + y} 200 ${670 + y} 280 ${650 + y} c S`).join(' ');
+    const plot = `100 540 180 145 re S ${curves} 210 561 m 225 561 l S 210 549 m 225 549 l S`;
+    const key = line('Oak', 232, 558, 8) + line('Elm', 232, 546, 8);
+    const { texts } = await convert([
+      { content: `${cells} ${plot} ${key} ${line('Growth', 80, 510)} ${line('Orchard', 310, 600)}` },
+    ]);
+    expect(texts).toEqual(['Growth', 'Orchard']);
+  });
+
   test('a plot of straight lines only is a picture, with the figures beside its axis', async () => {
     const heights = [520, 560, 600, 640];
     const marks = heights.map(y => `144 ${y} m 150 ${y} l`).join(' ');
@@ -1108,6 +1133,33 @@ describe('what is seen stays in', () => {
       line(text, 72, 700 - 20.9 * at, 10);
     const { texts } = await convert([{ content: words.map(verse).join('') }]);
     expect(texts).toEqual(words.flatMap(text => ['C\tAm\tG', text]));
+  });
+
+  test('two columns of text make no table, though short lines stand level in them by chance', async () => {
+    const column = (x: number, paragraphs: [top: number, lines: number][]) =>
+      paragraphs.flatMap(([top, lines]) =>
+        Array.from({ length: lines }, (_, at) => line(SENTENCE.slice(0, 46), x, top - 11 * at, 10)),
+      );
+    const left = column(42, [
+      [700, 7],
+      [605, 1],
+      [575, 1],
+      [538, 8],
+      [435, 8],
+      [330, 8],
+    ]);
+    const right = column(318, [
+      [690, 6],
+      [605, 1],
+      [575, 1],
+      [520, 1],
+      [490, 1],
+      [455, 1],
+      [410, 7],
+      [310, 7],
+    ]);
+    const { page, tables } = await convert([{ content: [...left, ...right].join('') }]);
+    expect([tables, page.bands.length]).toEqual([0, 1]);
   });
 
   test('the two columns of a menu make no table, as their lines are level only by chance', async () => {
