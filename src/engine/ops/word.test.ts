@@ -768,6 +768,12 @@ describe('what is seen stays in', () => {
     expect(await convert([{ content: chart }])).toMatchObject({ pictures: 1, tables: 0, texts: [] });
   });
 
+  test('a picture that shows through letters is their colour, and no box on them', async () => {
+    const content = `q BT 7 Tr /F1 11 Tf 72 700 Td (Honey from our garden, 6.00) Tj ET 200 0 0 20 70 695 cm /I Do Q`;
+    const { texts, pictures } = await convert([withImage(content)], { objects: [jpeg(0).object] });
+    expect([texts, pictures]).toEqual([['Honey from our garden, 6.00'], 0]);
+  });
+
   test('a frame that is thicker on one side is no dark cell', async () => {
     const { texts, tables, part } = await convert([
       { content: `72 500 300 100 re 73 503 298 96 re f* ${line('Customer', 80, 550)}` },
