@@ -247,11 +247,11 @@ function hasColumnOfRows(entries: Entry[], lines: Lines): boolean {
   return holding.some(column => countIn(holding, column) >= SHARE_OF_ROWS * countIn(all, column));
 }
 
-/** Each row beside a high cell has a line of its own in there. */
+/** Each row beside a high cell has a line of its own in there. Cells as high as it are none of these rows. */
 function holdsRows({ cell, lines: own }: Entry, entries: Entry[], lines: Lines): boolean {
-  const rows = rowsOf(
-    entries.filter(other => other.cell !== cell && other.cell.row >= cell.row && other.cell.row < cell.row + cell.rowSpan),
-  );
+  const isWithin = ({ row, rowSpan }: RuledCell) =>
+    row >= cell.row && row < cell.row + cell.rowSpan && (row > cell.row || rowSpan < cell.rowSpan);
+  const rows = rowsOf(entries.filter(other => isWithin(other.cell)));
   const isBeside = (row: Entry[]) =>
     row.some(entry => entry.lines.some(line => own.some(other => isLevel(lines[line]!, lines[other]!))));
   return rows.length > 1 && rows.every(isBeside);
