@@ -508,18 +508,36 @@ test('a timetable keeps its days where a lesson for half the class has but half 
   );
 });
 
+/** A quarter turn to the right: (x, y) comes to (-y, x). */
+function turnedRight(line: TextLine): TextLine {
+  const chars = line.chars.map(({ quad, origin, ...char }): TextLine['chars'][0] => {
+    const corners = [0, 2, 4, 6].flatMap(corner => [-quad[corner + 1]!, quad[corner]!]);
+    return { ...char, origin: [-origin[1], origin[0]], quad: corners as typeof quad };
+  });
+  return { ...line, chars, direction: [0, 1] };
+}
+
+test('days that run down beside the lessons stand before the first of theirs', () => {
+  const lines = [
+    ...['Tue', 'Mon'].map((day, row) => turnedRight(at(day, 42 - 28 * row, -50))),
+    ...['8:00', '9:00', '8:00', '9:00'].map((hour, row) => at(hour, 100, 20 + 14 * row)),
+    ...['Music', 'Art', 'Sport', 'French'].map((lesson, row) => at(lesson, 200, 20 + 14 * row)),
+  ];
+  const cells = ruledAt(3, [10, 24, 38, 52, 66]).cells.flatMap((cell): RuledTable['cells'] => {
+    const [x0, top, x1] = cell.bbox;
+    if (cell.col) return [cell];
+    return cell.row % 2 ? [] : [{ ...cell, rowSpan: 2, bbox: [x0, top, x1, top + 28] }];
+  });
+  expect(copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), [{ cells }])).toBe(
+    'Mon\t8:00\tMusic\n\t9:00\tArt\nTue\t8:00\tSport\n\t9:00\tFrench',
+  );
+});
+
 test('a table that lies on its side has the cells that it would have upright', () => {
   const ruled = ruledAt(2, [10, 36, 50]);
   const upright = [at('Garden', 0, 20), at('bench', 0, 32), at('80', 100, 26), at('Lamp', 0, 46), at('9', 100, 46)];
   const whole = wholeLines(upright.map(line => line.text));
-  // A quarter turn to the right: (x, y) comes to (-y, x).
-  const lines = upright.map((line): TextLine => {
-    const chars = line.chars.map(({ quad, origin, ...char }): TextLine['chars'][0] => {
-      const corners = [0, 2, 4, 6].flatMap(corner => [-quad[corner + 1]!, quad[corner]!]);
-      return { ...char, origin: [-origin[1], origin[0]], quad: corners as typeof quad };
-    });
-    return { ...line, chars, direction: [0, 1] };
-  });
+  const lines = upright.map(turnedRight);
   const cells = ruled.cells.map(({ row, col, bbox: [x0, y0, x1, y1] }): RuledTable['cells'][0] => {
     return { row: col, col: 1 - row, rowSpan: 1, colSpan: 1, bbox: [-y1, x0, -y0, x1] };
   });

@@ -86,10 +86,15 @@ export function ruledTables(lines: Lines, ruled: readonly RuledTable[]): { first
   const tables: ReturnType<typeof ruledTables> = [];
   // A table may stand in the cell of another one, which is then no more than its frame.
   const direction = mainDirection(lines);
-  const found = ruled.map(table => entriesIn(turned(table, direction), lines, direction)).sort((a, b) => a.length - b.length);
-  for (const entries of found) {
+  const found = ruled
+    .map(table => turned(table, direction))
+    .map(table => ({ table, entries: entriesIn(table, lines, direction) }))
+    .sort((a, b) => a.entries.length - b.entries.length);
+  for (const { table, entries } of found) {
+    if (!isTable(entries, lines)) continue;
+    entries.push(...uprightIn(table, entries, lines, direction));
     const own = entries.flatMap(entry => entry.lines);
-    if (!isTable(entries, lines) || own.some(line => taken.has(line))) continue;
+    if (own.some(line => taken.has(line))) continue;
     for (const line of own) taken.add(line);
     tables.push({ first: Math.min(...own), own, table: tableOf(entries, lines) });
   }
@@ -170,6 +175,23 @@ function entriesIn({ cells }: RuledTable, lines: Lines, [dx, dy]: RowPlace['dire
   return cells.flatMap(cell => {
     const entry = entries.get(cell);
     return entry ? asRead(entry, lines) : [];
+  });
+}
+
+/** What runs up or down in a high cell that holds nothing else, as the days beside a timetable's lessons. */
+function uprightIn({ cells }: RuledTable, entries: Entry[], lines: Lines, [dx, dy]: RowPlace['direction']): Entry[] {
+  const upright = lines.flatMap((line, at) => {
+    if (!line?.words.length || Math.abs(line.direction[0] * dx + line.direction[1] * dy) > 0.001) return [];
+    const turn = line.direction[0] * dy - line.direction[1] * dx;
+    // Where its middle is, along the other lines and across them.
+    return { at, words: line.words, x: turn * line.baseline, y: (-turn * (line.start + line.end)) / 2 };
+  });
+  const free = cells.filter(cell => cell.rowSpan > 1 && !entries.some(entry => entry.cell === cell));
+  return free.flatMap(cell => {
+    const [start, top, end, bottom] = cell.bbox;
+    const own = upright.filter(({ x, y }) => x > start && x < end && y > top && y < bottom);
+    const words = own.flatMap(({ at, words }) => words.map(word => ({ ...word, start, end, line: at, beginsCell: false })));
+    return own.length ? { cell, words, lines: own.map(({ at }) => at) } : [];
   });
 }
 
