@@ -149,9 +149,10 @@ function enclosed(points: Point[]): number {
 function takeFrame(subpaths: Subpath[], look: Clipped, drawing: Drawing): boolean {
   const [outer, inner] = subpaths.map(({ points }) => asBox(points)).sort((a, b) => (b && a ? area(b) - area(a) : 0));
   if (subpaths.length !== 2 || !outer || !inner || !holds(outer, inner)) return false;
-  const thickness = (width(outer) - width(inner)) / 2;
-  if (thickness > THICKEST_RULE || !isNear(height(outer) - height(inner), 2 * thickness, 0.5)) return false;
-  return takeStroked(around(expand(outer, -thickness / 2)), thickness, look, drawing);
+  const sides = outer.map((edge, at) => Math.abs(edge - inner[at]!));
+  if (largest(sides) > THICKEST_RULE) return false;
+  const middle = outer.map((edge, at) => (edge + inner[at]!) / 2) as Box;
+  return takeStroked(around(middle), sum(sides) / sides.length, look, drawing);
 }
 
 /** The lines of a table that are drawn as the area between its cells. */

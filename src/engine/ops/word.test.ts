@@ -95,7 +95,7 @@ test('a report that a word processor made comes back with its headings, lists, t
   expect(texts.join()).not.toMatch(/Orchard report|Page \d/);
 });
 
-test('text in the colour of its cell, over which its letters are drawn as a shape, has the colour of the shape', async () => {
+test('text in the colour of its cell, over which its letters are drawn as a shape, is as dark and bold as the shape', async () => {
   // The outline of an "H".
   const outline = '0,0 0,8 1,8 1,5 5,5 5,8 6,8 6,0 5,0 5,4 1,4 1,0'.split(' ').map(point => point.split(',').map(Number));
   const letters = [72, 80, 88, 96].map(x => outline.map(([dx, dy], at) => `${x + dx!} ${700 + dy!} ${at ? 'l' : 'm'}`).join(' '));
@@ -105,6 +105,7 @@ test('text in the colour of its cell, over which its letters are drawn as a shap
   const { paragraphs } = await convert([{ content: `${header} ${cells}\n${others}` }]);
   const name = paragraphs.find(({ text }) => text === 'Name');
   expect(/<w:color w:val="(\w+)"/.exec(name?.xml ?? '')?.[1]).toBe('000066');
+  expect(name?.xml).toContain('<w:b/>');
 });
 
 describe('what nobody sees stays out', () => {
@@ -133,6 +134,13 @@ describe('what nobody sees stays out', () => {
     const content = line('Dear', 60, 700) + line('Maria', 92, 700) + line('and all others', 134, 700) + over;
     const { texts } = await convert([{ content, resources: '/ExtGState<</M<</BM/Multiply>>>>' }]);
     expect(texts.join().replace(/█+/, '█').split(/\s+/).join(' ')).toBe(`Dear ${now} and all others`);
+  });
+
+  test('the signs between covered words, but not a hyphen that the border of its cell crosses', async () => {
+    const words = line('Code', 60, 700) + line('-', 86, 700) + line('number', 90, 700) + line(':', 128, 700);
+    const cell = `${line('Social fund FISM-', 60, 670)} ${60 + 84.6} 650 1.5 40 re f`;
+    const { texts } = await convert([{ content: `${words} 1 g 50 690 100 25 re f 0 g ${cell}` }]);
+    expect(texts.filter(Boolean)).toEqual(['Social fund FISM-']);
   });
 
   test('a line of which the edge of its box leaves only the tips', async () => {
@@ -520,6 +528,11 @@ describe('what is seen stays in', () => {
     expect(others.join()).not.toContain('_');
   });
 
+  test('one over the blanks behind its label is whole', async () => {
+    const content = `${line(`Born in${' '.repeat(30)}`, 72, 700)} 0.5 w 108 698 m 300 698 l S`;
+    expect((await convert([{ content }])).texts).toEqual([expect.stringMatching(/^Born in ?_{10,}$/)]);
+  });
+
   test('those in a frame that only reach its side', async () => {
     const content = `0.5 w 72 600 400 100 re S 150 668 m 300 668 l S 350 668 m 472 668 l S 120 638 m 472 638 l S
       ${line('Passport', 78, 673)}${line('Nr.', 320, 673)}${line('Name', 78, 643)}`;
@@ -654,8 +667,9 @@ describe('what is seen stays in', () => {
   test.each([
     { why: 'a colour', ground: '0 0 .4 rg 0 0 595 842 re f' },
     { why: 'a photo', ground: 'q 595 0 0 600 0 242 cm /I Do Q' },
-  ])('a white panel on $why stays white behind its text', async ({ ground }) => {
-    const content = `${ground} 1 g 60 600 400 200 re f 0 g ${line(SENTENCE, 72, 700)}`;
+  ])('a white panel on $why stays white behind its text, and a dashed line dashed', async ({ ground }) => {
+    const dashed = '1 G 4 w [60 60] 0 d 0 810 m 595 830 l S';
+    const content = `${ground} ${dashed} 1 g 60 600 400 200 re f 0 g ${line(SENTENCE, 72, 700)}`;
     const { page } = await convert([withImage(content)], { objects: [jpeg(40).object] });
     const [behind] = page.ground!;
     const colourAt = (x: number, y: number) =>
@@ -668,6 +682,7 @@ describe('what is seen stays in', () => {
         return pixmap.getPixels()[Math.floor(row) * pixmap.getStride() + Math.floor(column) * pixmap.getNumberOfComponents()]!;
       });
     expect([colourAt(200, 200) > 240, colourAt(20, 200) < 80]).toEqual([true, true]);
+    expect([colourAt(30, 31) > 240, colourAt(90, 29) < 80]).toEqual([true, true]);
   });
 
   test('a page in one colour keeps it, behind its text', async () => {
@@ -716,6 +731,21 @@ describe('what is seen stays in', () => {
     expect([texts.filter(text => text.endsWith('4,90')).length, pictures]).toEqual([2, 1]);
   });
 
+  test('a triangle keeps its corners, and not the sentence close above it', async () => {
+    const triangle = '60 680 m 62 640 l 120 650 l h S ';
+    const corners = line('K', 58, 684) + line('J', 56, 630) + line('I', 124, 648);
+    const { texts, pictures } = await convert([{ content: line(SENTENCE, 60, 696) + triangle + corners }]);
+    expect([texts, pictures]).toEqual([[SENTENCE], 1]);
+  });
+
+  test('one dish a line makes no sentence, where the lines of a longer one stand closer', async () => {
+    const dishes = ['Bacon with two eggs and potatoes', 'Steak with two eggs and potatoes', 'Sausage with eggs and potatoes'];
+    const all = [...dishes, 'Escalope with fried potatoes'];
+    const long = line('Chicken with fried potatoes and ', 400, 700) + line('curry mayonnaise', 400, 687);
+    const { texts } = await convert([{ content: long + all.map((dish, at) => line(dish, 400, 660 - 20 * at)).join('') }]);
+    expect(texts.slice(-4)).toEqual(all);
+  });
+
   test('a letter of straight lines stays beside the others of a drawn name', async () => {
     const letter = (x: number) => `${x} 700 m ${x + 6} 700 l ${x + 3} 708 l f `;
     const [left, right] = [100, 106];
@@ -728,6 +758,13 @@ describe('what is seen stays in', () => {
     const bars = [40, 80, 60].map((height, index) => `${110 + 40 * index} 520 20 ${height} re f`).join(' ');
     const chart = `100 500 140 120 re S 100 520 m 240 520 l S 0 0 1 rg ${bars} ${line('2024', 110, 505, 8)}`;
     expect(await convert([{ content: chart }])).toMatchObject({ pictures: 1, tables: 0, texts: [] });
+  });
+
+  test('a frame that is thicker on one side is no dark cell', async () => {
+    const { texts, tables, part } = await convert([
+      { content: `72 500 300 100 re 73 503 298 96 re f* ${line('Customer', 80, 550)}` },
+    ]);
+    expect([texts, tables, part('document').includes('<w:shd')]).toEqual([['Customer'], 1, false]);
   });
 
   test('a box of which a clip shows only a part is the line, the bar or the frame that one sees', async () => {
@@ -991,6 +1028,18 @@ describe('what is seen stays in', () => {
     const { texts, tables, part } = await convertFile(await printPage(page));
     expect([texts, tables]).toEqual([[SENTENCE, 'Adults', 'Children', '12', '3'], 1]);
     expect(part('document').match(/<w:textDirection w:val="btLr"\/>/g)).toHaveLength(2);
+  });
+
+  test('turned words show in a column that is narrower than the margins of the other cells', async () => {
+    const rows = [0, 1, 2].map(
+      row => `90 ${640 + 20 * row} m 390 ${640 + 20 * row} l ${line('Orchard', 102, 625 + 20 * row, 9)}`,
+    );
+    const turned = 'BT /F1 9 Tf 0 1 -1 0 84 632 Tm (Monday) Tj ET';
+    const { paragraphs, part } = await convert([
+      { content: `72 620 318 60 re 90 620 m 90 680 l ${rows.join(' S ')} S ${turned}` },
+    ]);
+    expect(part('document')).toMatch(/<w:tcMar>.*?<w:left w:type="dxa" w:w="0"\/>/);
+    expect(paragraphs.find(({ text }) => text === 'Monday')?.xml).toMatch(/<w:ind w:left="0" w:right="0"\/>/);
   });
 
   test("a table stays one whose borders a printer's driver drew as bars with slanting ends", async () => {
@@ -3101,6 +3150,13 @@ test('the exponents of a line of powers stay raised, though they are most of its
   const { paragraphs } = await convert([{ content: power(72, '0,5') + line('=', 92, 700, 11) + power(102, '0,25+1') }]);
   const runs = [...paragraphs[0]!.xml.matchAll(/<w:vertAlign w:val="(\w+)"\/><\/w:rPr><w:t[^>]*>(.*?)</g)];
   expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['superscript 0,5', 'superscript 0,25+1']);
+});
+
+test('words with the stroke of a marker behind them are marked, and no more of their line', async () => {
+  const content = `1 1 0 rg 93.4 697 80 13 re f 0 g ${line('Ask Beacons Woods for it, or tell them to come here', 72, 700)}`;
+  const { page } = await convert([{ content }]);
+  const marked = runsOf(paragraphsOf(page)[0]!).filter(({ shading }) => shading);
+  expect(marked.map(({ text }) => text.trim())).toEqual(['Beacons Woods']);
 });
 
 test('the corner of a figure does not end the sentence above it', async () => {

@@ -159,7 +159,9 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   if (boxTag) return typedEnds(paragraph);
   const room = lineRoom(model, paragraph, all);
   const texts = lines.map(({ text }) => text);
-  if (isShortList(model, paragraph, all) || isAddress(texts) || areSentences(texts)) return texts.slice(1).map(() => false);
+  const areApart =
+    isShortList(model, paragraph, all) || isAddress(texts) || areSentences(texts) || areLooseEntries(paragraph, all);
+  if (areApart) return texts.slice(1).map(() => false);
   // Of two lines without a text around, the longer one only looks full, unless it is set in as a paragraph's first is.
   const isSetIn = startOf(lines[0]!) > startOf(lines[1]!) + LEAST_INDENT * dominantStyle.size;
   const isAlone =
@@ -227,6 +229,15 @@ function gapsOf({ runs, direction }: PageLine): number[] {
 /** A sentence in each line, as in a list without signs. Two may end at one place by chance. */
 const areSentences = (texts: readonly string[]) =>
   texts.length > 2 && texts.every(text => BEGINS_SENTENCE.test(text) && ENDS_SENTENCE.test(text));
+
+/** As the dishes of a menu, which stand further apart than the two lines that a long one takes. */
+function areLooseEntries(paragraph: PageParagraph, all: readonly PageParagraph[]): boolean {
+  const { lines, leading } = paragraph;
+  if (lines.length <= FEW_LINES || !lines.every(({ text }) => /^\s*\p{Lu}/u.test(text))) return false;
+  return neighbours(paragraph, all, 'start', Infinity).some(
+    other => other.lines.length > 1 && other.leading < ALIKE_SHARE * leading,
+  );
+}
 
 /** As in the head of a court paper and below its signature: labels, or a name or date that has its line for itself. */
 function areEntriesOfHead(line: PageLine, next: PageLine): boolean {

@@ -21,7 +21,8 @@ const LEAST_SET_IN = 0.6;
 const RAGGED_SPARE = 2;
 
 export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used = [left, right] }: Area): Indents {
-  const { lines, rtl, align, bbox, list, marker, size, hang } = paragraph;
+  const { lines, rtl, align, bbox, list, marker, size, hang, turned } = paragraph;
+  if (turned) return { start: 0, end: 0, shift: 0 };
   const [areaStart, areaEnd] = rtl ? [-right, -left] : [left, right];
   const starts = lines.map(line => startOf(line, rtl) - areaStart);
   const ends = lines.map(line => areaEnd - endOf(line, rtl));

@@ -90,7 +90,6 @@ function writeCell(writer: Writer, cell: WordCell, { xs, ys, rtl }: WordTable, i
   const { docx } = writer;
   const { blocks, borders, fill, row, col, colSpan, rowSpan } = cell;
   const [x0, x1] = [xs[col]!, xs[col + colSpan]!];
-  const area = { left: x0 + insets.side, right: x1 - insets.side, isCell: true };
   const [top, bottom] = [ys[row]! + insets.top, ys[row + rowSpan]!];
   const verticalAlign = verticalAlignOf(cell);
   const stack = stacked(blocks, top, bottom);
@@ -98,6 +97,10 @@ function writeCell(writer: Writer, cell: WordCell, { xs, ys, rtl }: WordTable, i
   const [left, right] = rtl ? [borders.right, borders.left] : [borders.left, borders.right];
   const turned = blocks.filter(isParagraph).filter(paragraph => paragraph.turned);
   const isTurned = turned.length > 0 && turned.length === blocks.length;
+  // Its lines run along the height, and the margins of other cells may be wider than its column.
+  const area = isTurned
+    ? { left: 0, right: bottom - top, isCell: true }
+    : { left: x0 + insets.side, right: x1 - insets.side, isCell: true };
   const entries = (): Stacked[] =>
     isTurned
       ? turned.map(paragraph => ({ block: { ...paragraph, align: 'centre' as const }, before: 0 }))
@@ -109,6 +112,7 @@ function writeCell(writer: Writer, cell: WordCell, { xs, ys, rtl }: WordTable, i
     borders: { top: borderOf(borders.top), bottom: borderOf(borders.bottom), left: borderOf(left), right: borderOf(right) },
     verticalAlign: isTurned ? 'center' : verticalAlign,
     ...(isTurned && { textDirection: turned.some(paragraph => CJK.test(paragraphText(paragraph))) ? 'tbRl' : 'btLr' }),
+    ...(isTurned && { margins: { left: 0, right: 0 } }),
     ...(colSpan > 1 && { columnSpan: colSpan }),
     ...(rowSpan > 1 && { verticalMerge: goesOn ? 'continue' : 'restart' }),
     ...(fill && { shading: { fill: hex(fill), type: 'clear', color: 'auto' } }),

@@ -26,18 +26,22 @@ import { ruleBox } from '../../drawn/sortPath';
 import { BULLET_REACH } from '../../paragraphs/dividers';
 import { paragraphsInCells } from '../measures/blocks';
 import { areShortEntries, standLevel } from '../measures/rows';
-import { FIGURES, lineText, paragraphText, wordCount, wordsIn } from '../measures/texts';
+import { FIGURES, inkCount, lineText, paragraphText, wordCount, wordsIn } from '../measures/texts';
 import type { DrawnBullets } from './lists/markers';
 import { freeFills, freeLines, freePictures, freeRules, isWhole, linesIn, ownedLines, ownWork, take } from './pageWork';
 import type { OwnedLine, OwnWork, PageWork } from './pageWork';
-import { endOf, startOf } from './paragraphs/lineMeasures';
+import { cutParagraph, endOf, isPlainText, startOf } from './paragraphs/lineMeasures';
 import { wordsOf } from './paragraphs/runCuts';
 import { cellLines } from './tables/splitColumnsOfCells';
 
 const MOST_LABEL_WORDS = 12;
+/** In letters, as in A'. */
+const LONGEST_CORNER = 2;
 const MOST_WORDS_OF_NAME = 3;
 /** In points. Where two lines of a table meet, some programs fill the corner. */
 const LARGEST_CORNER = 2;
+/** Behind a sign within a sentence. */
+const GOES_ON = /^\s*[.,;:)]/;
 // In text sizes.
 /** Logos in a row, or the parts of a figure, stand so close; two figures side by side further apart. */
 const BETWEEN_PARTS = 4;
@@ -63,7 +67,7 @@ function isLong(paragraph: WordParagraph, { charts }: PageWork): boolean {
 }
 
 export function drawings(before: PageWork): { pictures: WordPicture[]; bullets: DrawnBullets; work: OwnWork } {
-  const work = ownWork(before);
+  const work = withCornersAlone(before);
   const bullets: DrawnBullets = new Map();
   const lines = freeLines(work);
   const seeds = seedsOf(work, lines);
@@ -84,6 +88,20 @@ export function drawings(before: PageWork): { pictures: WordPicture[]; bullets: 
   }
   const pictures = mergeOverlapping(kept, 1, hasNoLongText).flatMap(region => renderRegion(region, work));
   return { pictures, bullets, work };
+}
+
+/** The letter at the corner of a triangle may stand so close below a sentence that it was read as its last line. */
+function withCornersAlone(before: PageWork): OwnWork {
+  const work = ownWork(before);
+  const { shapes, nextId } = work;
+  const isCorner = (line: WordLine) =>
+    inkCount(lineText(line)) <= LONGEST_CORNER && shapes.some(({ bbox }) => meet(bbox, line.bbox, TO_HEADS));
+  work.paragraphs = work.paragraphs.flatMap(paragraph =>
+    paragraph.lines.length > 1 && isPlainText(paragraph)
+      ? cutParagraph(paragraph, (line, above) => isCorner(line) !== isCorner(above), nextId)
+      : paragraph,
+  );
+  return work;
 }
 
 /** Those of a table's cells, in which nothing else is taken for art. */
@@ -207,7 +225,13 @@ function bulletOwner(region: Box, lines: OwnedLine[], bullets: DrawnBullets, bod
   const behind = lines.filter(({ line, paragraph }) => {
     const gap = startOf(line, paragraph.rtl) - endOf({ bbox: region }, paragraph.rtl);
     const isLevel = middle >= line.bbox[1] - 1 && middle <= line.bbox[3] + 1;
-    return isLevel && gap >= -0.5 && gap <= BULLET_REACH * Math.max(paragraph.size, body) && !bullets.has(line);
+    return (
+      isLevel &&
+      !GOES_ON.test(lineText(line)) &&
+      gap >= -0.5 &&
+      gap <= BULLET_REACH * Math.max(paragraph.size, body) &&
+      !bullets.has(line)
+    );
   });
   return best(behind, ({ line, paragraph }) => -startOf(line, paragraph.rtl))?.line;
 }
@@ -227,7 +251,8 @@ function withLabels(region: Box, texts: WordParagraph[], work: PageWork, isAllow
   const isLabel = (text: WordParagraph) =>
     meet(region, text.bbox, Math.max(6, TO_LABEL * body)) &&
     wordsIn(text) <= MOST_LABEL_WORDS &&
-    (!isLine || holdsCentre([0, region[1], work.page[2], region[3]], text.bbox));
+    ((!isLine && width(text.bbox) - overlapX(text.bbox, region) <= width(region)) ||
+      holdsCentre([0, region[1], work.page[2], region[3]], text.bbox));
   /** What the bars of a chart stand for. */
   const isAlongAxis = (text: WordParagraph) =>
     charts.some(frame => holds(region, frame)) &&
@@ -292,7 +317,7 @@ function areHeadsOf(region: Box, { bbox, lines, size }: WordParagraph): boolean 
 
 /** The render grows over what lies mostly in it, long text aside, and takes only what it then holds. */
 export function renderRegion(region: Box, work: OwnWork): WordPicture[] {
-  const liesMostlyIn = ({ bbox }: { bbox: Box }) => holdsCentre(region, bbox, 1.5);
+  const liesMostlyIn = ({ bbox }: { bbox: Box }) => sharedArea(expand(region, 1.5), bbox) > area(bbox) / 2;
   const texts = work.paragraphs.filter(
     paragraph => (liesMostlyIn(paragraph) || areHeadsOf(region, paragraph)) && isWhole(paragraph, work),
   );

@@ -2,11 +2,13 @@
 import type { LayoutBand, Span, WordBlock, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import { isParagraph } from '../measures/blocks';
 import { meet } from '../../base/boxes';
+import { isWhite } from '../../base/colours';
 import type { NextId } from '../scan/primitives';
 import { bandsOf } from './bands';
 import { boxesBesideText } from './boxesBesideText';
-import { freePictures, type PageWork } from './pageWork';
+import { freeFills, freePictures, type PageWork } from './pageWork';
 import type { PanelEdge } from './panels';
+import { withHighlights } from './paragraphs/marks';
 import { splitAtMeantEnds, type CellRoom } from './paragraphs/splitAtMeantEnds';
 import { liesOnPicture, placePictures, shadingOnLostGrounds } from './placePictures';
 import { placeSeparators, separators, uprightLines } from './separators';
@@ -24,7 +26,9 @@ export function setInBands(
   if (![paragraphs, pictures, shapes, fills].flat().length) return { bands: [], pinned: [] };
   const free = freePictures(work);
   const placed = placePictures(free, text, work);
-  const shaded = shadingOnLostGrounds(placed, work);
+  const readable = shadingOnLostGrounds(placed, work);
+  const fillsLeft = [...freeFills(work), ...work.leftInTables].filter(({ color }) => !isWhite(color));
+  const shaded = (paragraph: WordParagraph) => withHighlights(readable(paragraph), fillsLeft);
   const flow = text
     .map(shaded)
     .map(paragraph => (free.some(picture => liesOnPicture(paragraph, picture)) ? { ...paragraph, onPicture: true } : paragraph));

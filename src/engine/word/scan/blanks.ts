@@ -4,12 +4,12 @@ import type { Box } from '../../../shared/word/pageLayout';
 import { holdsCentre, meet, middleX } from '../../base/boxes';
 import { transformRect } from '../../base/geometry';
 import { best, isNear, largest, smallest } from '../../base/numbers';
-import type { PageModel } from '../../content/model';
+import type { Glyph, PageModel } from '../../content/model';
 import type { Drawing, Rule } from '../../drawn/drawing';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
-import { isLetter, letterCount } from '../../paragraphs/runs';
+import { isLetter } from '../../paragraphs/runs';
 import { indexBy } from '../../paragraphs/sortedLists';
-import { letteredRuns, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
+import { letteredRuns, partsOf, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
 
 // In text sizes.
 /** How wide an underscore is in most fonts. */
@@ -59,9 +59,11 @@ export function blanksToText(model: PageModel, drawing: Drawing, fields: Box[]):
   // Office programs underline spaces.
   const isFilled = (box: Box) =>
     [...blanks.keys()].some(({ x0, x1, y0 }) => middleX(box) > x0 && middleX(box) < x1 && box[1] < y0 && box[3] > y0 - 1);
-  model.objects = model.objects.filter(
-    object => object.kind !== 'text' || letterCount(object) > 0 || !isFilled(transformRect(object.bbox, userToLayout)),
-  );
+  const isUnderlined = (glyph: Glyph) => !isLetter(glyph) && isFilled(transformRect(glyph.bbox, userToLayout));
+  model.objects = model.objects.flatMap(object => {
+    if (object.kind !== 'text' || !object.glyphs.some(isUnderlined)) return object;
+    return partsOf(object, isUnderlined).filter(({ glyphs }) => !isUnderlined(glyphs[0]!));
+  });
   writeDrawnLetters(model, [...blanks.values()]);
 }
 

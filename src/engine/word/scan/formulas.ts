@@ -306,12 +306,16 @@ function groupsApart(pieces: Piece[], gap: number): Piece[][] {
 
 function withoutNumbers(groups: Piece[][], seed: Box): { members: Piece[]; numbers: Piece[] } {
   const isNumber = (group: Piece[]) => EQUATION_NUMBER.test(group.map(({ text }) => text).join(''));
-  const numbers = [groups[0]!, groups.at(-1)!].filter(
-    group => groups.length > 1 && isNumber(group) && !meet(boxAround(group), seed),
-  );
+  const numbersAround = (all: Piece[][]) =>
+    [all[0]!, all.at(-1)!].filter(group => all.length > 1 && isNumber(group) && !meet(boxAround(group), seed));
+  const numbers = numbersAround(groups);
   const others = groups.filter(group => !numbers.includes(group)).flat();
   const members = groupsApart(others, WIDEST_GAP).find(group => meet(boxAround(group), seed)) ?? [];
-  return { members, numbers: numbers.flat() };
+  // In the second of two columns, the number at the left is another formula's.
+  const own = members.length ? numbersAround(groupsApart(members, BEFORE_NUMBER)).flat() : [];
+  return own.length
+    ? { members: members.filter(piece => !own.includes(piece)), numbers: own }
+    : { members, numbers: numbers.flat() };
 }
 
 /** Of the column, and behind its edge. */

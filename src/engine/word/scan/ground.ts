@@ -1,7 +1,7 @@
 // Paints what lies behind a page's text: without the text, and without what is written as pictures or tables.
 import type { ColorSpace, Device, DisplayList, Path, Pixmap, StrokeState } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { mupdf } from '../../../mupdf/library';
+import { lib, mupdf } from '../../../mupdf/library';
 import type { DeviceCallbacks } from '../../../mupdf/drawing/listen';
 import { NO_STROKE, withListener } from '../../../mupdf/drawing/listen';
 import { clamp } from '../../../shared/clamp';
@@ -78,16 +78,19 @@ export function coloursBehind(page: DisplayList, pageToLayout: Matrix, visible: 
   };
 }
 
-/** The library would make a thin line pale, where readers show it as wide as a pixel. `scale` leads to pixels. */
-function atLeastPixel(stroke: StrokeState, scale: number): StrokeState {
-  return new mupdf.StrokeState({
-    lineCap: mupdf.StrokeState.LINE_CAP[stroke.getLineCap()]!,
-    lineJoin: mupdf.StrokeState.LINE_JOIN[stroke.getLineJoin()]!,
-    lineWidth: Math.max(stroke.getLineWidth(), 1 / scale),
-    miterLimit: stroke.getMiterLimit(),
-    dashPhase: stroke.getDashPhase(),
-    dashes: stroke.getDashes() ?? undefined,
-  });
+/**
+ * The library would make a thin line pale, where readers show it as wide as a pixel. A copy of the stroke would lose its dashes.
+ * `scale` leads to pixels.
+ */
+function atLeastPixel(stroke: StrokeState, scale: number, draw: () => void): void {
+  const own = stroke.getLineWidth();
+  const setWidth = (width: number) => lib._wasm_stroke_state_set_linewidth(stroke.pointer, width);
+  setWidth(Math.max(own, 1 / scale));
+  try {
+    draw();
+  } finally {
+    setWidth(own);
+  }
 }
 
 function runWithoutText(
@@ -130,9 +133,7 @@ function runWithoutText(
     strokePath(path, stroke, ctm, space, colour, alpha) {
       if (!paintsGround(path, ctm, { color: BLACK, stroke: stroke.getLineWidth() * expansion(ctm) })) return;
       const toDevice = onDevice(ctm);
-      destroyAfter(atLeastPixel(stroke, expansion(toDevice)), seen =>
-        device.strokePath(path, seen, toDevice, ...ink(space, colour), alpha),
-      );
+      atLeastPixel(stroke, expansion(toDevice), () => device.strokePath(path, stroke, toDevice, ...ink(space, colour), alpha));
     },
     fillShade: (shade, ctm, alpha) => isPainted(() => clips.box) && device.fillShade(shade, onDevice(ctm), alpha),
     fillImage(image, ctm, alpha) {

@@ -4,7 +4,7 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { withListener } from '../../../mupdf/drawing/listen';
 import type { Box } from '../../../shared/word/pageLayout';
 import { Grid } from '../../base/Grid';
-import { inside } from '../../base/boxes';
+import { inside, width } from '../../base/boxes';
 import { area, bounds, concat, intersect, point, transformRect, type Matrix, type Point } from '../../base/geometry';
 import { UNIT_SQUARE } from '../../drawn/readDrawing';
 import { asRect, walkPath } from '../../drawn/sortPath';
@@ -26,6 +26,8 @@ const BODY: Point[] = [
   [0.2, 0.05],
   [0.2, 0.45],
 ];
+/** In points. The border of a table's cell may cross the hyphen at its edge. */
+const NARROWEST_COVER = 2;
 const LEAST_OPAQUE = 0.99;
 /** Of the page. */
 const PAGE_SHARE = 0.6;
@@ -53,7 +55,7 @@ export function letterPlaces(source: PDFPage, toUser: Matrix, page: Box): Grid<L
   }
   function coverWith(box: Box, alpha: number, image?: Image): void {
     const covered = intersect(solid.at(-1)!, box);
-    if (alpha < LEAST_OPAQUE || !area(covered)) return;
+    if (alpha < LEAST_OPAQUE || !area(covered) || width(covered) < NARROWEST_COVER) return;
     const cover = image || area(covered) > PAGE_SHARE * area(page) ? 'ground' : 'box';
     const below = bodies
       .near(covered)

@@ -30,7 +30,7 @@ export interface TextSetting {
 type Placed = Draft<Pick<WordRun, 'text' | 'x0' | 'x1' | 'xs'>>;
 
 const UNUSABLE = /[\0-\x08\x0b-\x1f\x7f\ufffd]/;
-const FILL_AND_STROKE_MODE = 2;
+export const FILL_AND_STROKE_MODE = 2;
 /** The next question of a form begins a line of its own, though the room for the answer before it fills its line. */
 const TO_WRITE_ON = /_{4}\s*$/;
 /** What TeX raises for a degree sign. */

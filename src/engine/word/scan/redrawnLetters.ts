@@ -3,6 +3,7 @@ import { height, holds, width } from '../../base/boxes';
 import { Grid } from '../../base/Grid';
 import type { PageModel, PathObject, TextRun } from '../../content/model';
 import { letterCount, textRuns } from '../../paragraphs/runs';
+import { FILL_AND_STROKE_MODE } from './readParagraph';
 
 /** In points. */
 const OVERHANG = 2;
@@ -13,14 +14,14 @@ const LOWEST = 0.4;
 /** For each letter, on the average. Boxes and strokes over a text have fewer. */
 const LEAST_SEGMENTS = 6;
 
-/** Gives such text the colour that is seen. Changes the model, whose forms must be dissolved. */
-export function takeColoursOfShapes(model: PageModel): void {
+/** Gives such text the colour and the weight that are seen. Changes the model, whose forms must be dissolved. */
+export function takeLooksOfShapes(model: PageModel): void {
   const shapes = new Grid<PathObject>(64);
   for (const object of model.objects)
     if (object.kind === 'path' && object.paint.fill && object.segments > LEAST_SEGMENTS) shapes.add(object.bbox, object);
   for (const run of textRuns(model)) {
     const drawn = shapes.near(run.bbox).find(shape => showsLettersOf(run, shape));
-    if (drawn) run.fill = drawn.fill;
+    if (drawn) Object.assign(run, { fill: drawn.fill, stroke: drawn.fill, renderMode: FILL_AND_STROKE_MODE });
   }
 }
 

@@ -33,7 +33,7 @@ import { FORMULA_SCALE, isBlank, render, renderTurned, type Encoded } from './re
 import { MANY_ROWS } from '../../core/hiddenWords';
 import { unreadRows } from '../../core/unreadInk';
 import { linesAsRead, textAsRead } from './linesAsRead';
-import { takeColoursOfShapes } from './redrawnLetters';
+import { takeLooksOfShapes } from './redrawnLetters';
 import { scanDrawing, type ScannedDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
 import { takeUnseenLetters } from './unseenLetters';
@@ -63,7 +63,7 @@ export function scanPage<Result>(
   return withRecording(pdf, index, (page, recorded) => {
     const drawnGlyphs = textRuns(model).flatMap(({ glyphs }) => glyphs);
     keepShownText(pdf, page, model);
-    takeColoursOfShapes(model);
+    takeLooksOfShapes(model);
     const blackedOut = takeUnseenLetters(model, page, recorded);
     const shownGlyphs = new Set(textRuns(model).flatMap(({ glyphs }) => glyphs));
     const readInOrder = readFontsInOrder(pdf, model);

@@ -32,10 +32,15 @@ export function takeUnseenLetters(model: PageModel, page: PDFPage, recorded: () 
   const paintOver = paintsOf(model.objects, commentBoxes(shownDrawings(page), invert(model.userToPage)));
   const blackedOut: Rect[] = [];
   let coverOf: ReturnType<typeof coverTest> | undefined;
+  /** Some programs draw the signs between words by themselves. */
+  let followsHidden = false;
 
   model.objects = model.objects.flatMap<ContentObject>(object => {
     // The letters of a Type 3 font may be drawings, which are there without text too.
     if (object.kind !== 'text' || object.renderMode >= INVISIBLE_MODE) return object;
+    const hasWords = LETTER_OR_DIGIT.test(object.text);
+    if (!hasWords && followsHidden && object.glyphs.every(glyph => paintOver.liesOn(object, glyph))) return [];
+    if (hasWords) followsHidden = false;
     if (model.fonts.get(object.fontKey)?.subtype === 'Type3' || !paintOver.mayHide(object)) return object;
     coverOf ??= coverTest(model, recorded(), paintOver.liesOn);
     const covers = new Map(
@@ -46,6 +51,7 @@ export function takeUnseenLetters(model: PageModel, page: PDFPage, recorded: () 
     );
     if (!covers.size) return object;
     for (const sign of signsBetween(object.glyphs, covers)) covers.set(sign, covers.values().next().value!);
+    followsHidden = covers.has(object.glyphs.findLast(({ unicode }) => LETTER_OR_DIGIT.test(unicode))!);
     const parts = partsOf(object, glyph => covers.get(glyph));
     const coveredBy = ({ glyphs }: TextRun) => covers.get(glyphs[0]!);
     blackedOut.push(...parts.filter(part => coveredBy(part) === 'dark').map(({ bbox }) => bbox));

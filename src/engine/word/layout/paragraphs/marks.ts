@@ -1,12 +1,17 @@
-// Puts on the runs what the page shows around them: underlines, strike-throughs and links.
+// Puts on the runs what the page shows around them: underlines, strike-throughs, links and the strokes of a marker.
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
 import { middleY, overlap, overlapX } from '../../../base/boxes';
 import { isNear } from '../../../base/numbers';
-import type { Rule } from '../../../drawn/drawing';
+import type { Fill, Rule } from '../../../drawn/drawing';
 import { hasInk } from '../../measures/texts';
 import type { Link } from '../../scan/primitives';
 import { lineSize, withLines } from './lineMeasures';
-import { cutAround } from './runCuts';
+import { cutAround, wordsOf } from './runCuts';
+
+// In text sizes.
+const HIGHEST_STROKE = 1.6;
+/** The blank behind the last word may be marked, too. */
+const WIDEST_REST = 0.4;
 
 /** The paragraphs with their marks and links, and the rules that are such marks. */
 export function withMarks(
@@ -38,6 +43,27 @@ function withLink(line: WordLine, { rect, uri }: Link): WordLine {
   return withLook(cut, within, { link: uri });
 }
 
+/** The words behind which a fill begins and ends, as a marker's stroke does. A cell or a button has more room around them. */
+export function withHighlights(paragraph: WordParagraph, fills: Fill[]): WordParagraph {
+  const highlighted = (line: WordLine, { rect: [x0, top, x1, bottom], color }: Fill): WordLine => {
+    const [size, middle] = [lineSize(line), middleY(line.bbox)];
+    if (middle < top || middle > bottom || bottom - top > HIGHEST_STROKE * size || line.bbox[2] < x0 || line.bbox[0] > x1)
+      return line;
+    const { cut, within } = cutAround(line, x0, x1);
+    const words = within.filter(hasInk).flatMap(wordsOf);
+    const isStroke =
+      words.length > 0 && isNear(words[0]!.x0, x0, WIDEST_REST * size) && isNear(words.at(-1)!.x1, x1, WIDEST_REST * size);
+    return isStroke
+      ? withLook(
+          cut,
+          within.filter(({ shading }) => !shading),
+          { shading: color },
+        )
+      : line;
+  };
+  return withLines(paragraph, line => fills.reduce(highlighted, line));
+}
+
 const withLook = (line: WordLine, runs: WordRun[], look: Partial<WordRun>): WordLine => ({
   ...line,
   runs: line.runs.map(run => (runs.includes(run) ? { ...run, ...look } : run)),
@@ -46,7 +72,7 @@ const withLook = (line: WordLine, runs: WordRun[], look: Partial<WordRun>): Word
 /** The foot of a tight cell lies where an underline would. */
 function isSideOfBox({ x0, x1, y0: y }: Rule, upright: Rule[]): boolean {
   const reaching = upright.filter(({ y0, y1 }) => y1 - y0 >= 3 && y >= y0 - 2.5 && y <= y1 + 2.5);
-  return [x0, x1].every(end => reaching.some(rule => isNear(rule.x0, end, 2.5)));
+  return [x0, x1].every(end => reaching.some(rule => isNear(rule.x0, end, 3.5)));
 }
 
 function markOf({ x0, x1, y0 }: Rule, line: WordLine): 'underline' | 'strike' | undefined {
