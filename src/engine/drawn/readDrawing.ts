@@ -35,6 +35,8 @@ export function readDrawing(
   const clips = new Clips(visible);
   /** The clips that are soft masks, by their places among the others. */
   const masks: number[] = [];
+  /** The same of those that are letters. */
+  const lettering: number[] = [];
   /** Of the groups around what is being drawn. */
   const opacities = [1];
   /** Whether one of them mixes its colours with those below, as a highlight does. */
@@ -74,8 +76,14 @@ export function readDrawing(
 
   function onImage(drawn: DrawnImage): void {
     notePaint();
-    const picture = depth === 0 && pictureOf?.(drawn, clips.box);
+    // What shows through letters is their colour.
+    const picture = depth === 0 && !lettering.length && pictureOf?.(drawn, clips.box);
     if (picture) drawing.pictures.push(picture);
+  }
+
+  function clipToLetters(box: Box): void {
+    lettering.push(clips.count);
+    clips.push(box);
   }
 
   const callbacks: DeviceCallbacks = {
@@ -94,12 +102,12 @@ export function readDrawing(
     },
     clipPath: (path, _evenOdd, ctm) => clips.pushPath(path, ctm),
     clipStrokePath: (path, stroke, ctm) => clips.push(path.getBounds(stroke, ctm)),
-    clipText: (text, ctm) => clips.push(text.getBounds(NO_STROKE, ctm)),
-    clipStrokeText: (text, stroke, ctm) => clips.push(text.getBounds(stroke, ctm)),
+    clipText: (text, ctm) => clipToLetters(text.getBounds(NO_STROKE, ctm)),
+    clipStrokeText: (text, stroke, ctm) => clipToLetters(text.getBounds(stroke, ctm)),
     clipImageMask: (_image, ctm) => clips.push(transformRect(UNIT_SQUARE, ctm)),
     popClip() {
       clips.pop();
-      if (masks.at(-1) === clips.count) masks.pop();
+      for (const open of [masks, lettering]) if (open.at(-1) === clips.count) open.pop();
     },
     beginGroup(_area, _space, _isolated, _knockout, mode, alpha) {
       opacities.push(opacities.at(-1)! * alpha);

@@ -354,6 +354,21 @@ describe('a correction', () => {
     expect(rounded(lettersOf(page).at(-1)!.origin)).toEqual(rounded(end));
   });
 
+  test('of a word that takes another font leaves the row of dots behind it in its own, and where it ends', async () => {
+    const dots = 'b'.repeat(20);
+    const objects = subset('ABCDEF+Sans', '-./01', 10, '-');
+    const page = await open(textPage(linesAt(50, 100, wide(`de${dots}e`)).replace('F1', 'F2'), { fonts: '/F2 10 0 R', objects }));
+    const lastDots = () =>
+      rounded(
+        lettersOf(page)
+          .slice(-6, -1)
+          .map(({ origin }) => origin),
+      );
+    const before = lastDots();
+    await page.retype(`New${'.'.repeat(20)}1`);
+    expect(lastDots()).toEqual(before);
+  });
+
   test.each(['12', 'viii', '12 cups', '$ 12.50'])(
     'of the page number or price %s leaves its end and the words before the dots where they were',
     async number => {

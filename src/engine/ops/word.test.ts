@@ -31,6 +31,14 @@ const line = (text: string, x: number, y: number, size = 11) => `BT /F1 ${size} 
 const picturesOf = (page: PageLayout) => blocksOf(page).filter(block => block.type === 'picture');
 const reference = (index = 0) => `${pageObject(1) + index} 0 R`;
 const widgetAt = (y: number, entries: string) => `<</Subtype/Widget/Rect[72 ${y} 172 ${y + 14}]${entries}>>`;
+/** How many pixels of each picture are red. */
+const redsIn = (page: PageLayout) =>
+  [...picturesOf(page), ...(page.overlays ?? [])].map(({ data }) =>
+    destroyAfter(new mupdf.Image(new Uint8Array(data)).toPixmap(), pixmap => {
+      const [pixels, depth] = [pixmap.getPixels(), pixmap.getNumberOfComponents()];
+      return pixels.filter((level, index) => index % depth === 0 && level > 128 && pixels[index + 1]! < 80).length;
+    }),
+  );
 const SENTENCE = 'The quick brown fox jumps over the lazy dog and runs on';
 
 /** Sixteen pixels of one grey. */
@@ -772,6 +780,12 @@ describe('what is seen stays in', () => {
     expect(await convert([{ content: chart }])).toMatchObject({ pictures: 1, tables: 0, texts: [] });
   });
 
+  test('a picture that shows through letters is their colour, and no box on them', async () => {
+    const content = `q BT 7 Tr /F1 11 Tf 72 700 Td (Honey from our garden, 6.00) Tj ET 200 0 0 20 70 695 cm /I Do Q`;
+    const { texts, pictures } = await convert([withImage(content)], { objects: [jpeg(0).object] });
+    expect([texts, pictures]).toEqual([['Honey from our garden, 6.00'], 0]);
+  });
+
   test('a frame that is thicker on one side is no dark cell', async () => {
     const { texts, tables, part } = await convert([
       { content: `72 500 300 100 re 73 503 298 96 re f* ${line('Customer', 80, 550)}` },
@@ -817,14 +831,20 @@ describe('what is seen stays in', () => {
       ' 72 560 m 72 620 l 180 560 m 180 620 l 300 560 m 300 620 l S';
     const cells = [566, 586, 606].map(y => line('Height', 80, y) + line('120 cm', 190, y)).join('');
     const { page, texts } = await convert([{ content: `${art} ${grid} 1 0 0 rg ${cells}` }]);
-    const drawn = [...picturesOf(page), ...(page.overlays ?? [])];
-    const reds = drawn.map(({ data }) =>
-      destroyAfter(new mupdf.Image(new Uint8Array(data)).toPixmap(), pixmap => {
-        const [pixels, depth] = [pixmap.getPixels(), pixmap.getNumberOfComponents()];
-        return pixels.filter((level, index) => index % depth === 0 && level > 128 && pixels[index + 1]! < 80).length;
-      }),
-    );
-    expect([texts.join(' ').split('Height').length, reds]).toEqual([4, [0]]);
+    expect([texts.join(' ').split('Height').length, redsIn(page)]).toEqual([4, [0]]);
+  });
+
+  test('a large sign in the text below a drawing wipes no label out of its picture', async () => {
+    const art = '72 660 m 300 660 l 200 574 l f';
+    const key = [
+      `BT /F1 30 Tf 68 541 Td (O) Tj /F1 9 Tf 26 0 Td (${SENTENCE}) Tj ET`,
+      line(SENTENCE, 94, 530, 9),
+      line(SENTENCE, 94, 519, 9),
+    ];
+    const { page, texts } = await convert([
+      { content: `${art} 1 0 0 rg ${line('Handle with care', 150, 562, 9)} 0 g ${key.join(' ')}` },
+    ]);
+    expect([texts.join(' ').includes('Handle'), redsIn(page)[0]! > 100]).toEqual([false, true]);
   });
 
   test('boxes that touch are part of the drawing whose lines lead to them, and no table', async () => {
@@ -988,6 +1008,17 @@ describe('what is seen stays in', () => {
     expect(blocksOf(page)).toMatchObject([{ type: 'picture', drawing: true }]);
   });
 
+  test('a chart in the cell of a table keeps the key below its curves', async () => {
+    const cells = '72 500 440 200 re 300 500 m 300 700 l S';
+    const curves = [0, 12].map(y => `100 ${640 + y} m 150 ${670 + y} 200 ${670 + y} 280 ${650 + y} c S`).join(' ');
+    const plot = `100 540 180 145 re S ${curves} 210 561 m 225 561 l S 210 549 m 225 549 l S`;
+    const key = line('Oak', 232, 558, 8) + line('Elm', 232, 546, 8);
+    const { texts } = await convert([
+      { content: `${cells} ${plot} ${key} ${line('Growth', 80, 510)} ${line('Orchard', 310, 600)}` },
+    ]);
+    expect(texts).toEqual(['Growth', 'Orchard']);
+  });
+
   test('a plot of straight lines only is a picture, with the figures beside its axis', async () => {
     const heights = [520, 560, 600, 640];
     const marks = heights.map(y => `144 ${y} m 150 ${y} l`).join(' ');
@@ -1120,6 +1151,33 @@ describe('what is seen stays in', () => {
       line(text, 72, 700 - 20.9 * at, 10);
     const { texts } = await convert([{ content: words.map(verse).join('') }]);
     expect(texts).toEqual(words.flatMap(text => ['C\tAm\tG', text]));
+  });
+
+  test('two columns of text make no table, though short lines stand level in them by chance', async () => {
+    const column = (x: number, paragraphs: [top: number, lines: number][]) =>
+      paragraphs.flatMap(([top, lines]) =>
+        Array.from({ length: lines }, (_, at) => line(SENTENCE.slice(0, 46), x, top - 11 * at, 10)),
+      );
+    const left = column(42, [
+      [700, 7],
+      [605, 1],
+      [575, 1],
+      [538, 8],
+      [435, 8],
+      [330, 8],
+    ]);
+    const right = column(318, [
+      [690, 6],
+      [605, 1],
+      [575, 1],
+      [520, 1],
+      [490, 1],
+      [455, 1],
+      [410, 7],
+      [310, 7],
+    ]);
+    const { page, tables } = await convert([{ content: [...left, ...right].join('') }]);
+    expect([tables, page.bands.length]).toEqual([0, 1]);
   });
 
   test('the two columns of a menu make no table, as their lines are level only by chance', async () => {
@@ -2199,6 +2257,22 @@ test('the tick boxes and bullets of a font that only its program calls Wingdings
   expect(texts.join(' ').replace(/\s+/g, ' ')).toBe('☐ Paid ☐ Due ▪');
 });
 
+test('of fonts that are named alike, their programs tell which is bold', async () => {
+  const first = pageObject(1);
+  const objects = ['Regular', 'Bold'].flatMap((face, at) => [
+    `<</Type/Font/Subtype/TrueType/BaseFont/MillSans/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[${'556 '.repeat(95)}]/FontDescriptor ${first + 3 * at + 1} 0 R>>`,
+    `<</Type/FontDescriptor/FontName/MillSans/Flags 32/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 ${first + 3 * at + 2} 0 R>>`,
+    stream(latinText(readFileSync(`resources/fonts/LiberationSans-${face}.ttf`))),
+  ]);
+  const content = `${line('Rent', 72, 700).replace('F1', 'B')}${line('is due on Monday', 72, 660).replace('F1', 'R')}`;
+  const resources = `/Font<</R ${first} 0 R/B ${first + 3} 0 R>>`;
+  const { paragraphs } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect(paragraphs.map(({ text, xml }) => [text, /<w:b\/>/.test(xml)])).toEqual([
+    ['Rent', true],
+    ['is due on Monday', false],
+  ]);
+});
+
 test('a font that tells no letter is read by all of its shapes, and of others only what nobody can tell is a picture', async () => {
   const program = readFileSync('resources/fonts/LiberationSerif-Regular.ttf');
   const text = 'Où sont les 27 fontaines du vieux village, près de la forêt ?';
@@ -2747,6 +2821,18 @@ test('an arrow past some stops of a timetable leaves the times at its ends in th
   const arrow = '180 680 m 180 670 l S 177.5 672 m 182.5 672 l 180 667 l h f ';
   const { page } = await convert([{ content: content.join('') + arrow }]);
   expect(rowsOf(blocksOf(page))).toEqual([rows]);
+});
+
+test('a tick that somebody drew on a box stays on it, as its line keeps its place', async () => {
+  const choice = (text: string, y: number) => `BT /F2 11 Tf 72 ${y} Td (o) Tj ET ${line(text, 88, y)}`;
+  const content = choice('Yes', 700) + choice('No', 684);
+  const tick = `<</Type/Annot/Subtype/Ink/Rect[70 698 84 712]/F 4/InkList[[71 705 75 699 83 711]]/AP<</N ${reference()}>>>>`;
+  const shown = stream('0 6 m 5 1 l 13 12 l S', '/Subtype/Form/BBox[0 0 14 14]');
+  const fonts = '/Resources<</Font<</F1 3 0 R/F2<</Type/Font/Subtype/Type1/BaseFont/ZapfDingbats>>>>>>';
+  const places = async (entries: string) =>
+    paragraphsOf((await convert([{ content, entries: fonts + entries }], { objects: [shown] })).page).map(({ side }) => side);
+  expect((await places(`/Annots[${tick}]`)).every(Boolean)).toBe(true);
+  expect((await places('')).some(Boolean)).toBe(false);
 });
 
 test('a form keeps each line in its place where the strokes of a date would be lost', async () => {

@@ -27,6 +27,7 @@ test.each([
   ['MicrosoftYaHei', 'Microsoft YaHei'],
   ['TT1', undefined],
   ['CIDFont+F3', undefined],
+  ['FEF2F1D80A2', undefined],
 ])('%s is spoken as %s', (name, spoken) => {
   expect(spokenFamily(name)).toBe(spoken);
 });

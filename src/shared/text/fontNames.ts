@@ -94,7 +94,7 @@ export function fallbackFamily(name: string, text: string): string {
   return /courier|mono/i.test(name) || TEX_MONO.test(name) ? 'Liberation Mono' : 'Liberation Sans';
 }
 
-const MADE_UP = /^([a-z]{1,2}\d+|CIDFont.*|Font\d*|Type\d.*|Unknown|Unnamed)$/i;
+const MADE_UP = /^([a-z]{1,2}\d+|CIDFont.*|Font\d*|Type\d.*|[\da-f]{8,}|Unknown|Unnamed)$/i;
 const WHOLE_WORDS = /(DejaVu|TeX|NSimSun|SimSun|SimHei|KaiTi|FangSong|YaHei|JhengHei|PMingLiU|MingLiU|WenQuanYi)(?![a-z])/;
 
 /** The family as a person would write it. Nothing for a name that the file's producer made up. */

@@ -12,6 +12,7 @@ import { loadShaper } from '../shaping/shape';
 import { formOf, shapeOf } from './joinedForms';
 import type { LetterLook } from './letterLooks';
 import type { LetterCode, LetterFonts } from './LetterFonts';
+import { isDot } from './oldLetters';
 import { standInSize } from './standInSizes';
 import type { TypedLetter } from './typedLetters';
 
@@ -108,14 +109,16 @@ function inOwnFont(fonts: LetterFonts, info: FontInfo, shape: string): NewInk | 
 
 /**
  * The places of each word's letters, cut where the font that they are to have changes, and around Chinese, Japanese and Korean. Nor
- * have Arabic fonts the slash and the brackets that stand among their letters. A bracket before an italic word stays upright.
+ * have Arabic fonts the slash and the brackets that stand among their letters. A bracket before an italic word stays upright, and
+ * dots that lead from a word to a number stay what they are.
  */
 function stretches(model: PageModel, typed: readonly TypedLetter[], looks: readonly LetterLook[]): number[][] {
   const keyOf = (place: number) => {
     const { font, like } = looks[place]!;
     const { text } = typed[place]!;
+    const isOfRow = isDot(typed[place]!) && [place - 1, place + 1].some(beside => typed[beside] && isDot(typed[beside]!));
     const style = fontStyle(model.fonts.get(like.glyphs[0]!.run.fontKey)!);
-    return JSON.stringify([CJK.test(text), RIGHT_TO_LEFT.test(text), style, font?.info.key, font?.wish]);
+    return JSON.stringify([CJK.test(text), RIGHT_TO_LEFT.test(text), isOfRow, style, font?.info.key, font?.wish]);
   };
   const found: number[][] = [];
   typed.forEach((letter, place) => {

@@ -1,6 +1,7 @@
 // Some fonts have no name that tells what they are, as the bitmap fonts of TeX's papers and the "CIDFont+F1" of a printer to PDF. Their
 // letters' stems do, and the names in their programs.
 import type { Font, PDFDocument } from 'mupdf';
+import { groupBy } from '../../base/groups';
 import { fallbackFamily, spokenFamily } from '../../../shared/text/fontNames';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { cachedFont } from '../../fonts/resolveFont';
@@ -8,9 +9,12 @@ import type { FontInfo } from '../../fonts/types';
 import { getFontProgram } from '../../fonts/describeFont';
 import { isLetter, textRuns } from '../../paragraphs/runs';
 import { inkOf, statedSize, visitDrawnGlyphs } from './drawnGlyphs';
-import { programFamily } from './fontTables';
+import { programFamily, programStyle, type ProgramStyle } from './fontTables';
 
-type Style = Pick<FontInfo, 'bold' | 'italic' | 'serif'>;
+interface Style extends Pick<FontInfo, 'bold' | 'italic' | 'serif'> {
+  /** None of its letters shows whether it has serifs. */
+  isGuessed?: boolean;
+}
 
 /** Letters that begin with a stem. */
 const [TALL, CAPITAL, LOW] = ['bhkl', 'BDEFHIKLPR', 'mnr'];
@@ -45,12 +49,28 @@ const styles = new WeakMap<FontInfo, Style>();
 export function readDrawnStyles(pdf: PDFDocument, model: PageModel): void {
   const nameless = [...model.fonts.values()].filter(({ baseName }) => !spokenFamily(baseName));
   lookAt(pdf, model, nameless);
+  // A printer to PDF says of Arial that it has serifs, also of the font that holds no more than its "ő".
+  const areFlagsUntrue = nameless.some(font => font.serif && styles.get(font)?.serif === false);
   for (const font of nameless) {
     const [drawn, family] = [styles.get(font), familyInProgram(pdf, font)];
     if (!drawn && !family) continue;
     const [bold, italic] = [font.bold || !!drawn?.bold, font.italic || !!drawn?.italic];
-    model.fonts.set(font.key, { ...font, baseName: family ?? font.baseName, bold, italic });
+    const serif = font.serif && (drawn && !drawn.isGuessed ? drawn.serif : !areFlagsUntrue);
+    model.fonts.set(font.key, { ...font, baseName: family ?? font.baseName, bold, italic, serif });
   }
+  // Some libraries name all fonts of a family alike.
+  const alike = groupBy(model.fonts.values(), ({ baseName }) => baseName).filter(({ length }) => length > 1);
+  for (const font of alike.flat()) model.fonts.set(font.key, { ...font, ...styleInProgram(pdf, font) });
+}
+
+const stated = new WeakMap<FontInfo, ProgramStyle | undefined>();
+
+function styleInProgram(pdf: PDFDocument, font: FontInfo): ProgramStyle | undefined {
+  if (!stated.has(font)) {
+    const program = getFontProgram(pdf, font);
+    stated.set(font, program ? programStyle(program, font) : undefined);
+  }
+  return stated.get(font);
 }
 
 const families = new WeakMap<FontInfo, string | undefined>();
@@ -58,7 +78,8 @@ const families = new WeakMap<FontInfo, string | undefined>();
 function familyInProgram(pdf: PDFDocument, font: FontInfo): string | undefined {
   if (!families.has(font)) {
     const program = getFontProgram(pdf, font);
-    families.set(font, program ? programFamily(program) : undefined);
+    const family = program ? programFamily(program) : undefined;
+    families.set(font, family && spokenFamily(family) ? family : undefined);
   }
   return families.get(font);
 }
@@ -124,7 +145,7 @@ function styleOf(pdf: PDFDocument, info: FontInfo, font: Font, run: TextRun): St
     });
   const [tall, capital, low] = [TALL, CAPITAL, LOW].map(stemsOf) as [Stem[], Stem[], Stem[]];
   // Some producers number a font's glyphs anew, and its codes then name other letters.
-  if (![tall, capital].every(areOfOneHeight)) return { bold: false, italic: false, serif: info.serif };
+  if (![tall, capital].every(areOfOneHeight)) return { bold: false, italic: false, serif: info.serif, isGuessed: true };
   // In small capitals, an "a" is as high as an "l".
   const isSmallCapitals = tall.length > 0 && stemsOf(ROUND).some(({ height }) => height > SAME_HEIGHT * tall[0]!.height);
   const weights = [
@@ -140,6 +161,7 @@ function styleOf(pdf: PDFDocument, info: FontInfo, font: Font, run: TextRun): St
     italic: slant > SLANTED,
     // Italics have them at their capitals alone.
     serif: (feet ?? 0) > LEAST_SERIF || (info.serif && (feet === undefined || slant > SLANTED)),
+    isGuessed: feet === undefined,
   };
 }
 

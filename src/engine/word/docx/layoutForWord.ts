@@ -1,5 +1,5 @@
 // Chooses how a page is laid out: so that its text flows, or, where Word would tear a form apart that way, line by line in its place.
-import type { PageLayout, WordBlock, WordLine, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
+import type { Box, PageLayout, WordBlock, WordLine, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
 import { height, holdsCentre, meet } from '../../base/boxes';
 import { groupBy } from '../../base/groups';
 import { sum } from '../../base/numbers';
@@ -7,6 +7,7 @@ import { isRunningText } from '../layout/arrange';
 import { layoutInPlace } from '../layout/layoutInPlace';
 import { layoutPage } from '../layout/layoutPage';
 import { linesIn } from '../layout/pageWork';
+import { wordsOf } from '../layout/paragraphs/runCuts';
 import { blocksOf, paragraphsOf, picturesIn } from '../measures/blocks';
 import { inkCount, isFigure, lineText, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
@@ -28,13 +29,26 @@ const LEAST_OVERLAP = 3;
 const LARGEST_SIGN = 24;
 
 export function layoutForWord(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
-  const form = primitives.fieldCount >= FIELDS_OF_FORM && layoutInPlace(primitives, index, tools);
+  const isFilledIn = primitives.fieldCount >= FIELDS_OF_FORM || isTickedByHand(primitives);
+  const form = isFilledIn && layoutInPlace(primitives, index, tools);
   if (form) return form;
   const page = withMovedLinesTold(layoutPage(primitives, index, tools));
   // A form may be as dense as a drawing, but its text is there to be changed.
   const isPicture = primitives.fields.length >= FEWEST_BLANKS && paragraphsOf(page).every(({ field }) => field);
   const isTornForm = !isMostlyRunning(page) && isTorn(page, primitives.fieldCount);
   return ((isPicture || isTornForm || hasDrawnTable(page, primitives)) && layoutInPlace(primitives, index, tools)) || page;
+}
+
+/** Where its text moved, the tick would stand at another box. */
+function isTickedByHand({ comments, paragraphs }: PagePrimitives): boolean {
+  if (!comments.length) return false;
+  const boxes = linesIn(paragraphs).flatMap(({ runs, bbox: [, top, , bottom] }) =>
+    runs
+      .flatMap(wordsOf)
+      .filter(({ text }) => /^[☐□▢❏❑❒○]/.test(text))
+      .map(({ x0 }): Box => [x0, top, x0 + bottom - top, bottom]),
+  );
+  return comments.some(({ bbox }) => boxes.some(box => holdsCentre(bbox, box)));
 }
 
 /** As an article with a table of facts beside it, whose text people want to change. */

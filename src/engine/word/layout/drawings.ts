@@ -26,7 +26,7 @@ import { ruleBox } from '../../drawn/sortPath';
 import { BULLET_REACH } from '../../paragraphs/dividers';
 import { paragraphsInCells } from '../measures/blocks';
 import { areShortEntries, standLevel } from '../measures/rows';
-import { FIGURES, inkCount, lineText, paragraphText, wordCount, wordsIn } from '../measures/texts';
+import { FIGURES, hasInk, inkCount, lineText, paragraphText, wordCount, wordsIn } from '../measures/texts';
 import type { DrawnBullets } from './lists/markers';
 import { freeFills, freeLines, freePictures, freeRules, isWhole, linesIn, ownedLines, ownWork, take } from './pageWork';
 import type { OwnedLine, OwnWork, PageWork } from './pageWork';
@@ -344,5 +344,12 @@ function writtenIn(box: Box, work: PageWork): Box[] {
   const isOnArt = (line: Box) => art.some(piece => meet(piece, line, -1));
   const free = freeLines(work).filter(({ line }) => !isOnArt(line.bbox));
   const inTables = ownedLines(work.tables.flatMap(paragraphsInCells));
-  return [...free, ...inTables].filter(({ line }) => meet(line.bbox, box)).map(({ line }) => expand(line.bbox, 1));
+  return [...free, ...inTables].filter(({ line }) => meet(line.bbox, box)).flatMap(({ line }) => inkOf(line));
+}
+
+/** A larger sign in a line reaches up beside the words of the one above. */
+function inkOf({ runs, bbox, baseline }: WordLine): Box[] {
+  return runs
+    .filter(hasInk)
+    .map(({ x0, x1, size }) => expand(intersect([x0, baseline - size, x1, baseline + size / 4], bbox), 1));
 }

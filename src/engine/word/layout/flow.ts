@@ -3,9 +3,10 @@ import type { WordParagraph, WordTable } from '../../../shared/word/pageLayout';
 import { byTop } from '../../base/boxes';
 import { isParagraph } from '../measures/blocks';
 import type { NextId } from '../scan/primitives';
+import { isRunningText } from './arrange';
 import { markers, type DrawnBullets } from './lists/markers';
 import { isWhole, ownWork, type OwnWork, type PageWork } from './pageWork';
-import { byPanel, edgesOfColumns, type PanelEdge } from './panels';
+import { byPanel, edgesBetweenTexts, edgesOfColumns, type PanelEdge } from './panels';
 import { indexEntries } from './paragraphs/indexEntries';
 import { withoutLines } from './paragraphs/lineMeasures';
 import { splitColumnsOfCells } from './tables/splitColumnsOfCells';
@@ -23,8 +24,9 @@ export function flowOf(before: PageWork, known: PanelEdge[], bullets: DrawnBulle
   const { nextId, taken } = work;
   const marked = markers(withoutLines(work.paragraphs, taken, nextId), bullets, nextId);
   const panels = [...known, ...edgesOfColumns(marked)];
+  const edges = [...panels, ...edgesBetweenTexts(marked.filter(isRunningText), work.page)];
   const flow =
-    indexEntries(marked, work.body, nextId) ?? byPanel(marked, panels).flatMap(({ things }) => withTables(things, work));
+    indexEntries(marked, work.body, nextId) ?? byPanel(marked, edges).flatMap(({ things }) => withTables(things, work));
   const tables = work.tables.map(table => withMarkers(table, bullets, nextId));
   return { flow: flow.filter(paragraph => isWhole(paragraph, work)), work: { ...work, tables }, panels };
 }

@@ -53,12 +53,8 @@ export function edgesOfColumns(paragraphs: WordParagraph[]): PanelEdge[] {
     return parts.flatMap((own): PanelEdge[] => {
       const [, top, , bottom] = headed(boxAround(own), lines, crossing);
       const before = entries.filter(({ bbox }) => bbox[2] <= start && middleY(bbox) > top && middleY(bbox) < bottom);
-      const levelOf = (some: WordLine[], others: WordLine[]) =>
-        some.filter(line => others.some(({ baseline }) => standLevel(baseline, line.baseline, lineSize(line)))).length /
-        some.length;
-      const areApart = levelOf(own, before) < MOST_LEVEL && levelOf(before, own) < MOST_LEVEL;
       const areFigures = 2 * own.filter(entry => isFigure(lineText(entry))).length > own.length;
-      if (Math.min(own.length, before.length) < FEWEST_ENTRIES || !areApart || areFigures) return [];
+      if (Math.min(own.length, before.length) < FEWEST_ENTRIES || !areApart(own, before) || areFigures) return [];
       const x = (boxAround(before)[2] + start) / 2;
       return [[x, top, x, bottom]];
     });
@@ -70,6 +66,27 @@ export function edgesOfColumns(paragraphs: WordParagraph[]): PanelEdge[] {
   return stretches(fromLeft, (entry, [first]) => slotOf(entry) === slotOf(first!))
     .filter(endAtOnePlace)
     .flatMap(edgeBefore);
+}
+
+/** The edges between the columns of running text. A table in one of them makes no rows with the text beside it. */
+export function edgesBetweenTexts(texts: WordParagraph[], page: Box): PanelEdge[] {
+  if (!texts.length) return [];
+  const [, top, , bottom] = boxAround(texts);
+  if (bottom - top < LEAST_HEIGHT * height(page)) return [];
+  return gutters(texts, SAME_START).flatMap(([from, to]): PanelEdge[] => {
+    const x = (from + to) / 2;
+    const [before, behind] = [true, false].map(side => texts.filter(({ bbox }) => bbox[0] < x === side));
+    const firstLines = (own: WordParagraph[]) => own.map(({ lines }) => lines[0]!);
+    return areApart(firstLines(before!), firstLines(behind!)) ? [[x, top, x, bottom]] : [];
+  });
+}
+
+function areApart(some: WordLine[], others: WordLine[]): boolean {
+  const isLevel = (line: WordLine, own: WordLine[]) =>
+    own.some(({ baseline }) => standLevel(baseline, line.baseline, lineSize(line)));
+  const areFewLevel = (own: WordLine[], beside: WordLine[]) =>
+    own.filter(line => isLevel(line, beside)).length < MOST_LEVEL * own.length;
+  return areFewLevel(some, others) && areFewLevel(others, some);
 }
 
 function endAtOnePlace(column: WordLine[]): boolean {

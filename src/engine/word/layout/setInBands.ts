@@ -3,6 +3,8 @@ import type { LayoutBand, Span, WordBlock, WordParagraph, WordPicture, WordTable
 import { isParagraph } from '../measures/blocks';
 import { meet } from '../../base/boxes';
 import { isWhite } from '../../base/colours';
+import { Grid } from '../../base/Grid';
+import type { Fill } from '../../drawn/drawing';
 import type { NextId } from '../scan/primitives';
 import { bandsOf } from './bands';
 import { boxesBesideText } from './boxesBesideText';
@@ -27,8 +29,9 @@ export function setInBands(
   const free = freePictures(work);
   const placed = placePictures(free, text, work);
   const readable = shadingOnLostGrounds(placed, work);
-  const fillsLeft = [...freeFills(work), ...work.leftInTables].filter(({ color }) => !isWhite(color));
-  const shaded = (paragraph: WordParagraph) => withHighlights(readable(paragraph), fillsLeft);
+  const strokes = new Grid<Fill>(64);
+  for (const fill of [...freeFills(work), ...work.leftInTables]) if (!isWhite(fill.color)) strokes.add(fill.rect, fill);
+  const shaded = (paragraph: WordParagraph) => withHighlights(readable(paragraph), strokes.near(paragraph.bbox));
   const flow = text
     .map(shaded)
     .map(paragraph => (free.some(picture => liesOnPicture(paragraph, picture)) ? { ...paragraph, onPicture: true } : paragraph));

@@ -70,9 +70,7 @@ function withBlocks(model: PageModel, fills: Fill[]): Fill[] {
 
 /** Only a box in a line of text stands for words, and so do those below and above it that black out whole lines. */
 function withinLines(found: Map<Fill, DrawnLetters>, runs: PlacedRun[]): Map<Fill, DrawnLetters> {
-  const written = new Map(
-    [...found].filter(([{ rect }]) => runs.some(run => isInLine(rect, run)) || isWholeLine(rect, runs)),
-  );
+  const written = new Map([...found].filter(([{ rect }]) => runs.some(run => isInLine(rect, run)) || isWholeLine(rect, runs)));
   const goesOn =
     ({ rect }: Fill) =>
     (other: Fill) =>
@@ -92,7 +90,8 @@ function isInLine(rect: Box, run: PlacedRun): boolean {
 function isWholeLine(rect: Box, runs: PlacedRun[]): boolean {
   const beginsWith = runs.filter(run => isNear(run.left, rect[0], 1) && meet(rect, boxOf(run), REACH * run.size));
   const isAbove = (run: PlacedRun) => run.baseline < middleY(rect);
-  const isLevel = ({ baseline, size }: PlacedRun) => isNear(baseline, rect[1] + ABOVE_BASELINE * height(rect), OFF_BASELINE * size);
+  const isLevel = ({ baseline, size }: PlacedRun) =>
+    isNear(baseline, rect[1] + ABOVE_BASELINE * height(rect), OFF_BASELINE * size);
   return beginsWith.length > 0 && (runs.some(isLevel) || (beginsWith.some(isAbove) && !beginsWith.every(isAbove)));
 }
 

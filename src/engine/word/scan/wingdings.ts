@@ -37,7 +37,7 @@ const SIGNS: Record<string, string> = {
   þ: '☑',
 };
 const WINGDINGS_2 = /^wingdings ?2$/i;
-const SIGNS_2: Record<string, string> = { '5': '☐', O: '✗', P: '✓', Q: '☒', R: '☑', S: '☒', T: '☒', '£': '☐' };
+const SIGNS_2: Record<string, string> = { '5': '☐', O: '✗', P: '✓', Q: '☒', R: '☑', S: '☒', T: '☒', '¢': '■', '£': '☐' };
 /** A sign that nobody can tell is a box, too, where a field lies over it. */
 const BOX = new RegExp(`[☐☒☑□▢❏❑❒${UNREAD}]`);
 

@@ -478,18 +478,66 @@ test('a timetable that is drawn column by column has its lessons in their rows, 
   );
 });
 
+test('a timetable keeps its days where a lesson for half the class has but half a cell', () => {
+  const lesson = (column: number, day: number, ...texts: string[]) =>
+    texts.map((text, line) => at(text, 100 * column, 34 + 42 * day + 12 * line));
+  const lines = [
+    ...['8:00', '9:00', '10:00'].map((text, column) => at(text, 100 * (column + 1), 20)),
+    ...['Mon', 'Tue', 'Wed'].map((text, day) => at(text, 0, 46 + 42 * day)),
+    ...[at('French', 100, 58), ...lesson(3, 1, 'Sport', 'Yard', 'Mr Fox'), ...lesson(2, 0, 'Music', 'Hall', 'Mrs Lee')],
+    ...[...lesson(1, 1, 'Art', 'Room 2', 'Mr Orr'), ...lesson(3, 0, 'Art', 'Room 2', 'Mr Orr')],
+    ...[...lesson(2, 2, 'Sport', 'Yard', 'Mr Fox'), ...lesson(1, 2, 'Music', 'Hall', 'Mrs Lee')],
+  ];
+  const cells = ruledAt(4, [10, 24, 66, 108, 150]).cells.flatMap((cell): RuledTable['cells'] => {
+    const [x0, , x1] = cell.bbox;
+    if (cell.row !== 1) return [{ ...cell, row: cell.row > 1 ? cell.row + 1 : 0 }];
+    if (cell.col !== 1) return [{ ...cell, rowSpan: 2 }];
+    return [
+      { ...cell, bbox: [x0, 24, x1, 45] },
+      { ...cell, row: 2, bbox: [x0, 45, x1, 66] },
+    ];
+  });
+  expect(copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), [{ cells }])).toBe(
+    [
+      '\t8:00\t9:00\t10:00',
+      'Mon\t\tMusic Hall Mrs Lee\tArt Room 2 Mr Orr',
+      '\tFrench',
+      'Tue\tArt Room 2 Mr Orr\t\tSport Yard Mr Fox',
+      'Wed\tMusic Hall Mrs Lee\tSport Yard Mr Fox',
+    ].join('\n'),
+  );
+});
+
+/** A quarter turn to the right: (x, y) comes to (-y, x). */
+function turnedRight(line: TextLine): TextLine {
+  const chars = line.chars.map(({ quad, origin, ...char }): TextLine['chars'][0] => {
+    const corners = [0, 2, 4, 6].flatMap(corner => [-quad[corner + 1]!, quad[corner]!]);
+    return { ...char, origin: [-origin[1], origin[0]], quad: corners as typeof quad };
+  });
+  return { ...line, chars, direction: [0, 1] };
+}
+
+test('days that run down beside the lessons stand before the first of theirs', () => {
+  const lines = [
+    ...['Tue', 'Mon'].map((day, row) => turnedRight(at(day, 42 - 28 * row, -50))),
+    ...['8:00', '9:00', '8:00', '9:00'].map((hour, row) => at(hour, 100, 20 + 14 * row)),
+    ...['Music', 'Art', 'Sport', 'French'].map((lesson, row) => at(lesson, 200, 20 + 14 * row)),
+  ];
+  const cells = ruledAt(3, [10, 24, 38, 52, 66]).cells.flatMap((cell): RuledTable['cells'] => {
+    const [x0, top, x1] = cell.bbox;
+    if (cell.col) return [cell];
+    return cell.row % 2 ? [] : [{ ...cell, rowSpan: 2, bbox: [x0, top, x1, top + 28] }];
+  });
+  expect(copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), [{ cells }])).toBe(
+    'Mon\t8:00\tMusic\n\t9:00\tArt\nTue\t8:00\tSport\n\t9:00\tFrench',
+  );
+});
+
 test('a table that lies on its side has the cells that it would have upright', () => {
   const ruled = ruledAt(2, [10, 36, 50]);
   const upright = [at('Garden', 0, 20), at('bench', 0, 32), at('80', 100, 26), at('Lamp', 0, 46), at('9', 100, 46)];
   const whole = wholeLines(upright.map(line => line.text));
-  // A quarter turn to the right: (x, y) comes to (-y, x).
-  const lines = upright.map((line): TextLine => {
-    const chars = line.chars.map(({ quad, origin, ...char }): TextLine['chars'][0] => {
-      const corners = [0, 2, 4, 6].flatMap(corner => [-quad[corner + 1]!, quad[corner]!]);
-      return { ...char, origin: [-origin[1], origin[0]], quad: corners as typeof quad };
-    });
-    return { ...line, chars, direction: [0, 1] };
-  });
+  const lines = upright.map(turnedRight);
   const cells = ruled.cells.map(({ row, col, bbox: [x0, y0, x1, y1] }): RuledTable['cells'][0] => {
     return { row: col, col: 1 - row, rowSpan: 1, colSpan: 1, bbox: [-y1, x0, -y0, x1] };
   });

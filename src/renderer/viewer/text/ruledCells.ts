@@ -86,10 +86,15 @@ export function ruledTables(lines: Lines, ruled: readonly RuledTable[]): { first
   const tables: ReturnType<typeof ruledTables> = [];
   // A table may stand in the cell of another one, which is then no more than its frame.
   const direction = mainDirection(lines);
-  const found = ruled.map(table => entriesIn(turned(table, direction), lines, direction)).sort((a, b) => a.length - b.length);
-  for (const entries of found) {
+  const found = ruled
+    .map(table => turned(table, direction))
+    .map(table => ({ table, entries: entriesIn(table, lines, direction) }))
+    .sort((a, b) => a.entries.length - b.entries.length);
+  for (const { table, entries } of found) {
+    if (!isTable(entries, lines)) continue;
+    entries.push(...uprightIn(table, entries, lines, direction));
     const own = entries.flatMap(entry => entry.lines);
-    if (!isTable(entries, lines) || own.some(line => taken.has(line))) continue;
+    if (own.some(line => taken.has(line))) continue;
     for (const line of own) taken.add(line);
     tables.push({ first: Math.min(...own), own, table: tableOf(entries, lines) });
   }
@@ -173,6 +178,23 @@ function entriesIn({ cells }: RuledTable, lines: Lines, [dx, dy]: RowPlace['dire
   });
 }
 
+/** What runs up or down in a high cell that holds nothing else, as the days beside a timetable's lessons. */
+function uprightIn({ cells }: RuledTable, entries: Entry[], lines: Lines, [dx, dy]: RowPlace['direction']): Entry[] {
+  const upright = lines.flatMap((line, at) => {
+    if (!line?.words.length || Math.abs(line.direction[0] * dx + line.direction[1] * dy) > 0.001) return [];
+    const turn = line.direction[0] * dy - line.direction[1] * dx;
+    // Where its middle is, along the other lines and across them.
+    return { at, words: line.words, x: turn * line.baseline, y: (-turn * (line.start + line.end)) / 2 };
+  });
+  const free = cells.filter(cell => cell.rowSpan > 1 && !entries.some(entry => entry.cell === cell));
+  return free.flatMap(cell => {
+    const [start, top, end, bottom] = cell.bbox;
+    const own = upright.filter(({ x, y }) => x > start && x < end && y > top && y < bottom);
+    const words = own.flatMap(({ at, words }) => words.map(word => ({ ...word, start, end, line: at, beginsCell: false })));
+    return own.length ? { cell, words, lines: own.map(({ at }) => at) } : [];
+  });
+}
+
 /** Title blocks draw the label of a cell after its value, and a part of a number before it. */
 function asRead({ cell, words, lines: own }: Entry, lines: Lines): Entry {
   const read = own.toSorted((first, second) => {
@@ -247,11 +269,11 @@ function hasColumnOfRows(entries: Entry[], lines: Lines): boolean {
   return holding.some(column => countIn(holding, column) >= SHARE_OF_ROWS * countIn(all, column));
 }
 
-/** Each row beside a high cell has a line of its own in there. */
+/** Each row beside a high cell has a line of its own in there. Cells as high as it are none of these rows. */
 function holdsRows({ cell, lines: own }: Entry, entries: Entry[], lines: Lines): boolean {
-  const rows = rowsOf(
-    entries.filter(other => other.cell !== cell && other.cell.row >= cell.row && other.cell.row < cell.row + cell.rowSpan),
-  );
+  const isWithin = ({ row, rowSpan }: RuledCell) =>
+    row >= cell.row && row < cell.row + cell.rowSpan && (row > cell.row || rowSpan < cell.rowSpan);
+  const rows = rowsOf(entries.filter(other => isWithin(other.cell)));
   const isBeside = (row: Entry[]) =>
     row.some(entry => entry.lines.some(line => own.some(other => isLevel(lines[line]!, lines[other]!))));
   return rows.length > 1 && rows.every(isBeside);

@@ -302,7 +302,12 @@ function artIn(cell: Box, work: OwnWork): WordPicture[] {
   if (!own.some(({ bbox }) => Math.min(width(bbox), height(bbox)) > least * work.body)) return [];
   const grounds = freeFills(work).filter(({ rect }) => holds(cell, rect, 1) && own.some(({ bbox }) => meet(bbox, rect)));
   const region = boxAround([...own, ...grounds.map(({ rect }) => ({ bbox: rect }))]);
-  if (work.paragraphs.some(({ lines }) => lines.some(line => holdsCentre(region, line.bbox)))) return drawingsIn(cell, work);
+  const holdsText = (box: Box) => work.paragraphs.some(({ lines }) => lines.some(line => holdsCentre(box, line.bbox)));
+  if (holdsText(region)) return drawingsIn(cell, work);
+  // The key of a chart may stand beside its curves.
+  const plots = work.outlines.filter(box => holds(expand(cell, -1), box) && holds(box, region, 1));
+  const charts = plots.some(holdsText) ? drawingsIn(cell, work) : [];
+  if (charts.length) return charts;
   take(grounds, work);
   return renderRegion(region, work);
 }
