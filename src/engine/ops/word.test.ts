@@ -3217,10 +3217,15 @@ test('bars that are the letters of a font are a picture, and so are the strokes 
   expect([texts.filter(Boolean), pictures.length, page.ground?.length]).toEqual([['Ticket'], 1, 1]);
 });
 
-test('the letters for sets of numbers are double-struck, as their font has them', async () => {
-  const resources = '/Font<</F1 3 0 R/S<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+MSBM10>>>>';
-  const { texts } = await convert([{ content: `${line('All x of', 72, 700)}BT /S 11 Tf 118 700 Td (R) Tj ET`, resources }]);
-  expect(texts.join(' ').replace(/\s+/g, ' ')).toBe('All x of ℝ');
+test.each([
+  { font: 'MSBM10', why: 'the letters for sets of numbers are double-struck, as their font has them', letter: 'R', sign: 'ℝ' },
+  { font: 'TeX-feymr10', why: 'the euro sign that a file calls an "e"', letter: 'e', sign: '€' },
+])('$why', async ({ font, letter, sign }) => {
+  const resources = `/Font<</F1 3 0 R/S<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+${font}>>>>`;
+  const { page, texts } = await convert([
+    { content: `${line('All x of', 72, 700)}BT /S 11 Tf 118 700 Td (${letter}) Tj ET`, resources },
+  ]);
+  expect([texts.join(' ').replace(/\s+/g, ' '), page.readOtherwise]).toEqual([`All x of ${sign}`, undefined]);
 });
 
 test('a word that is blacked out as high as its font says stands in its line', async () => {

@@ -73,8 +73,8 @@ function rowsOf(line: ReadLetter[]): ReadLetter[][] {
 const standsOn = ({ bbox, size }: ReadLetter, line: WordLine) =>
   overlapX(bbox, line.bbox) > 0 && isNear(middleY(bbox), middleY(line.bbox), (ABOVE * size) / 2);
 
-/** Without accents, which may be signs of their own. The PDF library reads "≅" as it is drawn: as "∼" over "=". */
-const tellingOf = (text: string) => text.normalize('NFKD').replaceAll('≅', '=').match(TELLING) ?? [];
+/** Without accents, which may be signs of their own. The PDF library reads "≅" as it is drawn: as "∼" over "="; and TeX's font calls "€" an "e". */
+const tellingOf = (text: string) => text.normalize('NFKD').replaceAll('≅', '=').replaceAll('€', 'e').match(TELLING) ?? [];
 
 /** In order, and nearly without other signs between. */
 function standsIn(written: string[], line: string[]): boolean {

@@ -71,8 +71,10 @@ const shapesOf = new Map<string, KnownShape[]>();
 const [LARGE_SIGNS, WIDEST_SIGNS] = [/^([A-Z]{6}\+)?CMEX\d/, /^([A-Z]{6}\+)?Yhcmex/];
 /** Of the American Mathematical Society, and others that have nothing else. */
 const DOUBLE_STRUCK = /^([A-Z]{6}\+)?(MSBM|BBM|DSROM|bbold)\d/i;
-/** Those for sets of numbers, which most fonts have. */
+/** Those for sets of numbers, which most fonts have. The file calls the sign for all real numbers an "R". */
 const DOUBLE_STRUCK_LETTERS = new Map(neighbours([...'CℂHℍNℕPℙQℚRℝZℤ']).filter((_, at) => at % 2 === 0));
+/** TeX's font of the euro sign, in several forms, which the file calls an "e". */
+const EUROS = /^([A-Z]{6}\+)?(TeX-)?fey[a-z]+\d/;
 const STROKE = '\u0338';
 /** Codes that only a font for text has one after the other. */
 const WORD = /[a-z]{4}/;
@@ -149,15 +151,15 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   readLargeSigns(ofFont(LARGE_SIGNS), LARGE_TEX_SIGNS);
   readLargeSigns(ofFont(WIDEST_SIGNS), WIDEST_TEX_SIGNS);
   readByShape(pdf, model, runs);
-  readDoubleStruck(ofFont(DOUBLE_STRUCK));
+  readAs(ofFont(DOUBLE_STRUCK), letter => DOUBLE_STRUCK_LETTERS.get(letter) ?? letter);
+  readAs(ofFont(EUROS), () => '€');
   strikeSigns(runs);
   return !isMostlyUnread(runs.map(({ text }) => text).join(''));
 }
 
-/** The file calls the sign for all real numbers an "R". */
-function readDoubleStruck(runs: TextRun[]): void {
+function readAs(runs: TextRun[], signOf: (letter: string) => string): void {
   for (const run of runs) {
-    for (const glyph of run.glyphs) glyph.unicode = DOUBLE_STRUCK_LETTERS.get(glyph.unicode) ?? glyph.unicode;
+    for (const glyph of run.glyphs) glyph.unicode = signOf(glyph.unicode);
     run.text = run.glyphs.map(({ unicode }) => unicode).join('');
   }
 }
