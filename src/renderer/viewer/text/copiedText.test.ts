@@ -242,6 +242,14 @@ test.each([
     text: 'Tea\t$2\nblack or green\nLemon cake\t$4.50\nbaked today',
   },
   {
+    why: 'such a price whose currency is written in letters',
+    lines: [
+      ...[at('Ceai', 0, 20), at('2 lei', 200, 20), at('12 lei', 200, 60)],
+      ...[at('negru sau verde', 0, 32), at('Tort de lămâie', 0, 61), at('copt azi', 0, 74)],
+    ],
+    text: 'Ceai\t2 lei\nnegru sau verde\nTort de lămâie\t12 lei\ncopt azi',
+  },
+  {
     why: 'a stop’s timetable: all hours are drawn first, then the minutes of weekdays, of Sundays, and the figures of a chart',
     lines: [
       ...['7', '8', '9', '10'].map((hour, row) => at(hour, 0, 34 + 14 * row)),
