@@ -43,7 +43,7 @@ const DATE =
 
 /** "15. Mai 1943", "15 de mayo de 1943", "May 15th, 1943", "1943. május 15." */
 const DATE_IN_WORDS =
-  /(?<!\p{N})(?:(?<day>\d{1,2})(?:\p{L}{2}|[.º])?\s+(?:(?:de|of)\s+)?(?<month>\p{L}{3,})\.?,?\s+(?:del?\s+)?(?<year>\d{4})|(?<monthFirst>\p{L}{3,})\.?\s+(?<dayBehind>\d{1,2})(?:\p{L}{2})?,?\s+(?<yearLast>\d{4})|(?<yearFirst>\d{4})\.?\s+(?<monthBehind>\p{L}{3,})\.?\s+(?<dayLast>\d{1,2}))(?!\p{N})/gu;
+  /(?<!\p{N})(?:(?<day>\d{1,2})(?:\p{L}{2}|[.º])?\s+(?:(?:de|of)\s+)?(?<month>\p{L}{3,})\.?,?\s+(?:del?\s+)?(?<year>\d{4})|(?<monthFirst>\p{L}{3,15})\.?\s+(?<dayBehind>\d{1,2})(?:\p{L}{2})?,?\s+(?<yearLast>\d{4})|(?<yearFirst>\d{4})\.?\s+(?<monthBehind>\p{L}{3,})\.?\s+(?<dayLast>\d{1,2}))(?!\p{N})/gu;
 /** Of the spelling dictionaries, and some more. */
 const LANGUAGES_OF_MONTHS = 'en-GB en-US de de-AT fr es it nl pl pt ru tr cs el sv da nb fi sk sl hu ro uk bg'.split(' ');
 

@@ -92,9 +92,9 @@ const FEWEST_PLAIN = 2;
 const FEWEST_UPWARDS = 3;
 
 /** Many currencies are written in letters. */
-const MONEY =
-  '(?:\\p{Sc}|(?<!\\p{L})(?:EUR|USD|GBP|CHF|PLN|CZK|HUF|RON|SEK|NOK|DKK|TRY|Ft|Kč|zł|lei|kr|TL|лв|руб|грн|ден|дин|din)(?!\\p{L}))';
-export const FIGURE = new RegExp(`^(?:[^\\p{L}]|${MONEY})*\\p{N}(?:[^\\p{L}]|${MONEY})*$`, 'u');
+const CURRENCY_NAME =
+  '(?<!\\p{L})(?:EUR|USD|GBP|CHF|PLN|CZK|HUF|RON|SEK|NOK|DKK|TRY|Ft|Kč|zł|lei|kr|TL|лв|руб|грн|ден|дин|din)(?!\\p{L})';
+export const FIGURE = new RegExp(`^(?:[^\\p{L}]|${CURRENCY_NAME})*\\p{N}(?:[^\\p{L}]|${CURRENCY_NAME})*$`, 'u');
 /** Accountants set it at the cell's left edge. */
 const CURRENCY = /^\p{Sc}$/u;
 const AFTER_FIGURE = /^[%)]+$/;
@@ -105,7 +105,7 @@ const NEAR_MINUS = 0.5;
 const ENDS_CLAUSE = /\p{L}["'”’)]*[.,:;!?]["'”’)]*$/u;
 const ENDS_IN_COLON = /:\s*$/;
 /** In money. */
-export const AMOUNT = new RegExp(`^[^\\p{L}]*(?:${MONEY}|\\d[.,]\\d\\d\\b)[^\\p{L}]*$`, 'u');
+export const AMOUNT = new RegExp(`^[^\\p{L}]*(?:\\p{Sc}|${CURRENCY_NAME}|\\d[.,]\\d\\d\\b)[^\\p{L}]*$`, 'u');
 const MARKER = /^([^\p{L}\p{N}]+|\(?([\p{L}\p{N}]{1,4}[.)])+\p{N}*)$/u;
 
 /** Whether the blanks before each word of a line set it apart. Amid a text, people type a second one by a slip. */

@@ -242,6 +242,11 @@ test.each([
     text: 'Tea\t$2\nblack or green\nLemon cake\t$4.50\nbaked today',
   },
   {
+    why: 'a row of currency signs, which is soon told from a figure',
+    lines: [at(`1 ${'$'.repeat(60)} each`, 0, 20), at('Tea', 0, 34)],
+    text: `1 ${'$'.repeat(60)} each\nTea`,
+  },
+  {
     why: 'such a price whose currency is written in letters',
     lines: [
       ...[at('Ceai', 0, 20), at('2 lei', 200, 20), at('12 lei', 200, 60)],
