@@ -60,7 +60,11 @@ export function readDrawnStyles(pdf: PDFDocument, model: PageModel): void {
   }
   // Some libraries name all fonts of a family alike.
   const alike = groupBy(model.fonts.values(), ({ baseName }) => baseName).filter(({ length }) => length > 1);
-  for (const font of alike.flat()) model.fonts.set(font.key, { ...font, ...styleInProgram(pdf, font) });
+  for (const font of alike.flat()) {
+    const inProgram = styleInProgram(pdf, font);
+    const [bold, italic] = [font.bold || !!inProgram?.bold, font.italic || !!inProgram?.italic];
+    model.fonts.set(font.key, { ...font, bold, italic });
+  }
 }
 
 const stated = new WeakMap<FontInfo, ProgramStyle | undefined>();
