@@ -422,8 +422,13 @@ function wordsOf(place: RowPlace, line: number, blanks: Blanks): PlacedWord[] {
 function segmentsOf(words: PlacedWord[]): Segment[] {
   const isFigure = (at: number) => FIGURE.test(words[at]?.text ?? '');
   const sign = words.findIndex(({ text }, at) => CURRENCY.test(text) && (isFigure(at - 1) || isFigure(at + 1)));
+  // The dots that lead from a label to its amount are the label's, however far apart they stand.
+  const isLeader = (at: number) =>
+    isDots(words[at]) && (words[at]!.text.length > 1 || isDots(words[at - 1]) || isDots(words[at + 1]));
   const areBefore = isFigure(sign + 1) && (!isFigure(sign - 1) || words[sign]!.beginsCell);
   const beginsCell = ({ text, beginsCell: isApart }: PlacedWord, at: number) => {
+    if (isLeader(at)) return false;
+    if (isLeader(at - 1) && isFigure(at)) return true;
     if (!isFigure(at - 1)) return isApart && !(areBefore && isFigure(at) && CURRENCY.test(words[at - 1]!.text));
     return CURRENCY.test(text) ? areBefore : isApart && !AFTER_FIGURE.test(text);
   };
@@ -435,6 +440,7 @@ function segmentsOf(words: PlacedWord[]): Segment[] {
   return segments.map(segmentOf).sort((a, b) => a.start - b.start);
 }
 
+const isDots = (word: Word | undefined) => word !== undefined && /^[.…]+$/.test(word.text);
 const segmentOf = (words: PlacedWord[]): Segment => ({ ...spanAround(words), words });
 const textOf = ({ words }: Segment) => words.map(({ text }) => text).join(' ');
 

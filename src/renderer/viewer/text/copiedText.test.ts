@@ -328,6 +328,30 @@ test.each([
     text: 'Sales\t$ 1,204\t$ 998\nCost\t(702)\t(601)',
   },
   {
+    why: 'the dots that lead to a figure, close or far apart',
+    lines: [
+      ...[at('Tea .......... 2.50', 0, 20), at('Juice ........ 3.10', 0, 34)],
+      ...[at('Add lines 1 and 2', 0, 60), at('.', 114, 60), at('.', 126, 60), at('.', 138, 60), at('3', 150, 60)],
+      ...[at('Amount from line 9', 0, 74), at('.', 126, 74), at('.', 138, 74), at('4', 150, 74)],
+    ],
+    text: 'Tea ..........\t2.50\nJuice ........\t3.10\nAdd lines 1 and 2 . . .\t3\nAmount from line 9 . .\t4',
+  },
+  {
+    why: 'amounts under each other, though text parts them: the table with fewer columns has empty ones',
+    lines: [
+      ...[at('Item', 0, 20), at('Number', 100, 20), at('Price', 200, 20)],
+      ...[at('Bench', 0, 34), at('2', 100, 34), at('80.00', 200, 34)],
+      ...[at('Lamp', 0, 48), at('1', 100, 48), at('9.00', 200, 48)],
+      ...[
+        at('We thank you for this order, which we send to your', 0, 80),
+        at('house within a week, and ask you to pay as follows.', 0, 92),
+      ],
+      ...[at('To pay now', 0, 120), at('40.00', 200, 120), at('Later', 0, 134), at('49.00', 200, 134)],
+      ...[at('Sent to', 30, 220), at('Miller', 130, 220), at('Bill to', 30, 234), at('Orr', 130, 234)],
+    ],
+    text: 'Item\tNumber\tPrice\nBench\t2\t80.00\nLamp\t1\t9.00\nWe thank you for this order, which we send to your\nhouse within a week, and ask you to pay as follows.\nTo pay now\t\t40.00\nLater\t\t49.00\nSent to\tMiller\nBill to\tOrr',
+  },
+  {
     why: 'a list',
     lines: [at('1._Measure the rooms', 0, 20), at('2._Send the drawings', 0, 34), at('back in time', 18, 48)],
     text: '1. Measure the rooms\n2. Send the drawings\nback in time',
