@@ -424,7 +424,7 @@ function segmentsOf(words: PlacedWord[]): Segment[] {
   const sign = words.findIndex(({ text }, at) => CURRENCY.test(text) && (isFigure(at - 1) || isFigure(at + 1)));
   // The dots that lead from a label to its amount are the label's, however far apart they stand.
   const isLeader = (at: number) =>
-    isDots(words[at]) && (words[at]!.text.length > 1 || isDots(words[at - 1]) || isDots(words[at + 1]));
+    isDots(words[at]) && (words[at]!.text.length > 3 || isDots(words[at - 1]) || isDots(words[at + 1]));
   const areBefore = isFigure(sign + 1) && (!isFigure(sign - 1) || words[sign]!.beginsCell);
   const beginsCell = ({ text, beginsCell: isApart }: PlacedWord, at: number) => {
     if (isLeader(at)) return false;

@@ -545,6 +545,33 @@ test('a timetable keeps its days where a lesson for half the class has but half 
   );
 });
 
+test('a timetable has a row for each hour, though lines are drawn only between its columns and around its breaks', () => {
+  const hours = ['7:00_-_7:10', '7:10_-_7:30', '7:30_-_8:30', '8:30_-_9:30', '9:30_-_9:40'];
+  const lines = [
+    ...[at('Time', 0, 20), at('Class A', 100, 20), at('Class B', 200, 20)],
+    ...hours.map((hour, row) => at(hour, 0, 34 + 14 * row, 8.9)),
+    ...[at('Assembly', 100, 34), at('Break', 100, 90)],
+    ...['Music', 'Art', 'Sport'].map((lesson, row) => at(lesson, 100, 48 + 14 * row)),
+    ...['Art', 'French', 'Music'].map((lesson, row) => at(lesson, 200, 48 + 14 * row)),
+  ];
+  const cells = ruledAt(3, [10, 24, 38, 80, 94]).cells.flatMap((cell): RuledTable['cells'] => {
+    const [x0, top, , bottom] = cell.bbox;
+    if (cell.row && !cell.col) return cell.row === 1 ? [{ ...cell, rowSpan: 3, bbox: [x0, top, 98, 94] }] : [];
+    if (cell.row !== 1 && cell.row !== 3) return [cell];
+    return cell.col === 1 ? [{ ...cell, colSpan: 2, bbox: [x0, top, 298, bottom] }] : [];
+  });
+  expect(copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), [{ cells }])).toBe(
+    [
+      'Time\tClass A\tClass B',
+      '7:00 - 7:10\tAssembly',
+      '7:10 - 7:30\tMusic\tArt',
+      '7:30 - 8:30\tArt\tFrench',
+      '8:30 - 9:30\tSport\tMusic',
+      '9:30 - 9:40\tBreak',
+    ].join('\n'),
+  );
+});
+
 /** A quarter turn to the right: (x, y) comes to (-y, x). */
 function turnedRight(line: TextLine): TextLine {
   const chars = line.chars.map(({ quad, origin, ...char }): TextLine['chars'][0] => {
