@@ -29,6 +29,13 @@ function stepped(text: string, baseline: number, step: number): TextLine {
   );
   return { ...line, chars };
 }
+/** Read as one line, with one blank between them. */
+function joined(...parts: TextLine[]): TextLine {
+  const [first, ...others] = parts;
+  const blank = { ...first!.chars[0]!, c: ' ', isUndrawn: true as const };
+  const chars = others.flatMap(({ chars }) => [blank, ...chars]);
+  return { ...first!, text: parts.map(({ text }) => text).join(' '), chars: [...first!.chars, ...chars] };
+}
 const numbered = (lines: string[]) =>
   lines.flatMap((line, row) => [at(line, 40, 20 + 24 * row), at(String(row + 7), row < 3 ? 6 : 0, 20 + 24 * row)]);
 
@@ -326,6 +333,19 @@ test.each([
       ...[at('Cost', 0, 34), at('(702', 96, 34), at(')', 120, 34), at('(601', 176, 34), at(')', 200, 34)],
     ],
     text: 'Sales\t$ 1,204\t$ 998\nCost\t(702)\t(601)',
+  },
+  {
+    why: 'a price or an answer far behind what it is for, with one blank between them, or behind a question or a colon',
+    lines: [
+      ...[joined(at('Lemon cake', 0, 20), at('4.50', 200, 20)), at('It is baked here each day, and served with cream,', 0, 32)],
+      at('which comes from the farm beside our house.', 0, 44),
+      ...[joined(at('Apple pie', 0, 80), at('5.20', 200, 80)), at('We bake it on Sundays only, from apples of our own.', 0, 92)],
+      ...[
+        joined(at('Any pain?', 0, 180), at('Yes', 150, 180), at('No', 200, 180)),
+        joined(at('In your back:', 0, 194), at('Yes', 150, 194), at('No', 200, 194)),
+      ],
+    ],
+    text: 'Lemon cake\t4.50\nIt is baked here each day, and served with cream,\nwhich comes from the farm beside our house.\nApple pie\t5.20\nWe bake it on Sundays only, from apples of our own.\nAny pain?\tYes\tNo\nIn your back:\tYes\tNo',
   },
   {
     why: 'the dots that lead to a figure, close or far apart',
