@@ -3,7 +3,7 @@ import type { IParagraphOptions, Paragraph } from 'docx';
 import { clamp } from '../../../shared/clamp';
 import type { Border, Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { boxAround, middleX, overlapY, width, type Boxed } from '../../base/boxes';
-import { isNear, largest } from '../../base/numbers';
+import { isNear, largest, smallest } from '../../base/numbers';
 import { endOf, startAligned, startOf } from '../layout/paragraphs/lineMeasures';
 import { extent, withMarkerAsText } from '../measures/blocks';
 import { flatPictureLine, HAIRLINE, holdsPicture, lineFactor, lineStep } from './heights';
@@ -65,15 +65,26 @@ export function sideNote(writer: Writer, source: WordParagraph): Paragraph {
   };
   if (note.rule) return new writer.docx.Paragraph({ frame, ...lineBelow(note.rule), spacing: hairline(0), run: TINY_MARK });
   const room = width(note.bbox) + 2;
+  const { start, shift } = indentsOfNote(note);
   return new writer.docx.Paragraph({
-    children: inlines(writer, note, { first: room, later: room, right: note.bbox[0] + room }),
+    children: inlines(writer, note, { first: room - start - shift, later: room - start, right: note.bbox[0] + room }),
     frame,
     alignment: ALIGNMENTS[note.align],
+    ...((start > 0 || shift > 0) && { indent: indentOptions({ start, shift, end: 0 }, note.rtl) }),
     tabStops: tabStopsOf(note, note.bbox[0]),
     spacing: spacingOf(note, 0),
     run: markLook(note),
     ...(note.rtl && { bidirectional: true }),
   });
+}
+
+/** Its first line may stand further in than the others, or further out. */
+function indentsOfNote({ lines, rtl, align, bbox }: WordParagraph): Omit<Indents, 'end'> {
+  const [first, ...later] = lines.map(line => startOf(line, rtl) - startOf({ bbox }, rtl));
+  const isEven = align === 'justified' || align === startAligned(rtl);
+  if (!isEven || !later.length) return { start: 0, shift: 0 };
+  const start = smallest(later);
+  return { start, shift: first! - start };
 }
 
 /** Where lines stand further apart than their font has them, the rest of the room lies below each. */
