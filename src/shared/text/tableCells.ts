@@ -73,6 +73,8 @@ const SAME_AMOUNT = 0.6;
 const STEP = 0.45;
 /** A table's next row, however high its cells are, and not the next table. */
 const FARTHEST_ROW = 4;
+/** No blank between words is as wide. */
+const FAR = 2;
 /** By so much a gap between cells is wider than a blank. After a comma or a full stop, TeX leaves such a gap too. */
 const WIDER = 0.18;
 /** Where nothing tells how wide blanks are. */
@@ -413,7 +415,8 @@ function wordsOf(place: RowPlace, line: number, blanks: Blanks): PlacedWord[] {
     return {
       ...word,
       line: word.line ?? line,
-      beginsCell: !at || (isApart && !isMinus && !isMixed(place) && !ENDS_CLAUSE.test(words[at - 1]!.text)),
+      beginsCell:
+        !at || (isApart && !isMinus && !isMixed(place) && (gaps[at - 1]! > FAR || !ENDS_CLAUSE.test(words[at - 1]!.text))),
     };
   });
 }
@@ -422,8 +425,13 @@ function wordsOf(place: RowPlace, line: number, blanks: Blanks): PlacedWord[] {
 function segmentsOf(words: PlacedWord[]): Segment[] {
   const isFigure = (at: number) => FIGURE.test(words[at]?.text ?? '');
   const sign = words.findIndex(({ text }, at) => CURRENCY.test(text) && (isFigure(at - 1) || isFigure(at + 1)));
+  // The dots that lead from a label to its amount are the label's, however far apart they stand.
+  const isLeader = (at: number) =>
+    isDots(words[at]) && (words[at]!.text.length > 3 || isDots(words[at - 1]) || isDots(words[at + 1]));
   const areBefore = isFigure(sign + 1) && (!isFigure(sign - 1) || words[sign]!.beginsCell);
   const beginsCell = ({ text, beginsCell: isApart }: PlacedWord, at: number) => {
+    if (isLeader(at)) return false;
+    if (isLeader(at - 1) && isFigure(at)) return true;
     if (!isFigure(at - 1)) return isApart && !(areBefore && isFigure(at) && CURRENCY.test(words[at - 1]!.text));
     return CURRENCY.test(text) ? areBefore : isApart && !AFTER_FIGURE.test(text);
   };
@@ -435,12 +443,19 @@ function segmentsOf(words: PlacedWord[]): Segment[] {
   return segments.map(segmentOf).sort((a, b) => a.start - b.start);
 }
 
+const isDots = (word: Word | undefined) => word !== undefined && /^[.…]+$/.test(word.text);
 const segmentOf = (words: PlacedWord[]): Segment => ({ ...spanAround(words), words });
 const textOf = ({ words }: Segment) => words.map(({ text }) => text).join(' ');
 
 function withWholeLines({ segments, line }: Row): Row {
   const words = segments.flatMap(segment => segment.words).sort((a, b) => a.line - b.line || a.from - b.from);
-  return { line, segments: segmentsOf(words.map((word, at) => ({ ...word, beginsCell: word.line !== words[at - 1]?.line }))) };
+  // An amount stands at the end of its line, far behind what it is for.
+  const isAmount = (at: number) =>
+    widthOf(gapBetween(words[at - 1]!, words[at]!)) > FAR * line.size && AMOUNT.test(textOf(segmentOf(words.slice(at))));
+  return {
+    line,
+    segments: segmentsOf(words.map((word, at) => ({ ...word, beginsCell: word.line !== words[at - 1]?.line || isAmount(at) }))),
+  };
 }
 
 // Tables

@@ -29,6 +29,13 @@ function stepped(text: string, baseline: number, step: number): TextLine {
   );
   return { ...line, chars };
 }
+/** Read as one line, with one blank between them. */
+function joined(...parts: TextLine[]): TextLine {
+  const [first, ...others] = parts;
+  const blank = { ...first!.chars[0]!, c: ' ', isUndrawn: true as const };
+  const chars = others.flatMap(({ chars }) => [blank, ...chars]);
+  return { ...first!, text: parts.map(({ text }) => text).join(' '), chars: [...first!.chars, ...chars] };
+}
 const numbered = (lines: string[]) =>
   lines.flatMap((line, row) => [at(line, 40, 20 + 24 * row), at(String(row + 7), row < 3 ? 6 : 0, 20 + 24 * row)]);
 
@@ -328,6 +335,43 @@ test.each([
     text: 'Sales\t$ 1,204\t$ 998\nCost\t(702)\t(601)',
   },
   {
+    why: 'a price or an answer far behind what it is for, with one blank between them, or behind a question or a colon',
+    lines: [
+      ...[joined(at('Lemon cake', 0, 20), at('4.50', 200, 20)), at('It is baked here each day, and served with cream,', 0, 32)],
+      at('which comes from the farm beside our house.', 0, 44),
+      ...[joined(at('Apple pie', 0, 80), at('5.20', 200, 80)), at('We bake it on Sundays only, from apples of our own.', 0, 92)],
+      ...[
+        joined(at('Any pain?', 0, 180), at('Yes', 150, 180), at('No', 200, 180)),
+        joined(at('In your back:', 0, 194), at('Yes', 150, 194), at('No', 200, 194)),
+      ],
+    ],
+    text: 'Lemon cake\t4.50\nIt is baked here each day, and served with cream,\nwhich comes from the farm beside our house.\nApple pie\t5.20\nWe bake it on Sundays only, from apples of our own.\nAny pain?\tYes\tNo\nIn your back:\tYes\tNo',
+  },
+  {
+    why: 'the dots that lead to a figure, close or far apart',
+    lines: [
+      ...[at('Tea .......... 2.50', 0, 20), at('Juice ........ 3.10', 0, 34)],
+      ...[at('Add lines 1 and 2', 0, 60), at('.', 114, 60), at('.', 126, 60), at('.', 138, 60), at('3', 150, 60)],
+      ...[at('Amount from line 9', 0, 74), at('.', 126, 74), at('.', 138, 74), at('4', 150, 74)],
+    ],
+    text: 'Tea ..........\t2.50\nJuice ........\t3.10\nAdd lines 1 and 2 . . .\t3\nAmount from line 9 . .\t4',
+  },
+  {
+    why: 'amounts under each other, though text parts them: the table with fewer columns has empty ones',
+    lines: [
+      ...[at('Item', 0, 20), at('Number', 100, 20), at('Price', 200, 20)],
+      ...[at('Bench', 0, 34), at('2', 100, 34), at('80.00', 200, 34)],
+      ...[at('Lamp', 0, 48), at('1', 100, 48), at('9.00', 200, 48)],
+      ...[
+        at('We thank you for this order, which we send to your', 0, 80),
+        at('house within a week, and ask you to pay as follows.', 0, 92),
+      ],
+      ...[at('To pay now', 0, 120), at('40.00', 200, 120), at('Later', 0, 134), at('49.00', 200, 134)],
+      ...[at('Sent to', 30, 220), at('Miller', 130, 220), at('Bill to', 30, 234), at('Orr', 130, 234)],
+    ],
+    text: 'Item\tNumber\tPrice\nBench\t2\t80.00\nLamp\t1\t9.00\nWe thank you for this order, which we send to your\nhouse within a week, and ask you to pay as follows.\nTo pay now\t\t40.00\nLater\t\t49.00\nSent to\tMiller\nBill to\tOrr',
+  },
+  {
     why: 'a list',
     lines: [at('1._Measure the rooms', 0, 20), at('2._Send the drawings', 0, 34), at('back in time', 18, 48)],
     text: '1. Measure the rooms\n2. Send the drawings\nback in time',
@@ -517,6 +561,33 @@ test('a timetable keeps its days where a lesson for half the class has but half 
       '\tFrench',
       'Tue\tArt Room 2 Mr Orr\t\tSport Yard Mr Fox',
       'Wed\tMusic Hall Mrs Lee\tSport Yard Mr Fox',
+    ].join('\n'),
+  );
+});
+
+test('a timetable has a row for each hour, though lines are drawn only between its columns and around its breaks', () => {
+  const hours = ['7:00_-_7:10', '7:10_-_7:30', '7:30_-_8:30', '8:30_-_9:30', '9:30_-_9:40'];
+  const lines = [
+    ...[at('Time', 0, 20), at('Class A', 100, 20), at('Class B', 200, 20)],
+    ...hours.map((hour, row) => at(hour, 0, 34 + 14 * row, 8.9)),
+    ...[at('Assembly', 100, 34), at('Break', 100, 90)],
+    ...['Music', 'Art', 'Sport'].map((lesson, row) => at(lesson, 100, 48 + 14 * row)),
+    ...['Art', 'French', 'Music'].map((lesson, row) => at(lesson, 200, 48 + 14 * row)),
+  ];
+  const cells = ruledAt(3, [10, 24, 38, 80, 94]).cells.flatMap((cell): RuledTable['cells'] => {
+    const [x0, top, , bottom] = cell.bbox;
+    if (cell.row && !cell.col) return cell.row === 1 ? [{ ...cell, rowSpan: 3, bbox: [x0, top, 98, 94] }] : [];
+    if (cell.row !== 1 && cell.row !== 3) return [cell];
+    return cell.col === 1 ? [{ ...cell, colSpan: 2, bbox: [x0, top, 298, bottom] }] : [];
+  });
+  expect(copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), [{ cells }])).toBe(
+    [
+      'Time\tClass A\tClass B',
+      '7:00 - 7:10\tAssembly',
+      '7:10 - 7:30\tMusic\tArt',
+      '7:30 - 8:30\tArt\tFrench',
+      '8:30 - 9:30\tSport\tMusic',
+      '9:30 - 9:40\tBreak',
     ].join('\n'),
   );
 });

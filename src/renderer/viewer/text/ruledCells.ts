@@ -47,6 +47,9 @@ const LINES_OF_ROWS = 3;
 const SHARE_OF_FULL = 1 / 3;
 /** In a timetable, many rows have such cells, none with an amount in each line. */
 const ROWS_OF_LESSONS = 3;
+const FEWEST_HOURS = 4;
+/** Of the lines beside a list of figures. */
+const MOSTLY = 0.8;
 const HOUR = /^\d{1,2}[:.]\d\d/;
 /** Of the cells in a column. In a timetable, the lines of a double lesson may happen to stand level with the lessons beside it. */
 const SHARE_OF_ROWS = 1 / 4;
@@ -65,15 +68,14 @@ const textOf = ({ words }: Entry) => words.map(({ text }) => text).join(' ');
 export function tablesToCopy(lines: Lines, ruled: readonly RuledTable[]): CopiedTable[] {
   const tables = ruledTables(lines, ruled);
   const taken = new Set(tables.flatMap(({ own }) => own));
-  const tablesAmong = tablesWithEntries(lines);
-  const textBetween = (from: number, to = lines.length) => {
-    const own = lines.map((line, at) => (at >= from && at < to && !taken.has(at) ? line : undefined));
-    return tablesAmong(own).map(table => (table.hasColumns ? withWholeEntries(table, lines) : table));
-  };
-  return [
-    ...textBetween(0, tables[0]?.first),
-    ...tables.flatMap(({ first, table }, at) => [table, ...textBetween(first, tables[at + 1]?.first)]),
-  ];
+  const others = tablesWithEntries(lines)(lines.map((line, at) => (taken.has(at) ? undefined : line)));
+  const copied: CopiedTable[] = others.map(table => (table.hasColumns ? withWholeEntries(table, lines) : table));
+  for (const { first, table } of tables) {
+    const isLater = ({ rows }: CopiedTable) => rows.flat().every(({ words }) => words.every(({ line }) => line > first));
+    const next = copied.findIndex(isLater);
+    copied.splice(next < 0 ? copied.length : next, 0, table);
+  }
+  return copied;
 }
 
 /** Whose cells a drag takes. Among the thousand labels of a map, to find those that aren't drawn takes a second. */
@@ -88,7 +90,7 @@ export function ruledTables(lines: Lines, ruled: readonly RuledTable[]): { first
   const direction = mainDirection(lines);
   const found = ruled
     .map(table => turned(table, direction))
-    .map(table => ({ table, entries: entriesIn(table, lines, direction) }))
+    .map(table => ({ table, entries: withUnruledRows(entriesIn(table, lines, direction), lines) }))
     .sort((a, b) => a.entries.length - b.entries.length);
   for (const { table, entries } of found) {
     if (!isTable(entries, lines)) continue;
@@ -250,8 +252,11 @@ function runOnWithin(entries: Entry[], lines: Lines): boolean {
 
 const isText = ({ words, lines }: Entry) => lines.length >= LINES_OF_TEXT && words.length >= WORDS_OF_TEXT * lines.length;
 
-function isOfFigures({ words, lines }: Entry): boolean {
-  const texts = lines.map(at => words.flatMap(({ line, text }) => (line === at ? text : [])).join(' '));
+const textsIn = ({ words, lines }: Entry) =>
+  lines.map(at => words.flatMap(({ line, text }) => (line === at ? text : [])).join(' '));
+
+function isOfFigures(entry: Entry): boolean {
+  const texts = textsIn(entry);
   return texts.every(text => FIGURE.test(text)) && !texts.some(text => HOUR.test(text));
 }
 
@@ -277,6 +282,41 @@ function holdsRows({ cell, lines: own }: Entry, entries: Entry[], lines: Lines):
   const isBeside = (row: Entry[]) =>
     row.some(entry => entry.lines.some(line => own.some(other => isLevel(lines[line]!, lines[other]!))));
   return rows.length > 1 && rows.every(isBeside);
+}
+
+/** Nor each row: figures below each other in one cell are of as many rows, if what stands beside them is level with them. */
+function withUnruledRows(entries: Entry[], lines: Lines): Entry[] {
+  const figures = entries.filter(entry => isColumnOfFigures(entry, entries, lines)).flatMap(entry => entry.lines);
+  if (!figures.length) return entries;
+  const middleOf = (line: number) => lines[line]!.baseline - MIDDLE * lines[line]!.size;
+  const tops = [...entries.map(({ cell }) => cell.bbox[1]), ...figures.map(line => lines[line]!.baseline - lines[line]!.size)];
+  const edges = [...new Set(tops)];
+  const rowAt = (y: number) => edges.filter(edge => edge <= y).length;
+  return entries.flatMap(({ cell, words, lines: own }): Entry[] => {
+    const isCut = own.some(line => figures.some(figure => isLevel(lines[line]!, lines[figure]!)));
+    // One name may stand beside the middle of its rows.
+    const [, top, , bottom] = cell.bbox;
+    const beside = figures.map(middleOf).filter(y => y > top && y < bottom);
+    const first = rowAt(beside.length ? Math.min(...beside) : top);
+    const rowOf = (line: number) => (isCut ? rowAt(middleOf(line)) : first);
+    return [...new Set(own.map(rowOf))].map(row => {
+      const part = own.filter(line => rowOf(line) === row);
+      return { cell: { ...cell, row, rowSpan: 1 }, words: words.filter(({ line }) => part.includes(line)), lines: part };
+    });
+  });
+}
+
+/** Each of which has a name level with it. People's shifts, and a lesson's beginning and end, are fewer. */
+function isColumnOfFigures(entry: Entry, entries: Entry[], lines: Lines): boolean {
+  const texts = textsIn(entry);
+  const fewest = texts.some(text => HOUR.test(text)) ? FEWEST_HOURS : 2;
+  if (texts.length < fewest || !texts.every(text => FIGURE.test(text))) return false;
+  const [first, last] = [lines[entry.lines[0]!]!, lines[entry.lines.at(-1)!]!];
+  const others = entries.filter(({ cell }) => cell.col !== entry.cell.col).flatMap(other => other.lines.map(at => lines[at]!));
+  const beside = others.filter(({ baseline }) => baseline > first.baseline - first.size && baseline < last.baseline + last.size);
+  const level = beside.filter(line => entry.lines.some(own => isLevel(line, lines[own]!)));
+  const named = entry.lines.filter(own => level.some(line => /\p{L}{2}/u.test(line.text) && isLevel(line, lines[own]!)));
+  return level.length >= MOSTLY * beside.length && named.length >= MOSTLY * texts.length;
 }
 
 /** Not each column may be ruled: what stands level in several cells of one, with room between that no entry crosses, is of two. */
