@@ -348,6 +348,22 @@ test.each([
     text: 'Lemon cake\t4.50\nIt is baked here each day, and served with cream,\nwhich comes from the farm beside our house.\nApple pie\t5.20\nWe bake it on Sundays only, from apples of our own.\nAny pain?\tYes\tNo\nIn your back:\tYes\tNo',
   },
   {
+    why: 'heads of two lines, each drawn before the next',
+    lines: [
+      ...[
+        at('Not', 100, 0),
+        at('at all', 100, 12),
+        at('A little', 160, 0),
+        at('bit', 160, 12),
+        at('Very', 220, 0),
+        at('much', 220, 12),
+      ],
+      ...[at('I feel ill', 0, 30), at('0', 110, 30), at('1', 170, 30), at('2', 230, 30)],
+      ...[at('I have pain', 0, 44), at('0', 110, 44), at('1', 170, 44), at('2', 230, 44)],
+    ],
+    text: '\tNot\tA little\tVery\n\tat all\tbit\tmuch\nI feel ill\t0\t1\t2\nI have pain\t0\t1\t2',
+  },
+  {
     why: 'the dots that lead to a figure, close or far apart',
     lines: [
       ...[at('Tea .......... 2.50', 0, 20), at('Juice ........ 3.10', 0, 34)],
