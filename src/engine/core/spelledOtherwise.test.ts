@@ -61,6 +61,13 @@ test.each([
   { text: 'she’ll, l’une', query: 'shell', found: [] },
   { text: 'Marie d’Évry', query: 'evry', wholeWord: true, found: ['Évry'] },
   { text: 'ROSSI MARIO; Müller, Erika; MUELLER/ERIKA MRS', query: 'erika müller', found: ['Müller, Erika', 'MUELLER/ERIKA'] },
+  {
+    text: 'Erika M. Müller; ERIKA K M. MUELLER; Erika M. Müllers',
+    query: 'erika müller',
+    found: ['Erika M. Müller', 'ERIKA K M. MUELLER'],
+  },
+  { text: 'Jan P. van der Berg, Jan van der Berg', query: 'Jan van der Berg', found: ['Jan P. van der Berg'] },
+  { text: 'Hanna E. Müller; Erika M. Maier und Müller', query: 'Erika Müller', found: [] },
   { text: 'Juan Arbeláez Castro', query: 'Arbelaez Castro, Juan', found: ['Juan Arbeláez Castro'] },
   { text: 'Anna Rossi, Mario Bianchi', query: 'Mario Rossi', found: [] },
   { text: 'Anna Rossi\nMario Bianchi', query: 'Mario Rossi', found: [] },

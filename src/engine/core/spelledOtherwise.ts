@@ -35,6 +35,8 @@ const PARTS_OF_NAME = /^\p{Lu}\S*(?:\s+\p{Lu}\S*)+$/u;
 const NAME = /^[\p{L}\p{M}.'\u2019-]+$/u;
 const [MOST_NAMES, LONGEST_NAME] = [4, 30];
 const BETWEEN_NAMES = /^[,/]$/;
+/** The "M." of "Erika M. Müller", with the blank behind it. */
+const MIDDLE_INITIALS = /(?<=\p{L}{2}\s+)(?:\p{Lu}(?:\.\s*|\s+))+(?=(?:\p{Ll}+\s+){0,2}\p{Lu}[\p{L}'’])/gu;
 /** So a sum may be shorter. */
 const IN_THOUSANDS = /^(?:\d{4,}|\d{1,3}(?:[\s.,'’]\d{3})+)$/u;
 /** "28.2.2022", "28/02/22", "2022-02-28", "2022年2月28日". */
@@ -51,12 +53,29 @@ const LANGUAGES_OF_MONTHS = 'en-GB en-US de de-AT fr es it nl pl pt ru tr cs el 
 export function findOtherwise(letters: Letter[], query: string, options: FindOptions, found: Match[]): Match[] {
   const bones = skeletonOf(letters);
   const others = sameDates(letters, query).filter(date => !overlaps(date, found));
-  for (const match of [...findAlike(letters, bones, query, options, found), ...findSwapped(letters, bones, query, options)])
+  const alike = findAlike(letters, bones, query, options, found);
+  for (const match of [...alike, ...findSwapped(letters, bones, query, options), ...findWithInitials(letters, query, options)])
     if (!overlaps(match, found) && !overlaps(match, others)) others.push(match);
   return others.sort((a, b) => a.first - b.first);
 }
 
 const overlaps = ({ first, last }: Match, others: Match[]) => others.some(other => other.first <= last && first <= other.last);
+
+/** "Erika M. Müller", for who has typed "Erika Müller". */
+function findWithInitials(letters: Letter[], query: string, options: FindOptions): Match[] {
+  const names = query.trim().split(/\s+/);
+  if (names.length < 2 || !names.every(name => NAME.test(name))) return [];
+  const initials = Array.from(inOneText(letters).matchAll(MIDDLE_INITIALS), ({ index, 0: piece }) => ({
+    first: index,
+    last: index + piece.length - 1,
+  }));
+  if (!initials.length) return [];
+  const page = [...letters];
+  for (const { first, last } of initials) for (let at = first; at <= last; at++) page[at] = { ...letters[at]!, c: '' };
+  return findAlike(page, skeletonOf(page), query, { ...options, wholeWord: true }, []).filter(
+    match => overlaps(match, initials) && /^\p{Lu}/u.test(letters[match.first]!.c),
+  );
+}
 
 /** Payslips, lists and tickets have the surname first: "ROSSI MARIO", "Müller, Erika", "MUELLER/ERIKA". */
 function findSwapped(letters: Letter[], bones: string, query: string, options: FindOptions): Match[] {
@@ -153,10 +172,12 @@ function sameDates(letters: Letter[], query: string): Match[] {
   return datesIn(letters).filter(({ day, year }) => day === date.day && isSameYear(year));
 }
 
+/** With one unit for each letter, also for those that are written with several: none of them is a figure or a plain letter. */
+const inOneText = (letters: Letter[]) => letters.map(({ c }) => (c.length === 1 ? c : '\ufffd')).join('');
+
 /** American ones in figures have the month first. */
 function datesIn(letters: Letter[]): (Match & { day: string; year: string })[] {
-  // Of a letter that is written with several signs, the first will do: no figure is.
-  const text = letters.map(({ c }) => (c.length === 1 ? c : '\ufffd')).join('');
+  const text = inOneText(letters);
   const inWords = [...text.matchAll(DATE_IN_WORDS)].flatMap(({ index, 0: piece, groups }) => {
     const { day, dayBehind, dayLast, month, monthFirst, monthBehind, year, yearLast, yearFirst } = groups!;
     const number = monthNumber((month ?? monthFirst ?? monthBehind)!);

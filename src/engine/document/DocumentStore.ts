@@ -101,6 +101,11 @@ export class DocumentStore implements EngineContext {
     return record.readings.obtain(record.pdf, this.idOfPage(record, index), index, reading);
   }
 
+  knownReading<Value>(docId: string, index: number, reading: Reading<Value>): Value | undefined {
+    const record = this.get(docId);
+    return record.readings.known(this.idOfPage(record, index), index, reading);
+  }
+
   keepReading<Value>(docId: string, pdf: PDFDocument, index: number, reading: Reading<Value>, value: Value): void {
     const record = this.get(docId);
     if (record.pdf === pdf) record.readings.keep(this.idOfPage(record, index), index, reading, value);

@@ -34,6 +34,8 @@ export interface EngineContext {
   blockedLike(docId: string): number[];
   /** What was read of a page, or is now. Fails for a blocked one. */
   reading<Value>(docId: string, index: number, reading: Reading<Value>): Value;
+  /** What was read of a page, if it is still kept: for who has a quicker way else. */
+  knownReading<Value>(docId: string, index: number, reading: Reading<Value>): Value | undefined;
   /** For what a change has read of the page in the end, and of which document: a checkpoint may have replaced that since. */
   keepReading<Value>(docId: string, pdf: PDFDocument, index: number, reading: Reading<Value>, value: Value): void;
 

@@ -71,6 +71,11 @@ export class PageReadings {
     return value;
   }
 
+  /** What is kept. */
+  known<Value>(pageId: number, index: number, reading: Reading<Value>): Value | undefined {
+    return this.find(pageId, index, reading)?.value;
+  }
+
   /** For what somebody has read already. */
   keep<Value>(pageId: number, index: number, reading: Reading<Value>, value: Value): void {
     const pages = this.pages[reading.kept];

@@ -1,6 +1,7 @@
 // Operations that find what is to be blacked out, keep it as marks, and apply them.
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
+import type { TextLine } from '../../shared/operations/core';
 import type { NamedElsewhere, RedactionMark, RedactionResidual } from '../../shared/operations/redact';
 import { plural } from '../../shared/plural';
 import { IDENTITY, intersect, transformRect } from '../base/geometry';
@@ -15,7 +16,7 @@ import type { HandlerOf, OperationRequest, OperationTable } from '../document/op
 import { dropPlaceNames } from '../pages/references/dropPlaceNames';
 import { ALL_LETTERS } from '../redaction/allLetters';
 import { applyPage } from '../redaction/applyPage';
-import { isLargeEnough, patchesOf } from '../redaction/areas';
+import { isLargeEnough, patchesOf, type RedactionArea } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
 import { flattenSignatures, signaturesOf } from '../redaction/flattenSignatures';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
@@ -96,7 +97,7 @@ function listMarks(
     reportPage(request, 0, marked.length);
     const { lines, unsure } = context.reading(docId, pageIndex, ALL_LETTERS).hasUnseen
       ? context.reading(docId, pageIndex, TEXT_ON_INK)
-      : { lines: linesAround(pdf, pageIndex, patchesOf(found)), unsure: [] };
+      : { lines: textAround(context, docId, pageIndex, found), unsure: [] };
     const all = [...lines, ...destroyAfter(pdf.loadPage(pageIndex), overlaidLines)];
     return found.map(mark => {
       const isUnsure = coveredTexts([...unsure], mark).length > 0;
@@ -105,6 +106,9 @@ function listMarks(
     });
   });
 }
+
+const textAround = (context: EngineContext, docId: string, index: number, areas: RedactionArea[]): TextLine[] =>
+  context.knownReading(docId, index, CONTENT_TEXT)?.lines ?? linesAround(context.get(docId).pdf, index, patchesOf(areas));
 
 const removeMarks: HandlerOf<'redact.removeMarks'> = (context, { docId, ids }) => {
   const wanted = ids === 'all' ? undefined : new Set(ids);

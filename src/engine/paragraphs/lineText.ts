@@ -92,8 +92,20 @@ export function linePieces(runs: readonly TextRun[], direction: TextDirection, s
   return piecesOf(clustersAsRead(runs, direction, spaceAfter));
 }
 
+/** Of the runs of lines: one after the other asks for the words of the same line. */
+const knownClusters = new WeakMap<readonly TextRun[], Map<TextDirection, readonly Cluster[]>>();
+
 /** In logical order, with the gaps that read as spaces. */
-export function clustersAsRead(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): Cluster[] {
+export function clustersAsRead(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): readonly Cluster[] {
+  if (spaceAfter) return readClusters(runs, direction, spaceAfter);
+  const known = knownClusters.get(runs) ?? new Map<TextDirection, readonly Cluster[]>();
+  knownClusters.set(runs, known);
+  const clusters = known.get(direction) ?? readClusters(runs, direction);
+  known.set(direction, clusters);
+  return clusters;
+}
+
+function readClusters(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): Cluster[] {
   if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return clustersOf(runs.toSorted((a, b) => a.z - b.z));
   const isTurned = runs.some(run => RIGHT_TO_LEFT.test(run.actualText ?? run.text));
   const clusters = clustersOf(isTurned ? runs : withSignsBehindLetters(runs));

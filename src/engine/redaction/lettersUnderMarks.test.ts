@@ -91,6 +91,36 @@ test.each([
   expect(await lettersOf(docId)).toBe(left);
 });
 
+// As Photoshop writes it: each letter has a place of its own, and its font states no widths but one.
+test.each([
+  { why: 'painted', mode: 0 },
+  { why: 'cut out of a picture', mode: 7 },
+])('letters whose font states far too large a width go alone: $why', async ({ mode }) => {
+  let x = 0;
+  const letters = [...'12-34-56'].map(letter => {
+    const shown = `1 0 0 1 ${100 + x} 100 Tm (${letter}) Tj`;
+    x += letter === '-' ? 6.66 : 11.12;
+    return shown;
+  });
+  const { docId } = await engine.open(
+    pdfOfObjects([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R>>>>>>',
+      '<</Type/Page/Parent 2 0 R/Contents 7 0 R>>',
+      `<</Type/Font/Subtype/TrueType/BaseFont/Wide/Encoding/WinAnsiEncoding/FirstChar 45/LastChar 57/Widths[${'1000 '.repeat(13)}]/FontDescriptor 5 0 R>>`,
+      '<</Type/FontDescriptor/FontName/Wide/Flags 32/FontFile2 6 0 R>>',
+      stream(readFileSync('resources/fonts/LiberationSans-Regular.ttf').toString('latin1')),
+      stream(`BT ${mode} Tr /F1 20 Tf ${letters.join(' ')} ET 0 0 300 300 re f`),
+    ]),
+  );
+  const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: '34' } });
+  const [left, , right] = quadBounds(hits[0]!.quads[0]!);
+  expect([left, right].map(Math.round)).toEqual([129, 151]);
+  await engine.call('redact.markHits', { docId, hits });
+  const { residuals } = await engine.call('redact.apply', { docId, options: OPTIONS });
+  expect([await lettersOf(docId), residuals]).toEqual(['--1256', []]);
+});
+
 test('a word in recognised text is marked whole, with its comma and room for tails', async () => {
   const { docId } = await engine.open(
     pdfOfObjects([

@@ -35,53 +35,82 @@ const ELSEWHERE: Point<'shown'>[] = [];
 /** So far from its origin a font may claim that a glyph lies: in the glyph's size, and in what the library knows of its box. */
 const CLAIMS = { ofSize: 2, ofBox: 3 };
 
+interface WalkedGlyph {
+  font: FontAddress;
+  glyph: number;
+  codePoint: number;
+  origin: Point<'shown'>;
+  /** From its own space onto the page, without its origin. */
+  placed: Matrix;
+  /** In points: how far the line around its outline reaches. */
+  reach: number;
+  isIgnored: boolean;
+}
+
+/** The further characters of a ligature come without a glyph, and are passed over. */
+function walkGlyphs(page: Page, visit: (glyph: WalkedGlyph) => void): void {
+  function walk(text: Text, toPage: Matrix, { stroke, isIgnored = false }: { stroke?: StrokeState; isIgnored?: boolean } = {}) {
+    // The line lies half on each side of the outline.
+    const reach = stroke ? (stroke.getLineWidth() * expansion(toPage)) / 2 : 0;
+    for (const { font, matrix, first, end } of spansOf(text)) {
+      const placed = mupdf.Matrix.concat(matrix, toPage);
+      for (let at = first; at < end; at += ITEM.words) {
+        const glyph = lib.HEAP32[at + ITEM.glyph]!;
+        if (glyph < 0) continue;
+        const [left, up, codePoint] = [lib.HEAPF32[at]!, lib.HEAPF32[at + 1]!, lib.HEAP32[at + ITEM.codePoint]!];
+        const x = toPage[0] * left + toPage[2] * up + toPage[4];
+        const y = toPage[1] * left + toPage[3] * up + toPage[5];
+        visit({ font, glyph, codePoint, origin: [x, y], placed, reach, isIgnored });
+      }
+    }
+  }
+  withListener(
+    {
+      fillText: (text, toPage) => walk(text, toPage),
+      clipText: (text, toPage) => walk(text, toPage),
+      strokeText: (text, stroke, toPage) => walk(text, toPage, { stroke }),
+      clipStrokeText: (text, stroke, toPage) => walk(text, toPage, { stroke }),
+      ignoreText: (text, toPage) => walk(text, toPage, { isIgnored: true }),
+    },
+    device => page.runPageContents(device, mupdf.Matrix.identity),
+  );
+}
+
 /** The glyphs of the page's content around which `isNear` says so of a box. A page has thousands of others. */
 export function drawnGlyphs(page: Page, isNear: (box: Rect<'shown'>) => boolean): DrawnGlyph[] {
   const found: DrawnGlyph[] = [];
   const ruler = new GlyphRuler();
 
-  function note(text: Text, toPage: Matrix, { stroke, isIgnored = false }: { stroke?: StrokeState; isIgnored?: boolean } = {}) {
-    // The line lies half on each side of the outline.
-    const reach = stroke ? (stroke.getLineWidth() * expansion(toPage)) / 2 : 0;
-    for (const { font, matrix, first, end } of spansOf(text)) {
-      const placed = mupdf.Matrix.concat(matrix, toPage);
-      const size = Math.abs(placed[0]) + Math.abs(placed[1]) + Math.abs(placed[2]) + Math.abs(placed[3]);
-      for (let at = first; at < end; at += ITEM.words) {
-        const glyph = lib.HEAP32[at + ITEM.glyph]!;
-        // The further characters of a ligature come without a glyph.
-        const box = glyph < 0 ? undefined : ruler.statedBox(font, glyph);
-        if (!box) continue;
-        const [left, up, codePoint] = [lib.HEAPF32[at]!, lib.HEAPF32[at + 1]!, lib.HEAP32[at + ITEM.codePoint]!];
-        const x = toPage[0] * left + toPage[2] * up + toPage[4];
-        const y = toPage[1] * left + toPage[3] * up + toPage[5];
-        const claimed = size * (CLAIMS.ofSize + CLAIMS.ofBox * Math.max(-box[0], -box[1], box[2], box[3])) + reach;
-        if (!isNear([x - claimed, y - claimed, x + claimed, y + claimed])) continue;
-        const here: Matrix = [placed[0], placed[1], placed[2], placed[3], x, y];
-        const isInkNear = isNear(boundsOf(corners(box, here, reach)));
-        const inked = isInkNear ? ruler.inkedBox(font, glyph) : undefined;
-        if (isInkNear && !inked) continue;
-        // The size of a font that draws its glyphs itself says nothing.
-        const hangsOver = inked !== undefined && inked[1] < LOWEST_LETTER && lib.HEAPU32[(font.pointer >>> 2) + FONT.face] !== 0;
-        found.push({ origin: [x, y], codePoint, ink: inked ? corners(inked, here, reach) : ELSEWHERE, isIgnored, hangsOver });
-      }
-    }
+  function note({ font, glyph, codePoint, origin, placed, reach, isIgnored }: WalkedGlyph): void {
+    const box = ruler.statedBox(font, glyph);
+    if (!box) return;
+    const [x, y] = origin;
+    const size = Math.abs(placed[0]) + Math.abs(placed[1]) + Math.abs(placed[2]) + Math.abs(placed[3]);
+    const claimed = size * (CLAIMS.ofSize + CLAIMS.ofBox * Math.max(-box[0], -box[1], box[2], box[3])) + reach;
+    if (!isNear([x - claimed, y - claimed, x + claimed, y + claimed])) return;
+    const here: Matrix = [placed[0], placed[1], placed[2], placed[3], x, y];
+    const isInkNear = isNear(boundsOf(corners(box, here, reach)));
+    const inked = isInkNear ? ruler.inkedBox(font, glyph) : undefined;
+    if (isInkNear && !inked) return;
+    // The size of a font that draws its glyphs itself says nothing.
+    const hangsOver = inked !== undefined && inked[1] < LOWEST_LETTER && lib.HEAPU32[(font.pointer >>> 2) + FONT.face] !== 0;
+    found.push({ origin, codePoint, ink: inked ? corners(inked, here, reach) : ELSEWHERE, isIgnored, hangsOver });
   }
 
   try {
-    withListener(
-      {
-        fillText: (text, toPage) => note(text, toPage),
-        clipText: (text, toPage) => note(text, toPage),
-        strokeText: (text, stroke, toPage) => note(text, toPage, { stroke }),
-        clipStrokeText: (text, stroke, toPage) => note(text, toPage, { stroke }),
-        ignoreText: (text, toPage) => note(text, toPage, { isIgnored: true }),
-      },
-      device => page.runPageContents(device, mupdf.Matrix.identity),
-    );
+    walkGlyphs(page, note);
   } finally {
     ruler.destroy();
   }
   return found;
+}
+
+/** Tells of each glyph how its font's program moves on, whatever width the file states. */
+export function drawnAdvances(page: Page, note: (origin: Point<'shown'>, advance: Point<'shown'>) => void): void {
+  walkGlyphs(page, ({ font, glyph, origin, placed: [a, b] }) => {
+    const width = lib._wasm_advance_glyph(font.pointer, glyph, 0);
+    note(origin, [a * width, b * width]);
+  });
 }
 
 /**

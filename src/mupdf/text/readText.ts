@@ -57,7 +57,7 @@ export function readText(
   if (readsAs) blocks = extract(options);
   const everywhere = () => true;
   const sized = (lines: TextLine[][]) =>
-    withTrueSizes(lines, looksAtGlyphs => extract(`${options},${looksAtGlyphs}`, everywhere).flat());
+    withTrueSizes(source, lines, looksAtGlyphs => extract(`${options},${looksAtGlyphs}`, everywhere).flat());
   blocks = sized(blocks);
   // Of a display list, MuPDF doesn't take that option.
   if (source instanceof mupdf.Page) {

@@ -135,7 +135,7 @@ function readGlyphs(pdf: PDFDocument, model: PageModel, patches: Patch[], option
   return destroyAfter(pdf.loadPage(model.pageIndex), page => {
     const extract = (chosen: string, isMeant?: (bbox: Rect) => boolean) =>
       destroyAfter(page.toStructuredText(chosen), text => extractedLines(text, isMeant));
-    return withTrueSizes(extract(options, isNearTo(patches)), others => extract(`${options},${others}`).flat()).flat();
+    return withTrueSizes(page, extract(options, isNearTo(patches)), others => extract(`${options},${others}`).flat()).flat();
   });
 }
 
@@ -144,10 +144,10 @@ function glyphsHeld(pdf: PDFDocument, model: PageModel, patches: Patch[]) {
   const seen = new Map<Patch, { origin: Point; isWide: boolean; isHeld: boolean }[]>();
   function seenAround(patch: Patch) {
     lines ??= readGlyphs(pdf, model, patches, AS_DRAWN);
-    const around = expand(patch.box, 1);
+    // Also the letters beside it: the page's model may take them for wider.
     return lines
-      .filter(line => intersects(line.bbox, around))
-      .flatMap(line => line.chars.filter(({ quad }) => intersects(quadBounds(quad), around)))
+      .filter(line => intersects(line.bbox, expand(patch.box, 1)))
+      .flatMap(line => line.chars.filter(({ quad, size }) => intersects(quadBounds(quad), expand(patch.box, 1 + size))))
       .map(({ origin, quad }) => ({ origin, isWide: widthOf(quad) > NO_WIDTH, isHeld: holds(patch, quadCenter(quad)) }));
   }
   return (patch: Patch, { origin, middle, width }: GlyphPlace) => {

@@ -1,8 +1,10 @@
 // Fonts that draw their letters (Type 3) may state any size, and no height. Marks over their letters would be flat lines, and no
 // gap between them could be told from a blank. Their size is then taken from what they draw.
+import type { DisplayList, Page } from 'mupdf';
 import type { TextChar, TextLine } from '../../../shared/operations/core';
 import type { Quad } from '../../../shared/pageSpaces';
-import { extentOf } from './linePlaces';
+import { extentOf, placeOf } from './linePlaces';
+import { withProgramWidths } from './programWidths';
 
 /** With these options MuPDF looks at each glyph, which takes as long again as reading the page. */
 const AS_DRAWN = 'accurate-bboxes,use-cid-for-unknown-unicode';
@@ -23,7 +25,12 @@ interface Heights {
 const NAMED_DIGIT = /^[\x01-\x09]$/;
 
 /** `extract` reads the lines of the whole page, with further options. */
-export function withTrueSizes(blocks: TextLine[][], extract: (options: string) => TextLine[]): TextLine[][] {
+export function withTrueSizes(
+  source: Page | DisplayList,
+  stated: TextLine[][],
+  extract: (options: string) => TextLine[],
+): TextLine[][] {
+  const blocks = withProgramWidths(source, stated);
   const fonts = fontsOfUntrueSize(blocks.flat());
   if (!fonts.size) return blocks;
   const sized = sizesAsDrawn(fonts, extract(AS_DRAWN));
@@ -49,7 +56,7 @@ function sizesAsDrawn(fonts: Set<string>, drawn: TextLine[]): (line: TextLine) =
   for (const { chars, direction } of drawn) {
     for (const char of chars) {
       if (!fonts.has(char.font)) continue;
-      const place = placeOf(char);
+      const place = placeOf(char.origin);
       const others = signs.get(place);
       if (others) others.push(char.c);
       else signs.set(place, [char.c]);
@@ -68,16 +75,13 @@ function sizesAsDrawn(fonts: Set<string>, drawn: TextLine[]): (line: TextLine) =
     const chars = line.chars.map(char => {
       const own = heights.get(char.font);
       if (!own) return char;
-      const c = signs.get(placeOf(char))?.shift() ?? char.c;
+      const c = signs.get(placeOf(char.origin))?.shift() ?? char.c;
       const isDigit = NAMED_DIGIT.test(c) && !fontsWithDigits.has(char.font);
       return { ...withHeights(char, own, line.direction), c: isDigit ? String(c.charCodeAt(0)) : c };
     });
     return { ...line, text: chars.map(({ c }) => c).join(''), chars, bbox: extentOf(chars) };
   };
 }
-
-/** In hundredths of a point. */
-const placeOf = ({ origin: [x, y] }: TextChar) => Math.round(100 * x) * 1e8 + Math.round(100 * y);
 
 /** How far a corner of its box lies above the baseline. */
 function riseOf({ quad, origin: [x, y] }: TextChar, at: number, [dx, dy]: TextLine['direction']): number {

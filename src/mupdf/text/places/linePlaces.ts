@@ -20,6 +20,9 @@ export function spanOf(quad: Quad<'shown'>, [dx, dy]: Direction): Span {
   return { from: Math.min(one, other), to: Math.max(one, other) };
 }
 
+/** The same number for places that are the same to a hundredth of a point. */
+export const placeOf = ([x, y]: TextChar['origin']) => Math.round(100 * x) * 1e8 + Math.round(100 * y);
+
 export function extentOf(chars: TextChar[]): Rect<'shown'> {
   const box: Rect<'shown'> = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { quad } of chars) {

@@ -10,7 +10,9 @@ const TEXT_BLOCK = 0;
  * Where the library keeps a character, in words of its memory. Those of this build, which `repair.ts` makes sure of. Asking for one after
  * the other takes several calls for each letter of a page.
  */
-const CHAR = { bidi: 1, argb: 2, origin: 3, quad: 5, size: 13, font: 14, next: 15 };
+const CHAR = { bidi: 1, flags: 1, argb: 2, origin: 3, quad: 5, size: 13, font: 14, next: 15 };
+/** Among the flags, which share a word with the direction. Photoshop cuts its letters out of a picture, and so they show. */
+const CLIPS = 64 << 16;
 const BLANKS = new Set([0x20, 0xa0]);
 const LAST_CODE_POINT = 0x10ffff;
 
@@ -35,7 +37,10 @@ export function holdsUnseenLetters(text: StructuredText): boolean {
   return blocksOfLines(text).some(lines => lines.some(line => charPointers(line).some(isUnseen)));
 }
 
-const isInvisible = (char: number) => lib.HEAPU32[(char >>> 2) + CHAR.argb]! >>> 24 === 0;
+function isInvisible(char: number): boolean {
+  const at = char >>> 2;
+  return lib.HEAPU32[at + CHAR.argb]! >>> 24 === 0 && !(lib.HEAPU32[at + CHAR.flags]! & CLIPS);
+}
 
 /** Every character of the page, with the colour in which it is painted. */
 export function colouredChars(text: StructuredText): ColouredChar[] {
