@@ -494,6 +494,31 @@ test.each([
       'South\tThe third house\tWait for the van from the north.',
   },
   {
+    why: 'a long description beside its name is one entry',
+    ruled: ruledAt(2, [10, 24, 122, 150]),
+    lines: [
+      ...[at('Size', 0, 20), at('20 by 30 cm', 100, 20), at('Radio', 0, 34)],
+      ...[
+        'It sends to each',
+        'device that is in',
+        'the same room, and',
+        'sends 20 letters',
+        'in each second to',
+        'those in the next,',
+      ].map((text, row) => at(text, 100, 34 + 12 * row, 5)),
+      ...[
+        at('or 5 outside.', 100, 106, 5),
+        at('Weight', 0, 132),
+        at('8 kg with all of', 100, 132, 5),
+        at('its parts', 100, 144, 5),
+      ],
+    ],
+    text:
+      'Size\t20 by 30 cm\n' +
+      'Radio\tIt sends to each device that is in the same room, and sends 20 letters in each second to those in the next, or 5 outside.\n' +
+      'Weight\t8 kg with all of its parts',
+  },
+  {
     why: 'running text beside the boxes of a form keeps its lines',
     ruled: ruledAt(2, [10, 36, 62, 88]),
     lines: [
