@@ -888,7 +888,14 @@ describe('what is seen stays in', () => {
   const grid = '72 440 200 40 re 72 460 m 272 460 l 172 440 m 172 480 l S ';
   const cells = [446, 466].map(y => line('Height', 80, y) + line('120 cm', 180, y)).join('');
   test.each([
-    { why: 'a cross of two lines', drawn: '300 500 m 320 500 l 310 490 m 310 510 l S', lost: 1 },
+    { why: 'a cross of two lines, which keeps its place', drawn: '300 500 m 320 500 l 310 490 m 310 510 l S', lost: 0 },
+    { why: 'a cross of two lines in a cell', drawn: `${grid}${cells}240 450 m 256 450 l 248 444 m 248 456 l S`, lost: 1 },
+    { why: 'a stroke in an empty cell', drawn: `${grid}${cells}272 440 40 40 re 292 450 m 292 470 l S`, lost: 1 },
+    {
+      why: 'a barcode, which keeps its place',
+      drawn: `${Array.from({ length: 20 }, (_, bar) => `${300 + 3 * bar} 500 1 20 re`).join(' ')} f`,
+      lost: 0,
+    },
     { why: 'an arrow in a cell', drawn: `${grid}${cells}240 450 m 256 450 l S 256 447 m 262 450 l 256 453 l f`, lost: 1 },
     { why: 'a coloured square in a cell', drawn: `${grid}${cells}1 0 0 rg 245 444 10 10 re f`, lost: 1 },
     { why: 'two squares close to each other', drawn: `${grid}${cells}1 0 0 rg 230 444 10 10 re 245 444 10 10 re f`, lost: 1 },
@@ -915,6 +922,12 @@ describe('what is seen stays in', () => {
     const texts = [700, 687, 674, 300, 287].map(y => line(SENTENCE, 72, y)).join('');
     const { page } = await convert([{ content: texts + drawn }]);
     expect(page.lostDrawings ?? 0).toBe(lost);
+  });
+
+  test('lines of text keep the coloured bars on which they stand', async () => {
+    const bars = [600, 580].map(y => `.8 .9 1 rg 66 ${y} 400 14 re f 0 g ${line('Balance due', 72, y + 4)}`).join(' ');
+    const { part } = await convert([{ content: `${bars} ${line(SENTENCE, 72, 500)}` }]);
+    expect(part('document').match(/(?<=<w:pPr>(?:(?!<\/w:pPr>).)*)<w:shd [^>]*w:fill="CCE5FF"/gs)).toHaveLength(2);
   });
 
   test('a map of a thousand pieces is one picture, with labels that would be read as paragraphs', async () => {

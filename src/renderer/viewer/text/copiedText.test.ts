@@ -348,6 +348,22 @@ test.each([
     text: 'Lemon cake\t4.50\nIt is baked here each day, and served with cream,\nwhich comes from the farm beside our house.\nApple pie\t5.20\nWe bake it on Sundays only, from apples of our own.\nAny pain?\tYes\tNo\nIn your back:\tYes\tNo',
   },
   {
+    why: 'heads of two lines, each drawn before the next',
+    lines: [
+      ...[
+        at('Not', 100, 0),
+        at('at all', 100, 12),
+        at('A little', 160, 0),
+        at('bit', 160, 12),
+        at('Very', 220, 0),
+        at('much', 220, 12),
+      ],
+      ...[at('I feel ill', 0, 30), at('0', 110, 30), at('1', 170, 30), at('2', 230, 30)],
+      ...[at('I have pain', 0, 44), at('0', 110, 44), at('1', 170, 44), at('2', 230, 44)],
+    ],
+    text: '\tNot\tA little\tVery\n\tat all\tbit\tmuch\nI feel ill\t0\t1\t2\nI have pain\t0\t1\t2',
+  },
+  {
     why: 'the dots that lead to a figure, close or far apart',
     lines: [
       ...[at('Tea .......... 2.50', 0, 20), at('Juice ........ 3.10', 0, 34)],
@@ -476,6 +492,31 @@ test.each([
       'Tour\tFrom and to\tWhat to do\n' +
       'North\tThe yard at the old mill, then to the third house\tLeave by the gate at the back, lock it, then ring the office.\n' +
       'South\tThe third house\tWait for the van from the north.',
+  },
+  {
+    why: 'a long description beside its name is one entry',
+    ruled: ruledAt(2, [10, 24, 122, 150]),
+    lines: [
+      ...[at('Size', 0, 20), at('20 by 30 cm', 100, 20), at('Radio', 0, 34)],
+      ...[
+        'It sends to each',
+        'device that is in',
+        'the same room, and',
+        'sends 20 letters',
+        'in each second to',
+        'those in the next,',
+      ].map((text, row) => at(text, 100, 34 + 12 * row, 5)),
+      ...[
+        at('or 5 outside.', 100, 106, 5),
+        at('Weight', 0, 132),
+        at('8 kg with all of', 100, 132, 5),
+        at('its parts', 100, 144, 5),
+      ],
+    ],
+    text:
+      'Size\t20 by 30 cm\n' +
+      'Radio\tIt sends to each device that is in the same room, and sends 20 letters in each second to those in the next, or 5 outside.\n' +
+      'Weight\t8 kg with all of its parts',
   },
   {
     why: 'running text beside the boxes of a form keeps its lines',

@@ -230,8 +230,9 @@ function isTable(entries: Entry[], lines: Lines): boolean {
 function areOfText(rows: Entry[][], lines: Lines): boolean {
   const columns = new Set(rows.flat().map(({ cell }) => cell.col)).size;
   const whole = rows.filter(row => row.length === columns);
-  const high = rows.slice(1).flatMap(row => row.filter(entry => entry.lines.length >= LINES_OF_ROWS));
-  return columns > 2 && whole.length > 1 && whole.length > rows.length / 2 && runOnWithin(high, lines);
+  const isHigh = (entry: Entry) => entry.lines.length >= LINES_OF_ROWS;
+  const isNamed = columns > 2 || !rows.some(([name]) => isHigh(name!));
+  return isNamed && whole.length > 1 && whole.length > rows.length / 2 && runOnWithin(rows.slice(1).flat().filter(isHigh), lines);
 }
 
 /** Many of their lines end where the next word has no room. Lines of one word each, or of figures, are rows. */
