@@ -633,6 +633,38 @@ test('a timetable has a row for each hour, though lines are drawn only between i
   );
 });
 
+test('a timetable has its hours above their columns, though no lines part them, and long lessons are entries, also alone in a row', () => {
+  const lines = [
+    ...['Day', '8:00', '9:00', '10:00', '11:00'].map((text, column) => at(text, 100 * column, 20)),
+    ...['Monday', 'Tuesday', 'Friday'].map((day, row) => at(day, 0, [34, 94, 154][row]!)),
+    ...['Data bases, also', 'for beginners of', 'the second year,', 'in room 12'].map((text, line) =>
+      at(text, 100, 34 + 12 * line),
+    ),
+    ...['Formal languages', 'and compilers, as', 'announced in May'].map((text, line) => at(text, 300, 94 + 12 * line, 5.5)),
+    ...['Formal languages', 'and compilers, as', 'announced in May'].map((text, line) => at(text, 200, 154 + 12 * line, 5.5)),
+    ...['Data bases, also', 'for those who have', 'missed it before'].map((text, line) => at(text, 300, 214 + 12 * line)),
+  ];
+  const cell = (row: number, col: number, colSpan: number): RuledTable['cells'][0] => {
+    const [top, bottom] = [[10, 24, 84, 144, 204][row]!, [24, 84, 144, 204, 264][row]!];
+    return { row, col, rowSpan: 1, colSpan, bbox: [100 * col - 2, top, 100 * (col + colSpan) - 2, bottom] };
+  };
+  const days = [1, 2, 3, 4].flatMap(row => [0, 1, 2].map(col => cell(row, col, 1)));
+  days.push(...[1, 2, 3].flatMap(row => [cell(row, 3, 1), cell(row, 4, 1)]), cell(4, 3, 2));
+  expect(
+    copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), [
+      { cells: [cell(0, 0, 1), cell(0, 1, 4), ...days] },
+    ]),
+  ).toBe(
+    [
+      'Day\t8:00\t9:00\t10:00\t11:00',
+      'Monday\tData bases, also for beginners of the second year, in room 12',
+      'Tuesday\t\t\tFormal languages and compilers, as announced in May',
+      'Friday\t\tFormal languages and compilers, as announced in May',
+      '\t\t\tData bases, also for those who have missed it before',
+    ].join('\n'),
+  );
+});
+
 /** A quarter turn to the right: (x, y) comes to (-y, x). */
 function turnedRight(line: TextLine): TextLine {
   const chars = line.chars.map(({ quad, origin, ...char }): TextLine['chars'][0] => {
