@@ -21,6 +21,8 @@ const MOST_TAB_STOPS = 64;
 /** In a font that stands in for another, a line may run on, also over what stands beside it: it would hide the one below as well. */
 const SPARE = 1.3;
 const TINY_MARK = { size: 2 };
+/** In points, as Word allows. */
+const MOST_BORDER_SPACE = 31;
 
 export function writeBlock(writer: Writer, block: WordParagraph | WordPicture, place: Place): Paragraph {
   if (block.type === 'picture') return pictureParagraph(writer, block, place);
@@ -111,6 +113,7 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
   const indents = indentsOf(paragraph, place.area);
   // What follows a tab stop beyond the end of the line would vanish.
   if (tabs) indents.end = Math.min(indents.end, place.area.right - largest([paragraph.bbox[2] + 1, ...tabs.map(({ x }) => x)]));
+  if (paragraph.ground) indents.end = Math.max(indents.end, endOnGround(paragraph, paragraph.ground.bbox, place.area));
   const room = place.area.right - place.area.left - indents.start - indents.end;
   // Word itself ends the lines beside a box, and those below it have the whole width again.
   const written = runsAroundBox(paragraph, place.area) ? { ...indents, end: Math.min(indents.end, 0) } : indents;
@@ -130,11 +133,27 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
     indent: indentOptions(written, rtl),
     spacing: spacingOf(paragraph, place.before, place.after),
     tabStops: tabStopsOf({ tabs }, place.area.left),
+    ...(paragraph.ground && groundOf(paragraph, paragraph.ground)),
     run: { ...markLook(paragraph), ...(list && signLook(paragraph)) },
     ...(rtl && { bidirectional: true }),
     ...(list && { numbering: { reference: listReference(list.id), level: list.level } }),
     ...(heading && { heading: `Heading${heading}`, keepNext: true, keepLines: true }),
   });
+}
+
+/** The ground ends where the page's does, and leaves the text room to spare. */
+function endOnGround({ bbox }: WordParagraph, ground: Box, { right }: Area): number {
+  return Math.min(right - ground[2], right - bbox[2] - 0.03 * width(bbox));
+}
+
+/** It begins where the page's does, before the text. */
+function groundOf({ bbox }: WordParagraph, ground: NonNullable<WordParagraph['ground']>): IParagraphOptions {
+  const color = hex(ground.color);
+  const space = Math.round(clamp(bbox[0] - ground.bbox[0], 0, MOST_BORDER_SPACE));
+  return {
+    shading: { type: 'clear', color: 'auto', fill: color },
+    ...(space > 0 && { border: { left: { style: 'single', size: 2, color, space } } }),
+  };
 }
 
 function runsAroundBox({ lines, rtl, align }: WordParagraph, { boxes = [] }: Area): boolean {

@@ -19,8 +19,8 @@ import { piecesOf, runsBetween } from './paragraphs/runCuts';
 import { kindOfPage } from './scannedPages';
 import { renderTurnedText } from './takePicturesAndTables';
 
-/** Dots that lead to a number, or a line to write on. */
-const ENDS_IN_LEADER = /(^|[.·…_])[.·…_]$/;
+/** Dots that lead to a number, or a line to write on. A lone "·" only parts two words. */
+const ENDS_IN_LEADER = /(^[.…_]|[.·…_]{2})$/;
 const BULLET = /^[•·▪■]$/;
 const TICK = /^[☐☒○◉]$/;
 const ENDS_IN_DOTS = /^(.*?)\s*(?:[.·…]\s*){4,}$/;
