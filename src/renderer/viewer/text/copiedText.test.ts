@@ -348,6 +348,14 @@ test.each([
     text: 'Lemon cake\t4.50\nIt is baked here each day, and served with cream,\nwhich comes from the farm beside our house.\nApple pie\t5.20\nWe bake it on Sundays only, from apples of our own.\nAny pain?\tYes\tNo\nIn your back:\tYes\tNo',
   },
   {
+    why: 'a price of its own, though blanks are drawn between it and its dish',
+    lines: [
+      ...[at('Oysters', 0, 20), at('  ', 60, 20), at('  ', 90, 20), at('3.70', 200, 20)],
+      ...[at('Red prawns from the coast', 0, 60), at('  ', 170, 60), { ...at('', 0, 60), chars: [] }, at('12.00', 200, 60)],
+    ],
+    text: 'Oysters\t3.70\nRed prawns from the coast\t12.00',
+  },
+  {
     why: 'heads of two lines, each drawn before the next',
     lines: [
       ...[
