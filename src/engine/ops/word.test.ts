@@ -346,6 +346,14 @@ describe('what is seen stays in', () => {
     expect([picturesOf(page).length, texts.filter(entry => !entry.includes(SENTENCE))]).toEqual([pictures, read]);
   });
 
+  test('a handwriting in which letters of all sizes were recognised stays a picture', async () => {
+    const read = [8, 30, 9, 24, 8, 40].map((size, row) => line('lLB ro', 72, 700 - 50 * row, size)).join('');
+    const { page, texts } = await convert([withImage(`q 595 0 0 842 0 0 cm /I Do Q 3 Tr ${read}`)], {
+      objects: [jpeg(250).object],
+    });
+    expect([page.scanned, page.recognised, texts]).toEqual([true, undefined, []]);
+  });
+
   test('a recognised scan that lies askew keeps its sentences whole', async () => {
     const sentences = [
       'Thank you for your letter of the third of March about the lease of the premises at',

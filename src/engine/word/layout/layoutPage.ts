@@ -1,11 +1,11 @@
 // Lays out one scanned page. Each step decides one thing: what lies behind all, how the text reads, what becomes a picture or
 // a table, and how the rest is set below one another.
-import type { Box, PageLayout, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import type { Box, PageLayout, WordLine, WordParagraph, WordPicture, WordRun } from '../../../shared/word/pageLayout';
 import { middleY } from '../../base/boxes';
 import { neighbours } from '../../base/groups';
 import { best, sum } from '../../base/numbers';
 import { formulasOf, paragraphsOf, withParagraphs } from '../measures/blocks';
-import { lineText, paragraphText } from '../measures/texts';
+import { hasLetters, lineText, paragraphText, runsOf } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { UNREAD } from '../scan/unknownSigns';
 import { singleBand } from './bands';
@@ -23,7 +23,7 @@ import { withGapsInCells, withGapsKept } from './paragraphs/gaps';
 import { cutParagraph, withLines } from './paragraphs/lineMeasures';
 import { runsBetween } from './paragraphs/runCuts';
 import { readText } from './readText';
-import { kindOfPage } from './scannedPages';
+import { kindOfPage, wholePicture } from './scannedPages';
 import { setInBands } from './setInBands';
 import { takePicturesAndTables } from './takePicturesAndTables';
 import { wordsBehindText } from './wordsBehindText';
@@ -84,7 +84,10 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const { width, height, fields, links, watermarks, comments, lettersByShape } = primitives;
   const seen = { ...primitives, ...drawingAsSeen(primitives, tools) };
   const content = kindOfPage(seen, tools);
-  if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
+  const asPicture = (picture: WordPicture): PageLayout => {
+    return { index, width, height, scanned: true, bands: [singleBand([picture])] };
+  };
+  if (content.kind === 'scanned') return asPicture(content.picture);
 
   const page: Box = [0, 0, width, height];
   const { ground, ...onGround } = partGround({ ...seen, pictures: content.pictures }, tools);
@@ -112,6 +115,9 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const { bands: plain, pinned } = setInBands(texts, formulas, { ...work, tables }, panels);
   const pictures = [...work.pictures, ...pinned, ...turned, ...marks, ...comments, ...bullets.values()].map(({ bbox }) => bbox);
   const bands = withGrounds(plain, lostFills(work, shownInk({ bands: plain, frame }, pictures)));
+  // All that was recognised are labels of drawings.
+  if (isRecognised && !paragraphsOf({ bands }).some(paragraph => runsOf(paragraph).some(hasLetters)))
+    return asPicture(wholePicture(primitives, tools));
 
   const { kept, lost } = lostDrawings(work, shownInk({ bands, frame }, pictures));
   // Turned text that a picture hides was left out.
