@@ -459,7 +459,11 @@ describe('what is seen stays in', () => {
       return `${line('Ja', x, y + 12, 8)}${x} ${y} 8 8 re S ${isTicked ? tick : ''} ${line('Yes', x, y - 8, 8)}`;
     };
     const content = `${column(300, 700, true)}${column(340, 700, false)}${line(SENTENCE, 72, 600)} 300 500 9 9 re S 309 504 m 340 520 l S`;
-    const { texts } = await convert([{ content }]);
+    const joints = [400, 440]
+      .map(x => `${x} 500 9 9 re S ${x + 9} 509 m ${x + 9} 530 l S ${line('S1', x + 14, 502, 8)}`)
+      .join('');
+    const corners = [300, 340].map(x => `${x} 400 8 8 re S ${x + 2} 402 4 4 re f`).join(' ');
+    const { texts } = await convert([{ content: `${content} ${joints} ${corners}` }]);
     expect(texts.join(' ').match(/[☐☒]/g)).toEqual(['☒', '☐']);
   });
 
@@ -2343,7 +2347,7 @@ test('sheet music stays a picture of its page, and a table in small print with a
   const staff = (y: number) => [0, 6, 12, 18, 24].map(step => `72 ${y + step} m 500 ${y + step} l S `).join('');
   const notes = [100, 130, 160, 190].map((x, at) => line(at % 2 ? '\\234' : 'w', x, 706 + 3 * at, 16)).join('');
   const staves = `${staff(700)}${staff(620)}${line('U-bi ca-ri-tas et a-mor', 100, 680)}${line('De-us i-bi est', 100, 600)}`;
-  expect((await convert([{ content: staves + notes }])).page.scanned).toBe(true);
+  expect((await convert([{ content: staves + notes + line('Percusión', 30, 707, 7) }])).page.scanned).toBe(true);
   expect((await convert([{ content: staves + line('Widths of small print', 100, 707, 5) }])).page.scanned).toBeUndefined();
 });
 

@@ -26,7 +26,7 @@ import { ruleBox } from '../../drawn/sortPath';
 import { BULLET_REACH } from '../../paragraphs/dividers';
 import { paragraphsInCells } from '../measures/blocks';
 import { areShortEntries, standLevel } from '../measures/rows';
-import { FIGURES, hasInk, inkCount, lineText, paragraphText, wordCount, wordsIn } from '../measures/texts';
+import { CAPITAL, FIGURES, hasInk, inkCount, lineText, paragraphText, wordCount, wordsIn } from '../measures/texts';
 import type { DrawnBullets } from './lists/markers';
 import { freeFills, freeLines, freePictures, freeRules, isWhole, linesIn, ownedLines, ownWork, take } from './pageWork';
 import type { OwnedLine, OwnWork, PageWork } from './pageWork';
@@ -323,7 +323,11 @@ export function renderRegion(region: Box, work: OwnWork): WordPicture[] {
   );
   const pictures = freePictures(work);
   const whole = expand(
-    boxAround([{ bbox: region }, ...texts.filter(text => !isLong(text, work)), ...pictures.filter(liesMostlyIn)]),
+    boxAround([
+      { bbox: region },
+      ...texts.filter(text => !isLong(text, work)).map(withCapitals),
+      ...pictures.filter(liesMostlyIn),
+    ]),
     1.5,
   );
   const box = intersect(whole, work.page);
@@ -336,6 +340,12 @@ export function renderRegion(region: Box, work: OwnWork): WordPicture[] {
   );
   work.tables = work.tables.filter(table => !holds(whole, table.bbox));
   return [{ ...work.render(box, writtenIn(box, work)), drawing: true }];
+}
+
+/** Some fonts say that they are lower than their letters, which the edge of a picture would cut. */
+function withCapitals({ bbox, lines, size, turned }: WordParagraph): Boxed {
+  const top = lines[0]!.baseline - CAPITAL * size;
+  return { bbox: turned ? bbox : union(bbox, [bbox[0], top, bbox[2], bbox[3]]) };
 }
 
 /** The lines that reach into a render and stay text, so that they would show twice. Those that lie on art must. */
