@@ -846,6 +846,20 @@ describe('what is seen stays in', () => {
     expect([texts.join(' ').split('Height').length, redsIn(page)]).toEqual([4, [0]]);
   });
 
+  test('the title beside an icon, whose picture would cut into the line below', async () => {
+    const icon = '60 600 m 110 640 70 660 60 660 c 100 690 110 620 100 600 c f';
+    const text = `${line('In short:', 112, 650, 18)}${line('Use warm water with a little soap in it to clean the box', 130, 625, 12)}`;
+    const { page, texts } = await convert([{ content: `${icon} ${text}` }]);
+    expect(texts.join(' ')).toContain('In short: Use warm water');
+    expect(picturesOf(page).map(({ bbox }) => bbox[2] < 112)).toEqual([true]);
+  });
+
+  test('dots to sign on, with small print below', async () => {
+    const signed = `${line('\\205'.repeat(20), 72, 300)}${line('date', 110, 294, 6)}`;
+    const { page, texts } = await convert([{ content: `72 500 m 300 500 l S ${line(SENTENCE, 72, 400)} ${signed}` }]);
+    expect([page.formulas, texts.join(' ').includes('……'), texts.join(' ').includes('date')]).toEqual([undefined, true, true]);
+  });
+
   test('a large sign in the text below a drawing wipes no label out of its picture', async () => {
     const art = '72 660 m 300 660 l 200 574 l f';
     const key = [

@@ -259,12 +259,22 @@ function withLabels(region: Box, texts: WordParagraph[], work: PageWork, isAllow
     meet(region, text.bbox, TO_AXIS * body) &&
     (overlapY(text.bbox, region) > 0.9 * height(text.bbox) || overlapX(text.bbox, region) > 0.9 * width(text.bbox)) &&
     cellLines(text);
+  /** As the title beside an icon, which with it would cut through the line below. */
+  const reachesIntoText = ({ bbox }: WordParagraph) => {
+    const box = union(region, bbox);
+    const isCut = (text: Box) =>
+      meet(box, text, -2) && middleY(text) > box[1] && middleY(text) < box[3] && !holds(box, text, 2) && !meet(region, text, -2);
+    return texts.some(text => isCut(text.bbox) && !isLabel(text));
+  };
   const times = timesAround(region, texts, work);
   // A line that reaches far out of the drawing would take in the text above it.
   const own = texts.filter(
     text =>
       holdsCentre(region, text.bbox) ||
-      (!times.includes(text) && (isLabel(text) || isAlongAxis(text)) && isAllowed(union(region, text.bbox))),
+      (!times.includes(text) &&
+        (isLabel(text) || isAlongAxis(text)) &&
+        isAllowed(union(region, text.bbox)) &&
+        !reachesIntoText(text)),
   );
   const whole = boxAround([
     { bbox: region },

@@ -13,7 +13,7 @@ import { neighbours } from '../../base/groups';
 import type { ReadLetter } from './primitives';
 
 /** The letters of such a font are those of the keys. InDesign states that of a bullet twice. */
-const isDingbat = ({ font }: TextChar) => /wingdings|marlett/i.test(font);
+const isDingbat = ({ font }: TextChar) => /wingdings|dingbats|marlett/i.test(font);
 
 export const textAsRead = (page: PDFPage): string[] =>
   destroyAfter(page.toStructuredText(TEXT_OPTIONS), text => text.asText()).split('\n');
