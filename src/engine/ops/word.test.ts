@@ -847,7 +847,7 @@ describe('what is seen stays in', () => {
   });
 
   test('the title beside an icon, whose picture would cut into the line below', async () => {
-    const icon = '60 600 m 110 640 70 660 60 660 c 100 690 110 620 100 600 c f';
+    const icon = '60 600 m 108 640 l 70 665 l f';
     const text = `${line('In short:', 112, 650, 18)}${line('Use warm water with a little soap in it to clean the box', 130, 625, 12)}`;
     const { page, texts } = await convert([{ content: `${icon} ${text}` }]);
     expect(texts.join(' ')).toContain('In short: Use warm water');
