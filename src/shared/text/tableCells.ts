@@ -192,7 +192,7 @@ function linesInRows(lines: readonly (RowPlace | undefined)[]): number[][] {
   const rows: number[][] = [];
   const ends = new RowEnds(lines);
   lines.forEach((line, at) => {
-    if (!line) return void rows.push([at]);
+    if (!line?.words.length) return;
     const place = rowBeside(rows, at, lines, ends) ?? (isOfLabel(rows.at(-1), line, lines) ? rows.length - 1 : rows.push([]) - 1);
     rows[place]!.push(at);
     ends.add(place, line);
