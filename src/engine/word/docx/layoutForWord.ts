@@ -17,8 +17,8 @@ import { overflowOf, withMovedLinesTold } from './movedLines';
 const MOST_RUNNING = 2 / 3;
 /** Of a page's letters, in running text and plain tables: beside more, the words in its pictures are labels of charts. */
 const LEAST_PLAIN = 1 / 4;
-/** Of a page's lines. */
-const MOST_UNTRUE = 0.04;
+/** Of a page's lines, and how many at least: one may be misread in a letter. */
+const [MOST_UNTRUE, FEWEST_UNTRUE] = [0.04, 2];
 /** On a page: fewer are a title, or a chart with its labels. */
 const FEWEST_LINES = 12;
 /** In words: also the ingredients of a dish. */
@@ -54,16 +54,21 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
   const ruled = lettersIn(blocksOf(page).filter(isGrid).flatMap(paragraphsInCells));
   const isPlain = running + ruled > LEAST_PLAIN * letters;
   const inPlace = !isArticle && fallsApart(page, isPlain) ? layoutInPlace(primitives, index, tools) : undefined;
-  return inPlace && faultsOf(inPlace) < faultsOf(page) ? inPlace : page;
+  return inPlace && readsBetter(inPlace, page) ? inPlace : page;
 }
 
 /** Also the short paragraphs of a report or a letter. */
 const isText = (paragraph: WordParagraph) =>
   isRunningText(paragraph) || (paragraph.lines.length > 1 && wordsIn(paragraph) > LONGEST_LABEL);
 
-/** As it is told. A page that runs over is one fault more. */
-const faultsOf = (page: PageLayout) =>
-  sum([page.readOtherwise, page.lostDrawings, page.linesInPictures].map(count => count ?? 0)) + (overflowOf(page) > 0 ? 1 : 0);
+/** Words that only a picture shows are still read as they were. */
+function readsBetter(one: PageLayout, other: PageLayout): boolean {
+  const [faults, others] = [one, other].map(page => {
+    const { readOtherwise = 0, lostDrawings = 0 } = page;
+    return readOtherwise + lostDrawings + (overflowOf(page) > 0 ? 1 : 0);
+  }) as [number, number];
+  return faults < others || (faults === others && (one.linesInPictures ?? 0) < (other.linesInPictures ?? 0));
+}
 
 /** As menus, posters, leaflets and the like do, whose text has its sense only in its place. */
 function fallsApart(page: PageLayout, isPlain: boolean): boolean {
@@ -71,7 +76,7 @@ function fallsApart(page: PageLayout, isPlain: boolean): boolean {
   const hasArt = ground.some(({ drawing }) => !drawing);
   const untrue = readOtherwise + lostDrawings + (hasArt || !isPlain ? linesInPictures : 0);
   const lines = linesIn(paragraphsOf(page)).length + linesInPictures;
-  const isMuch = untrue > 0 && untrue >= MOST_UNTRUE * lines;
+  const isMuch = untrue >= Math.max(FEWEST_UNTRUE, MOST_UNTRUE * lines);
   return lines >= FEWEST_LINES && (isMuch || lostDrawings >= FEWEST_LOST || overflowOf(page) > 0);
 }
 
