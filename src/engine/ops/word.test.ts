@@ -3496,6 +3496,41 @@ describe('where the grids of a form overlap', () => {
   });
 });
 
+describe('where pictures would take the words of a page along', () => {
+  const [columns, rows] = [
+    [0, 1, 2, 3],
+    [0, 1, 2, 3],
+  ];
+  const steps = rows.flatMap(row =>
+    columns.map(column => {
+      const [x, y] = [72 + 120 * column, 600 - 60 * row];
+      const arrow = `${x + 82} ${y + 10} m ${x + 114} ${y + 10} l S ${x + 114} ${y + 14} m ${x + 120} ${y + 10} l ${x + 114} ${y + 6} l f`;
+      return `.85 g ${x} ${y - 10} 80 40 re f 0 g ${arrow} ${line(`Step ${'ABCD'[row]}${column + 1}`, x + 8, y + 6)}`;
+    }),
+  );
+  const chart = steps.join('');
+
+  test('each keeps its place as text, over what the page draws', async () => {
+    const { page, texts } = await convert([{ content: chart }]);
+    expect(texts.filter(Boolean)).toEqual([...'ABCD'].flatMap(row => [1, 2, 3, 4].map(column => `Step ${row}${column}`)));
+    expect([page.ground?.length, page.overlays, page.linesInPictures]).toEqual([1, undefined, undefined]);
+  });
+
+  test('the letters of a line end where they did, however narrow, wide or outlined they were', async () => {
+    const narrow = `40 Tz ${line('A narrow title', 72, 720)} 100 Tz `;
+    const spread = `4 Tc ${line('Menu', 300, 720)} 0 Tc `;
+    const outlined = `1 g ${line('Seven', 420, 720)} .2 .4 .6 rg ${line('Seven', 420, 720)} 0 g `;
+    const through = `q BT 7 Tr /F1 11 Tf 72 690 Td (Honey) Tj ET 1 0 0 rg 60 680 200 30 re f Q `;
+    const { page, paragraphs } = await convert([{ content: narrow + spread + outlined + through + chart }]);
+    const look = (text: string, pattern: RegExp) => pattern.exec(paragraphs.find(one => one.text === text)!.xml)?.[1];
+    expect(look('A narrow title', /<w:w w:val="(\d+)"/)).toBe('70');
+    expect(Number(look('A narrow title', /<w:r>.*?<w:sz w:val="(\d+)"/))).toBeLessThan(15);
+    expect(Number(look('Menu', /<w:r>.*?<w:spacing w:val="(\d+)"/))).toBeGreaterThan(50);
+    expect(look('Seven', /<w:color w:val="(\w+)"/)).toBe('336699');
+    expect(redsIn({ ...page, overlays: page.ground })).toEqual([0]);
+  });
+});
+
 test('a page that is there to be filled in keeps its lines in place, and out of header and footer', async () => {
   const fields = Array.from({ length: 20 }, (_, row) => widgetAt(100 + 30 * row, '/FT/Tx'));
   const content = line('Your name', 300, 760) + line('Employer', 300, 500);

@@ -348,6 +348,30 @@ test.each([
     text: 'Lemon cake\t4.50\nIt is baked here each day, and served with cream,\nwhich comes from the farm beside our house.\nApple pie\t5.20\nWe bake it on Sundays only, from apples of our own.\nAny pain?\tYes\tNo\nIn your back:\tYes\tNo',
   },
   {
+    why: 'a price of its own, though blanks are drawn between it and its dish',
+    lines: [
+      ...[at('Oysters', 0, 20), at('  ', 60, 20), at('  ', 90, 20), at('3.70', 200, 20)],
+      ...[at('Red prawns from the coast', 0, 60), at('  ', 170, 60), { ...at('', 0, 60), chars: [] }, at('12.00', 200, 60)],
+    ],
+    text: 'Oysters\t3.70\nRed prawns from the coast\t12.00',
+  },
+  {
+    why: 'heads of two lines, each drawn before the next',
+    lines: [
+      ...[
+        at('Not', 100, 0),
+        at('at all', 100, 12),
+        at('A little', 160, 0),
+        at('bit', 160, 12),
+        at('Very', 220, 0),
+        at('much', 220, 12),
+      ],
+      ...[at('I feel ill', 0, 30), at('0', 110, 30), at('1', 170, 30), at('2', 230, 30)],
+      ...[at('I have pain', 0, 44), at('0', 110, 44), at('1', 170, 44), at('2', 230, 44)],
+    ],
+    text: '\tNot\tA little\tVery\n\tat all\tbit\tmuch\nI feel ill\t0\t1\t2\nI have pain\t0\t1\t2',
+  },
+  {
     why: 'the dots that lead to a figure, close or far apart',
     lines: [
       ...[at('Tea .......... 2.50', 0, 20), at('Juice ........ 3.10', 0, 34)],
@@ -478,6 +502,31 @@ test.each([
       'South\tThe third house\tWait for the van from the north.',
   },
   {
+    why: 'a long description beside its name is one entry',
+    ruled: ruledAt(2, [10, 24, 122, 150]),
+    lines: [
+      ...[at('Size', 0, 20), at('20 by 30 cm', 100, 20), at('Radio', 0, 34)],
+      ...[
+        'It sends to each',
+        'device that is in',
+        'the same room, and',
+        'sends 20 letters',
+        'in each second to',
+        'those in the next,',
+      ].map((text, row) => at(text, 100, 34 + 12 * row, 5)),
+      ...[
+        at('or 5 outside.', 100, 106, 5),
+        at('Weight', 0, 132),
+        at('8 kg with all of', 100, 132, 5),
+        at('its parts', 100, 144, 5),
+      ],
+    ],
+    text:
+      'Size\t20 by 30 cm\n' +
+      'Radio\tIt sends to each device that is in the same room, and sends 20 letters in each second to those in the next, or 5 outside.\n' +
+      'Weight\t8 kg with all of its parts',
+  },
+  {
     why: 'running text beside the boxes of a form keeps its lines',
     ruled: ruledAt(2, [10, 36, 62, 88]),
     lines: [
@@ -588,6 +637,38 @@ test('a timetable has a row for each hour, though lines are drawn only between i
       '7:30 - 8:30\tArt\tFrench',
       '8:30 - 9:30\tSport\tMusic',
       '9:30 - 9:40\tBreak',
+    ].join('\n'),
+  );
+});
+
+test('a timetable has its hours above their columns, though no lines part them, and long lessons are entries, also alone in a row', () => {
+  const lines = [
+    ...['Day', '8:00', '9:00', '10:00', '11:00'].map((text, column) => at(text, 100 * column, 20)),
+    ...['Monday', 'Tuesday', 'Friday'].map((day, row) => at(day, 0, [34, 94, 154][row]!)),
+    ...['Data bases, also', 'for beginners of', 'the second year,', 'in room 12'].map((text, line) =>
+      at(text, 100, 34 + 12 * line),
+    ),
+    ...['Formal languages', 'and compilers, as', 'announced in May'].map((text, line) => at(text, 300, 94 + 12 * line, 5.5)),
+    ...['Formal languages', 'and compilers, as', 'announced in May'].map((text, line) => at(text, 200, 154 + 12 * line, 5.5)),
+    ...['Data bases, also', 'for those who have', 'missed it before'].map((text, line) => at(text, 300, 214 + 12 * line)),
+  ];
+  const cell = (row: number, col: number, colSpan: number): RuledTable['cells'][0] => {
+    const [top, bottom] = [[10, 24, 84, 144, 204][row]!, [24, 84, 144, 204, 264][row]!];
+    return { row, col, rowSpan: 1, colSpan, bbox: [100 * col - 2, top, 100 * (col + colSpan) - 2, bottom] };
+  };
+  const days = [1, 2, 3, 4].flatMap(row => [0, 1, 2].map(col => cell(row, col, 1)));
+  days.push(...[1, 2, 3].flatMap(row => [cell(row, 3, 1), cell(row, 4, 1)]), cell(4, 3, 2));
+  expect(
+    copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), [
+      { cells: [cell(0, 0, 1), cell(0, 1, 4), ...days] },
+    ]),
+  ).toBe(
+    [
+      'Day\t8:00\t9:00\t10:00\t11:00',
+      'Monday\tData bases, also for beginners of the second year, in room 12',
+      'Tuesday\t\t\tFormal languages and compilers, as announced in May',
+      'Friday\t\tFormal languages and compilers, as announced in May',
+      '\t\t\tData bases, also for those who have missed it before',
     ].join('\n'),
   );
 });

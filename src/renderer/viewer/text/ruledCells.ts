@@ -48,6 +48,8 @@ const SHARE_OF_FULL = 1 / 3;
 /** In a timetable, many rows have such cells, none with an amount in each line. */
 const ROWS_OF_LESSONS = 3;
 const FEWEST_HOURS = 4;
+/** As in a timetable: many of its cells are empty. */
+const COLUMNS_OF_PLAN = 4;
 /** Of the lines beside a list of figures. */
 const MOSTLY = 0.8;
 const HOUR = /^\d{1,2}[:.]\d\d/;
@@ -90,7 +92,10 @@ export function ruledTables(lines: Lines, ruled: readonly RuledTable[]): { first
   const direction = mainDirection(lines);
   const found = ruled
     .map(table => turned(table, direction))
-    .map(table => ({ table, entries: withUnruledRows(entriesIn(table, lines, direction), lines) }))
+    .map(table => ({
+      table,
+      entries: withUnruledRows(withUnruledHeads(entriesIn(table, lines, direction), table, lines), lines),
+    }))
     .sort((a, b) => a.entries.length - b.entries.length);
   for (const { table, entries } of found) {
     if (!isTable(entries, lines)) continue;
@@ -226,12 +231,14 @@ function isTable(entries: Entry[], lines: Lines): boolean {
   );
 }
 
-/** As in a list of steps or tasks: most rows have an entry in each of several columns, and the long ones run on. */
+/** As in a list of steps or tasks: most rows have an entry in each column, unless these are many, and the long ones run on. */
 function areOfText(rows: Entry[][], lines: Lines): boolean {
   const columns = new Set(rows.flat().map(({ cell }) => cell.col)).size;
+  const isHigh = (entry: Entry) => entry.lines.length >= LINES_OF_ROWS;
   const whole = rows.filter(row => row.length === columns);
-  const high = rows.slice(1).flatMap(row => row.filter(entry => entry.lines.length >= LINES_OF_ROWS));
-  return columns > 2 && whole.length > 1 && whole.length > rows.length / 2 && runOnWithin(high, lines);
+  const areWhole = whole.length > 1 && whole.length > rows.length / 2 && (columns > 2 || !rows.some(([name]) => isHigh(name!)));
+  const isPlan = columns >= COLUMNS_OF_PLAN && !rows.flat().some(entry => entry.cell.colSpan > 1 && isText(entry));
+  return (areWhole || isPlan) && runOnWithin(rows.slice(1).flat().filter(isHigh), lines);
 }
 
 /** Many of their lines end where the next word has no room. Lines of one word each, or of figures, are rows. */
@@ -282,6 +289,27 @@ function holdsRows({ cell, lines: own }: Entry, entries: Entry[], lines: Lines):
   const isBeside = (row: Entry[]) =>
     row.some(entry => entry.lines.some(line => own.some(other => isLevel(lines[line]!, lines[other]!))));
   return rows.length > 1 && rows.every(isBeside);
+}
+
+/** No lines may part the heads: what stands far apart in one cell, each above a column of its own, is as many. */
+function withUnruledHeads(entries: Entry[], { cells }: RuledTable, lines: Lines): Entry[] {
+  const columnAt = (x: number) => Math.max(...cells.map(({ col, bbox }) => (bbox[0] <= x ? col : 0)));
+  return entries.flatMap((entry): Entry[] => {
+    const [first, ...others] = entry.lines.map(line => lines[line]!);
+    if (entry.cell.colSpan === 1 || !others.every(line => isLevel(first!, line))) return [entry];
+    const parts: Cell['words'][] = [];
+    for (const word of entry.words.toSorted((a, b) => a.start - b.start)) {
+      const last = parts.at(-1)?.at(-1);
+      if (last && word.start - last.end < first!.size) parts.at(-1)!.push(word);
+      else parts.push([word]);
+    }
+    const placed = parts.map((words): Entry => {
+      const { start, end } = spanAround(words);
+      const cell = { ...entry.cell, col: columnAt((start + end) / 2), colSpan: 1 };
+      return { cell, words, lines: [...new Set(words.map(({ line }) => line))] };
+    });
+    return parts.length > 1 && new Set(placed.map(({ cell }) => cell.col)).size === parts.length ? placed : [entry];
+  });
 }
 
 /** Nor each row: figures below each other in one cell are of as many rows, if what stands beside them is level with them. */
@@ -362,8 +390,8 @@ function tableOf(whole: Entry[], lines: Lines): CopiedTable {
   const rows = rowsOf(entries).flatMap(row => {
     const cells = row.map(cellOf);
     const [cell] = cells;
-    // What runs across the columns is a heading or a note, and no entry.
-    if (cells.length > 1 || cell!.span === 1) return [cells];
+    // What runs across most columns is a heading or a note, and no entry.
+    if (cells.length > 1 || cell!.span === 1 || 2 * cell!.span < columns.length) return [cells];
     return row[0]!.lines.map(line => [{ ...cell!, words: cell!.words.filter(word => word.line === line) }]);
   });
   return { rows: isReversed ? rows.map(row => row.reverse()) : rows, columns: columns.length, isRuled: true };
