@@ -3,7 +3,6 @@
 import type { AreDivided } from './blocks';
 import { COLUMN_GAP } from './columns';
 import type { Line } from './lines';
-import { clustersAsRead } from './lineText';
 import { isItemStart } from './listMarkers';
 import { firstOf, indexBy } from './sortedLists';
 
@@ -69,10 +68,10 @@ export function cellRows(lines: readonly Line[]): AreDivided {
 }
 
 /** From the left to the right. */
-function wordsOf({ runs, direction }: Line): Word[] {
-  const words: Omit<Word, 'gap'>[] = [];
+function wordsOf({ clusters, direction }: Line): Word[] {
+  const words: Word[] = [];
   let blanks = 0;
-  for (const { text, start, end } of clustersAsRead(runs, direction)) {
+  for (const { text, start, end } of clusters) {
     const word = words.at(-1);
     if (!text.trim()) blanks += text.length;
     else if (word && !blanks) {
@@ -80,15 +79,17 @@ function wordsOf({ runs, direction }: Line): Word[] {
       word.start = Math.min(word.start, start);
       word.end = Math.max(word.end, end);
     } else {
-      words.push({ text, start, end, blanks });
+      words.push({ text, start, end, gap: 0, blanks });
       blanks = 0;
     }
   }
   words.sort((a, b) => a.start - b.start);
-  return words.map((word, at) => {
-    const left = words[at - 1];
-    return { ...word, gap: left ? word.start - left.end : 0, blanks: (direction === 'rtl' ? left : word)?.blanks ?? 0 };
-  });
+  for (let at = words.length - 1; at >= 0; at--) {
+    const [word, left] = [words[at]!, words[at - 1]];
+    if (left) word.gap = word.start - left.end;
+    if (direction === 'rtl') word.blanks = left?.blanks ?? 0;
+  }
+  return words;
 }
 
 function haveGapBetweenCells(rows: [Word[], Word[]], size: number): boolean {

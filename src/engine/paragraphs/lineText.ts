@@ -87,25 +87,11 @@ export interface DrawnGlyph {
   glyph: Glyph;
 }
 
-/** The runs come from left to right. After `spaceAfter`, the end of an item's number, stands a space however small the gap. */
-export function linePieces(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): LinePiece[] {
-  return piecesOf(clustersAsRead(runs, direction, spaceAfter));
-}
-
-/** Of the runs of lines: one after the other asks for the words of the same line. */
-const knownClusters = new WeakMap<readonly TextRun[], Map<TextDirection, readonly Cluster[]>>();
-
-/** In logical order, with the gaps that read as spaces. */
-export function clustersAsRead(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): readonly Cluster[] {
-  if (spaceAfter) return readClusters(runs, direction, spaceAfter);
-  const known = knownClusters.get(runs) ?? new Map<TextDirection, readonly Cluster[]>();
-  knownClusters.set(runs, known);
-  const clusters = known.get(direction) ?? readClusters(runs, direction);
-  known.set(direction, clusters);
-  return clusters;
-}
-
-function readClusters(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): Cluster[] {
+/**
+ * In logical order, with the gaps that read as spaces. The runs come from left to right. After `spaceAfter`, the end of an item's
+ * number, stands a space however small the gap.
+ */
+export function clustersAsRead(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): Cluster[] {
   if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return clustersOf(runs.toSorted((a, b) => a.z - b.z));
   const isTurned = runs.some(run => RIGHT_TO_LEFT.test(run.actualText ?? run.text));
   const clusters = clustersOf(isTurned ? runs : withSignsBehindLetters(runs));
@@ -476,7 +462,7 @@ function readFromRight(clusters: readonly Cluster[]): Cluster[] {
   return read.map(({ cluster, isTurned }) => (isTurned && lean < 0 ? { ...cluster, text: mirrored(cluster.text) } : cluster));
 }
 
-function piecesOf(clusters: readonly Cluster[]): LinePiece[] {
+export function piecesOf(clusters: readonly Cluster[]): LinePiece[] {
   const pieces: LinePiece[] = [];
   for (const { text, run } of clusters) {
     const last = pieces.at(-1);

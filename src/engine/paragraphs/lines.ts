@@ -9,7 +9,7 @@ import { layersOf } from './layers';
 import { layoutBasis } from './layoutBasis';
 import { withLargeSignsInLine } from './largeSigns';
 import { columnsOfNumbers, countLinesOfText, partsOf, standOutside } from './lineNumbers';
-import { lineDirection, linePieces, textOfPieces, turnedShare } from './lineText';
+import { clustersAsRead, lineDirection, piecesOf, textOfPieces, turnedShare, type Cluster } from './lineText';
 import { detachedMarker, isNumberMarker, startsItem } from './listMarkers';
 import { lookOfLine, type Look } from './looks';
 import { itemNumbers, type IsNumberOf } from './itemNumbers';
@@ -34,6 +34,8 @@ export interface Line {
   /** It runs at an angle, or from top to bottom with upright letters. */
   turned?: 'tilted' | 'vertical';
   direction: TextDirection;
+  /** As its words are read. */
+  clusters: readonly Cluster[];
   pieces: LinePiece[];
   text: string;
   look: Look | undefined;
@@ -233,7 +235,8 @@ function lineOf(model: PageModel, group: Row, around: DirectionAround, spaceAfte
   const { baseline } = main;
   const runs = group.map(({ run }) => run);
   const direction = lineDirection(group, () => around(group));
-  const pieces = linePieces(runs, direction, spaceAfter);
+  const clusters = clustersAsRead(runs, direction, spaceAfter);
+  const pieces = piecesOf(clusters);
   return {
     runs,
     wordRun: words[0]!.run,
@@ -245,6 +248,7 @@ function lineOf(model: PageModel, group: Row, around: DirectionAround, spaceAfte
       rises: Object.fromEntries(marks.map(mark => [mark.run.id, baseline - mark.baseline + ownRise(mark.run)])),
     }),
     direction,
+    clusters,
     pieces,
     text: textOfPieces(pieces),
     look: lookOfLine(model, runs),

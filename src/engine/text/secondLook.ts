@@ -8,7 +8,7 @@ import { clustersOf } from '../paragraphs/lineText';
 import type { PageLine, PageParagraph } from '../paragraphs/runs';
 import { isDrawing } from './copying/dividedWords';
 import type { TextEdit } from './layout/textEdit';
-import { isSamePicture, PAGE_SIGHT, sheetOf, sightOf, type SeenLetter, type SeenWord, type Sight } from './sight';
+import { isSamePicture, lettersIn, PAGE_SIGHT, sheetOf, sightOf, type SeenLetter, type SeenWord, type Sight } from './sight';
 
 /** Tells what is wrong. */
 export class Objection extends Error {}
@@ -47,12 +47,15 @@ export function secondLook(context: EngineContext, docId: string, index: number,
   if (!around || area(around) === 0) return undefined;
   const { scale } = before.picture;
   return corrected => {
-    const after = attempt(() => sightOf(corrected, index, { bounds: around, scale, withGround }));
+    const after = attempt(() => sightOf(corrected, index, { bounds: around, scale, withGround, before }));
     const [old, now] = [before, after].map(sight => sight && { ...sight, letters: lettersIn(sight, around) });
     const objection = now && objectionTo(old!, now, paragraph, typed);
     if (objection) throw new Objection(objection);
   };
 }
+
+/** With the letters around the paragraph. */
+type SightAround = Sight & { letters: SeenLetter[] };
 
 /** As far along its lines as letters may go. */
 function surroundings(page: Sight, { bbox: [left, top, right, bottom], leading, layoutToPage: [a, b] }: PageParagraph): Rect {
@@ -65,10 +68,8 @@ function surroundings(page: Sight, { bbox: [left, top, right, bottom], leading, 
   );
 }
 
-const lettersIn = ({ letters }: Sight, around: Rect) => letters.filter(({ body }) => area(intersect(body, around)) > 0);
-
 /** `typed` is the paragraph's new text, as the editor sent it. */
-function objectionTo(before: Sight, after: Sight, { lines }: PageParagraph, typed: string): string | undefined {
+function objectionTo(before: SightAround, after: SightAround, { lines }: PageParagraph, typed: string): string | undefined {
   const old = lines.map(({ text }) => text).join('\n');
   if (signsOf(old) !== signsOf(typed) && isSamePicture(after.picture, before.picture)) return 'nothing has changed';
   if (haveRunTogether(before.words, after.words, old, typed)) return 'words run together';
@@ -118,7 +119,7 @@ function surplus(list: readonly string[], other: readonly string[]): string[] {
   });
 }
 
-function hiddenLetters({ letters, picture, ground }: Sight): number {
+function hiddenLetters({ letters, picture, ground }: SightAround): number {
   return ground ? letters.filter(({ text, body }) => signsOf(text) && isSamePicture(picture, ground, body)).length : 0;
 }
 

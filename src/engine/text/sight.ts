@@ -4,13 +4,14 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { recordPage } from '../../mupdf/drawing/draw';
 import { drawInk, type InkPicture } from '../../mupdf/drawing/drawnInk';
 import { extractedLines } from '../../mupdf/text/told/lines';
-import { bounds as boundsOf, type Point, type Rect } from '../base/geometry';
+import type { TextLine } from '../../shared/operations/core';
+import { area, bounds as boundsOf, expand, intersect, type Point, type Rect } from '../base/geometry';
 import type { Reading } from '../document/readings';
 
 export interface Sight {
+  lines: TextLine[];
   /** As the eye parts them, whatever blanks are drawn there. */
   words: SeenWord[];
-  letters: SeenLetter[];
   picture: InkPicture;
   /** The same without the text, for who has asked for it. */
   ground?: InkPicture;
@@ -34,6 +35,8 @@ interface Look {
   /** Pixels for each point. */
   scale?: number;
   withGround?: boolean;
+  /** How the page looked: a line beside the `bounds` that still stands where it stood isn't read again. */
+  before?: Sight;
 }
 
 /** In text sizes: letters that stand further apart belong to two words. */
@@ -51,40 +54,71 @@ export const PAGE_SIGHT: Reading<Sight> = {
   name: 'sight',
   of: 'content',
   kept: 'work',
-  sizeOf: ({ letters, picture }) => letters.length * BYTES_OF_LETTER + picture.pixels.length,
+  sizeOf: ({ lines, picture }) =>
+    lines.reduce((sum, { chars }) => sum + chars.length, 0) * BYTES_OF_LETTER + picture.pixels.length,
   make: ({ pdf, index }) => sightOf(pdf, index),
 };
 
-export function sightOf(pdf: PDFDocument, index: number, { bounds, scale = 1, withGround = false }: Look = {}): Sight {
+export function sightOf(pdf: PDFDocument, index: number, { bounds, scale = 1, withGround = false, before }: Look = {}): Sight {
   return destroyAfter(pdf.loadPage(index), page =>
     destroyAfter(recordPage(page, { annots: false, forms: false }), list => {
       const draw = (withText: boolean) => drawInk(list, { scale, mostPixels: MOST_PIXELS, bounds, withText });
-      return { ...seenText(list), picture: draw(true), ...(withGround && { ground: draw(false) }) };
+      return { ...seenText(list, linesOf(before, bounds)), picture: draw(true), ...(withGround && { ground: draw(false) }) };
     }),
   );
 }
 
-function seenText(list: DisplayList): Pick<Sight, 'words' | 'letters'> {
-  const [words, letters]: [SeenWord[], SeenLetter[]] = [[], []];
+type KnownLines = ReadonlyMap<string, TextLine>;
+
+/** By their boxes, those outside of a part of the page. */
+function linesOf(sight: Sight | undefined, part: Rect | undefined): KnownLines {
+  const lines = (part && sight?.lines.filter(({ bbox }) => area(intersect(bbox, part)) === 0)) ?? [];
+  return new Map(lines.map(line => [line.bbox.join(), line]));
+}
+
+function seenText(list: DisplayList, known: KnownLines): Pick<Sight, 'lines' | 'words'> {
   const text = list.toStructuredText('preserve-whitespace,ignore-actualtext,inhibit-spaces');
-  for (const { chars, direction } of destroyAfter(text, extractedLines).flat()) {
+  const unchanged: TextLine[] = [];
+  const isNew = (bbox: Rect) => {
+    const line = known.get(bbox.join());
+    if (line) unchanged.push(line);
+    return !line;
+  };
+  const read = destroyAfter(text, extracted => extractedLines(extracted, isNew)).flat();
+  const lines = [...read, ...unchanged];
+  const words: SeenWord[] = [];
+  for (const { chars, direction } of lines) {
     const [dx, dy] = direction;
-    const isTilted = Math.min(Math.abs(dx), Math.abs(dy)) > TILTED;
     let last: number | undefined;
-    for (const { c, quad, size, origin, isInvisible } of chars) {
+    for (const { c, quad, size, origin } of chars) {
       if (!c.trim()) continue;
-      const [start, end] = [quad[0] * dx + quad[1] * dy, quad[2] * dx + quad[3] * dy];
+      const start = quad[0] * dx + quad[1] * dy;
       // One that stands far before the last letter begins anew, too.
       const beginsWord = last === undefined || start - last > WORD_GAP * size || start < last - size;
       if (beginsWord) words.push({ text: '', place: origin[1] * dx - origin[0] * dy });
       words.at(-1)!.text += c;
-      last = end;
-      const [along, up] = [end - start, LOW_LETTER * size];
-      const corner: Point = [origin[0] + along * dx + up * dy, origin[1] + along * dy - up * dx];
-      if (!isInvisible && !isTilted) letters.push({ text: c, body: boundsOf([origin, corner]) });
+      last = quad[2] * dx + quad[3] * dy;
     }
   }
-  return { words, letters };
+  return { lines, words };
+}
+
+/** That can be seen in a part of the page. */
+export function lettersIn({ lines }: Sight, part: Rect): SeenLetter[] {
+  const letters: SeenLetter[] = [];
+  for (const { chars, bbox, direction } of lines) {
+    const [dx, dy] = direction;
+    const isTilted = Math.min(Math.abs(dx), Math.abs(dy)) > TILTED;
+    if (isTilted || !chars.length || area(intersect(expand(bbox, chars[0]!.size), part)) === 0) continue;
+    for (const { c, quad, size, origin, isInvisible } of chars) {
+      if (!c.trim() || isInvisible) continue;
+      const [along, up] = [(quad[2] - quad[0]) * dx + (quad[3] - quad[1]) * dy, LOW_LETTER * size];
+      const corner: Point = [origin[0] + along * dx + up * dy, origin[1] + along * dy - up * dx];
+      const body = boundsOf([origin, corner]);
+      if (area(intersect(body, part)) > 0) letters.push({ text: c, body });
+    }
+  }
+  return letters;
 }
 
 /** The part of the page that a picture shows. */

@@ -22,6 +22,8 @@ const MOST_UNTRUE = 0.04;
 /** On a page: fewer are a title, or a chart with its labels. */
 const FEWEST_LINES = 12;
 const FEWEST_BLANKS = 3;
+/** On a page: more are the labels and boxes of a form, row by row. */
+const MOST_TABLES = 12;
 /** The marks along the axes of two charts are fewer rows. */
 const [FEWEST_ROWS, FEWEST_FIGURES] = [5, 4];
 /** To fill in: a page with so many is there for nothing else, and each must stay beside its label. */
@@ -84,8 +86,11 @@ function isTorn(page: PageLayout, fieldCount: number): boolean {
   const overlap = (a: WordTable, index: number) => grids.slice(index + 1).some(b => meet(a.bbox, b.bbox, -LEAST_OVERLAP));
   // A leaflet has lines and drawings, too.
   const isToFillIn = fieldCount > 0 || boxesToTick(page) > 0;
+  const isOfTables = grids.length > 0 && blocksOf(page).filter(({ type }) => type === 'table').length >= MOST_TABLES;
   return (
-    grids.some(overlap) || (isForm(page) && ((isToFillIn && isDrawnOver(page)) || losesDrawings(page) || overflowOf(page) > 0))
+    isOfTables ||
+    grids.some(overlap) ||
+    (isForm(page) && ((isToFillIn && isDrawnOver(page)) || losesDrawings(page) || overflowOf(page) > 0))
   );
 }
 

@@ -112,7 +112,8 @@ function runWithoutText(
   function paintsGround(path: Path, ctm: Matrix, look: Paint): boolean {
     if (open.length) return open.at(-1)!;
     // A white panel makes the text on it readable.
-    if (look.stroke === undefined && isWhite(look.color)) return true;
+    if (look.stroke === undefined && isWhite(look.color))
+      return !withRules || isGround(intersect(path.getBounds(NO_STROKE, ctm), clips.box));
     const drawing = emptyDrawing();
     sortPath(clips.seenOf(walkPath(path, ctm), look), look, clips.box, drawing);
     const lines = drawing.rules.filter(rule => withRules || isSideLine(rule, visible)).map(ruleBox);

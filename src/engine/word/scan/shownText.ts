@@ -6,12 +6,13 @@ import { isEmpty } from '../../base/boxes';
 import { sameColour } from '../../base/colours';
 import { area, bounds, distance, expand, intersect, invert, type Rect } from '../../base/geometry';
 import { catalogOf } from '../../base/pdfObjects';
-import { flattenObjects, type ContentObject, type Glyph, type PageModel, type TextRun } from '../../content/model';
+import { type ContentObject, type Glyph, type PageModel, type TextRun } from '../../content/model';
 import { INVISIBLE_MODE, isLetter } from '../../paragraphs/runs';
 import { LETTER_OR_DIGIT } from '../measures/texts';
 import { commentBoxes, shownCovers } from './drawnComments';
 import { partsOf } from './drawnLetters';
 import { letterPlaces, type LetterPlace } from './letterPlaces';
+import { flattenSeeThrough } from './seeThroughText';
 import { bodyOf } from './unseenLetters';
 
 const SAME_PLACE = 0.75;
@@ -30,7 +31,7 @@ const isFilled = (object: ContentObject): object is TextRun =>
 /** Changes the model, whose forms are dissolved into what they hold. */
 export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel): void {
   const hasLayers = catalogOf(pdf).get('OCProperties').isDictionary();
-  const objects = flattenObjects(model.objects);
+  const objects = flattenSeeThrough(model.objects);
   const pageToUser = invert(model.userToPage);
   const mayBeCovered = coverTest(objects, commentBoxes(shownCovers(page), pageToUser));
   let places: Grid<LetterPlace> | undefined;
