@@ -888,7 +888,14 @@ describe('what is seen stays in', () => {
   const grid = '72 440 200 40 re 72 460 m 272 460 l 172 440 m 172 480 l S ';
   const cells = [446, 466].map(y => line('Height', 80, y) + line('120 cm', 180, y)).join('');
   test.each([
-    { why: 'a cross of two lines', drawn: '300 500 m 320 500 l 310 490 m 310 510 l S', lost: 1 },
+    { why: 'a cross of two lines, which keeps its place', drawn: '300 500 m 320 500 l 310 490 m 310 510 l S', lost: 0 },
+    { why: 'a cross of two lines in a cell', drawn: `${grid}${cells}240 450 m 256 450 l 248 444 m 248 456 l S`, lost: 1 },
+    { why: 'a stroke in an empty cell', drawn: `${grid}${cells}272 440 40 40 re 292 450 m 292 470 l S`, lost: 1 },
+    {
+      why: 'a barcode, which keeps its place',
+      drawn: `${Array.from({ length: 20 }, (_, bar) => `${300 + 3 * bar} 500 1 20 re`).join(' ')} f`,
+      lost: 0,
+    },
     { why: 'an arrow in a cell', drawn: `${grid}${cells}240 450 m 256 450 l S 256 447 m 262 450 l 256 453 l f`, lost: 1 },
     { why: 'a coloured square in a cell', drawn: `${grid}${cells}1 0 0 rg 245 444 10 10 re f`, lost: 1 },
     { why: 'two squares close to each other', drawn: `${grid}${cells}1 0 0 rg 230 444 10 10 re 245 444 10 10 re f`, lost: 1 },
@@ -915,6 +922,12 @@ describe('what is seen stays in', () => {
     const texts = [700, 687, 674, 300, 287].map(y => line(SENTENCE, 72, y)).join('');
     const { page } = await convert([{ content: texts + drawn }]);
     expect(page.lostDrawings ?? 0).toBe(lost);
+  });
+
+  test('lines of text keep the coloured bars on which they stand', async () => {
+    const bars = [600, 580].map(y => `.8 .9 1 rg 66 ${y} 400 14 re f 0 g ${line('Balance due', 72, y + 4)}`).join(' ');
+    const { part } = await convert([{ content: `${bars} ${line(SENTENCE, 72, 500)}` }]);
+    expect(part('document').match(/(?<=<w:pPr>(?:(?!<\/w:pPr>).)*)<w:shd [^>]*w:fill="CCE5FF"/gs)).toHaveLength(2);
   });
 
   test('a map of a thousand pieces is one picture, with labels that would be read as paragraphs', async () => {
@@ -3461,6 +3474,41 @@ describe('where the grids of a form overlap', () => {
     expect(look('1234', /<w:spacing w:val="(\d+)"/g)).toEqual([289, 289, 289]);
     expect(look('\u2610', /<w:r>.*<w:sz w:val="(\d+)"/g)).toEqual([44]);
     expect(page.overlays?.map(({ bbox }) => bbox.map(Math.round))).toEqual([[72, 268, 172, 282]]);
+  });
+});
+
+describe('where pictures would take the words of a page along', () => {
+  const [columns, rows] = [
+    [0, 1, 2, 3],
+    [0, 1, 2, 3],
+  ];
+  const steps = rows.flatMap(row =>
+    columns.map(column => {
+      const [x, y] = [72 + 120 * column, 600 - 60 * row];
+      const arrow = `${x + 82} ${y + 10} m ${x + 114} ${y + 10} l S ${x + 114} ${y + 14} m ${x + 120} ${y + 10} l ${x + 114} ${y + 6} l f`;
+      return `.85 g ${x} ${y - 10} 80 40 re f 0 g ${arrow} ${line(`Step ${'ABCD'[row]}${column + 1}`, x + 8, y + 6)}`;
+    }),
+  );
+  const chart = steps.join('');
+
+  test('each keeps its place as text, over what the page draws', async () => {
+    const { page, texts } = await convert([{ content: chart }]);
+    expect(texts.filter(Boolean)).toEqual([...'ABCD'].flatMap(row => [1, 2, 3, 4].map(column => `Step ${row}${column}`)));
+    expect([page.ground?.length, page.overlays, page.linesInPictures]).toEqual([1, undefined, undefined]);
+  });
+
+  test('the letters of a line end where they did, however narrow, wide or outlined they were', async () => {
+    const narrow = `40 Tz ${line('A narrow title', 72, 720)} 100 Tz `;
+    const spread = `4 Tc ${line('Menu', 300, 720)} 0 Tc `;
+    const outlined = `1 g ${line('Seven', 420, 720)} .2 .4 .6 rg ${line('Seven', 420, 720)} 0 g `;
+    const through = `q BT 7 Tr /F1 11 Tf 72 690 Td (Honey) Tj ET 1 0 0 rg 60 680 200 30 re f Q `;
+    const { page, paragraphs } = await convert([{ content: narrow + spread + outlined + through + chart }]);
+    const look = (text: string, pattern: RegExp) => pattern.exec(paragraphs.find(one => one.text === text)!.xml)?.[1];
+    expect(look('A narrow title', /<w:w w:val="(\d+)"/)).toBe('70');
+    expect(Number(look('A narrow title', /<w:r>.*?<w:sz w:val="(\d+)"/))).toBeLessThan(15);
+    expect(Number(look('Menu', /<w:r>.*?<w:spacing w:val="(\d+)"/))).toBeGreaterThan(50);
+    expect(look('Seven', /<w:color w:val="(\w+)"/)).toBe('336699');
+    expect(redsIn({ ...page, overlays: page.ground })).toEqual([0]);
   });
 });
 

@@ -490,3 +490,12 @@ test('text in a spot colour takes the colour that is painted, and not that of th
   trueTextColours(pdf, 0, model);
   expect(textRuns(model).at(-1)!.fill).toEqual([1, 0, 0]);
 });
+
+test('text of mixed inks takes the colour that is painted, and black stays black', () => {
+  const pdf = documentOf(`.7 1 0 0 k ${at(50, 100, 'violet', '/F1 10')} 0 0 0 1 k ${at(50, 80, 'black', '/F1 10')}`);
+  const model = interpretPage(pdf, 0);
+  trueTextColours(pdf, 0, model);
+  const [violet, black] = textRuns(model).map(({ fill }) => fill);
+  expect(black).toEqual([0, 0, 0]);
+  expect(violet![1]).toBeGreaterThan(0.1);
+});

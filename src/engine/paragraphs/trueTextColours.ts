@@ -6,7 +6,8 @@ import { colouredChars, type ColouredChar } from '../../mupdf/text/told/lines';
 import { Grid } from '../base/Grid';
 import { colourGap } from '../base/colours';
 import { distance, expand, transformRect, type Point, type Rect } from '../base/geometry';
-import type { Glyph, PageModel, RGB } from '../content/model';
+import type { Glyph, PageModel, RGB, TextRun } from '../content/model';
+import { getPageDetails } from '../content/pageDetails';
 import { colourKey, isLetter, textRuns } from './runs';
 
 const CELL = 8;
@@ -21,8 +22,8 @@ interface Letter extends ColouredChar {
 
 /** Changes the fill of the model's runs. */
 export function trueTextColours(pdf: PDFDocument, index: number, model: PageModel): void {
-  if (!model.warnings.some(warning => warning.includes('Approximate colour'))) return;
-  const runs = textRuns(model).filter(run => run.glyphs.some(isLetter));
+  const isGuessed = model.warnings.some(warning => warning.includes('Approximate colour'));
+  const runs = textRuns(model).filter(run => (isGuessed || isMixed(run, model)) && run.glyphs.some(isLetter));
   if (runs.length === 0) return;
 
   const grid = new Grid<Letter>(CELL);
@@ -36,6 +37,12 @@ export function trueTextColours(pdf: PDFDocument, index: number, model: PageMode
     const colour = commonest(letters.flatMap(letter => (letter ? [letter.color] : [])));
     if (colour && colourGap(colour, run.fill) > 0.02) run.fill = colour;
   }
+}
+
+/** Of printing inks, which the page doesn't simply add up. Black alone stays as it is. */
+function isMixed({ id, fill: [red, green, blue] }: TextRun, model: PageModel): boolean {
+  if (red === green && green === blue) return false;
+  return /\bk$|^\/DeviceCMYK\b/.test(getPageDetails(model).objects.get(id)?.before.fillCommand ?? '');
 }
 
 function charsOfPage(pdf: PDFDocument, index: number): ColouredChar[] {

@@ -73,6 +73,8 @@ const SAME_AMOUNT = 0.6;
 const STEP = 0.45;
 /** A table's next row, however high its cells are, and not the next table. */
 const FARTHEST_ROW = 4;
+/** No blank between words is as wide. */
+const FAR = 2;
 /** By so much a gap between cells is wider than a blank. After a comma or a full stop, TeX leaves such a gap too. */
 const WIDER = 0.18;
 /** Where nothing tells how wide blanks are. */
@@ -84,6 +86,7 @@ const BLANKS_OF_TEXT = 5;
 /** Of a page's lines. */
 const SOME = 0.1;
 
+const WORDS_OF_HEAD = 4;
 const SAME_END = 0.05;
 const FEWEST_ALIGNED = 2;
 /** For one that doesn't keep to the columns, as heads that stand close. */
@@ -189,9 +192,8 @@ function linesInRows(lines: readonly (RowPlace | undefined)[]): number[][] {
   const rows: number[][] = [];
   const ends = new RowEnds(lines);
   lines.forEach((line, at) => {
-    if (!line) return void rows.push([at]);
-    const place =
-      rowBeside(rows, line, lines, ends) ?? (isOfLabel(rows.at(-1), line, lines) ? rows.length - 1 : rows.push([]) - 1);
+    if (!line?.words.length) return;
+    const place = rowBeside(rows, at, lines, ends) ?? (isOfLabel(rows.at(-1), line, lines) ? rows.length - 1 : rows.push([]) - 1);
     rows[place]!.push(at);
     ends.add(place, line);
   });
@@ -224,12 +226,8 @@ function withLabelsInPlace(rows: number[][], lines: readonly (RowPlace | undefin
 }
 
 /** The last one, or the one above in which a cell has several lines, that are listed before the cell beside it. */
-function rowBeside(
-  rows: number[][],
-  line: RowPlace,
-  lines: readonly (RowPlace | undefined)[],
-  ends: RowEnds,
-): number | undefined {
+function rowBeside(rows: number[][], own: number, lines: readonly (RowPlace | undefined)[], ends: RowEnds): number | undefined {
+  const line = lines[own]!;
   const at = ends.lastNear(line, place => areOneRow(lines[rows[place]!.at(-1)!], line));
   if (at === undefined || at === rows.length - 1) return at;
   const row = rows[at]!;
@@ -239,7 +237,7 @@ function rowBeside(
   if (AMOUNT.test(line.text) && /\d/.test(line.text) && isColumnBefore(rows.slice(at), line, lines)) return at;
   const isUnder = (own: number) => isBelow(cells[0], lines[own]) && cells.some(cell => overlap(cell, lines[own]!));
   for (let below = at + 1; below < rows.length; below++) if (!rows[below]!.every(isUnder)) return undefined;
-  if (row.length > 1 || FIGURE.test(line.text)) return at;
+  if (row.length > 1 || FIGURE.test(line.text) || isAmongHeads(cells[0]!, own, lines)) return at;
   // The columns of a text stand side by side too, but not below a row with a cell for each.
   const head = rows.findLastIndex((cells, place) => place < at && cells.length > 1);
   // The head of a group may stand between them.
@@ -251,6 +249,20 @@ function rowBeside(
     isNear(rows[head]!) &&
     rows[head]!.some(cell => overlap(lines[cell]!, line) && !overlap(lines[cell]!, cells[0]!));
   return isHeaded ? at : undefined;
+}
+
+/** A text has two columns. The heads of a table are more, and short: "Not | A little | Very", each with a line of its own below. */
+function isAmongHeads(before: RowPlace, head: number, lines: readonly (RowPlace | undefined)[]): boolean {
+  const line = lines[head]!;
+  let at = head + 1;
+  while (isBelow(line, lines[at]) && overlap(line, lines[at]!)) at++;
+  const next = lines[at];
+  return (
+    next !== undefined &&
+    areOneRow(line, next) &&
+    next.start > line.end &&
+    [before, ...lines.slice(head, at + 1)].every(own => own!.words.length <= WORDS_OF_HEAD && !ENDS_IN_COLON.test(own!.text))
+  );
 }
 
 /** Some programs draw all values before their labels: since the first of the rows, nothing but values, and labels that have none. */
@@ -413,7 +425,8 @@ function wordsOf(place: RowPlace, line: number, blanks: Blanks): PlacedWord[] {
     return {
       ...word,
       line: word.line ?? line,
-      beginsCell: !at || (isApart && !isMinus && !isMixed(place) && !ENDS_CLAUSE.test(words[at - 1]!.text)),
+      beginsCell:
+        !at || (isApart && !isMinus && !isMixed(place) && (gaps[at - 1]! > FAR || !ENDS_CLAUSE.test(words[at - 1]!.text))),
     };
   });
 }
@@ -422,8 +435,13 @@ function wordsOf(place: RowPlace, line: number, blanks: Blanks): PlacedWord[] {
 function segmentsOf(words: PlacedWord[]): Segment[] {
   const isFigure = (at: number) => FIGURE.test(words[at]?.text ?? '');
   const sign = words.findIndex(({ text }, at) => CURRENCY.test(text) && (isFigure(at - 1) || isFigure(at + 1)));
+  // The dots that lead from a label to its amount are the label's, however far apart they stand.
+  const isLeader = (at: number) =>
+    isDots(words[at]) && (words[at]!.text.length > 3 || isDots(words[at - 1]) || isDots(words[at + 1]));
   const areBefore = isFigure(sign + 1) && (!isFigure(sign - 1) || words[sign]!.beginsCell);
   const beginsCell = ({ text, beginsCell: isApart }: PlacedWord, at: number) => {
+    if (isLeader(at)) return false;
+    if (isLeader(at - 1) && isFigure(at)) return true;
     if (!isFigure(at - 1)) return isApart && !(areBefore && isFigure(at) && CURRENCY.test(words[at - 1]!.text));
     return CURRENCY.test(text) ? areBefore : isApart && !AFTER_FIGURE.test(text);
   };
@@ -435,12 +453,19 @@ function segmentsOf(words: PlacedWord[]): Segment[] {
   return segments.map(segmentOf).sort((a, b) => a.start - b.start);
 }
 
+const isDots = (word: Word | undefined) => word !== undefined && /^[.…]+$/.test(word.text);
 const segmentOf = (words: PlacedWord[]): Segment => ({ ...spanAround(words), words });
 const textOf = ({ words }: Segment) => words.map(({ text }) => text).join(' ');
 
 function withWholeLines({ segments, line }: Row): Row {
   const words = segments.flatMap(segment => segment.words).sort((a, b) => a.line - b.line || a.from - b.from);
-  return { line, segments: segmentsOf(words.map((word, at) => ({ ...word, beginsCell: word.line !== words[at - 1]?.line }))) };
+  // An amount stands at the end of its line, far behind what it is for.
+  const isAmount = (at: number) =>
+    widthOf(gapBetween(words[at - 1]!, words[at]!)) > FAR * line.size && AMOUNT.test(textOf(segmentOf(words.slice(at))));
+  return {
+    line,
+    segments: segmentsOf(words.map((word, at) => ({ ...word, beginsCell: word.line !== words[at - 1]?.line || isAmount(at) }))),
+  };
 }
 
 // Tables

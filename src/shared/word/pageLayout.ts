@@ -118,6 +118,8 @@ export interface WordParagraph {
   readonly field?: boolean;
   /** A drawn line between two blocks. Such a paragraph has no lines. */
   readonly rule?: Border;
+  /** The coloured box on which all of it stands. */
+  readonly ground?: { bbox: Box; color: Colour };
   marker?: ListMarker;
   readonly tabs?: TabStop[];
   /** Where the text stands behind a label, which a tab parts from it. */

@@ -49,6 +49,7 @@ export class Body {
   /** In points: how much nearer the page's blocks should still move, and from where on they may. */
   private lacking = 0;
   private movesFrom = 0;
+  private pageWidth = 0;
   /** Nothing on the page stands below its foot. */
   private last?: WordBlock;
 
@@ -56,6 +57,7 @@ export class Body {
 
   addPage(page: PageLayout, geometry: SectionGeometry): void {
     const { left, right, top } = geometry.margins;
+    this.pageWidth = geometry.width;
     const between: Span = [left, geometry.width - right];
     const blank: LayoutBand = { columns: [between], blocks: [], column: [], breaks: false, top, bottom: top };
     this.unanchored = [...(page.ground ?? []), ...(page.overlays ?? [])];
@@ -148,7 +150,7 @@ export class Body {
     if (block.type === 'paragraph' && block.side) {
       // A page break on a framed paragraph would not move the text beside it, and its pictures would be shut in the frame.
       if (this.needsPageBreak || this.unanchored.length) children.push(spacer(writer, this.takeExtras()));
-      children.push(sideNote(writer, block));
+      children.push(sideNote(writer, block, this.pageWidth));
       return cursor;
     }
 

@@ -8,18 +8,22 @@ import { layoutInPlace } from '../layout/layoutInPlace';
 import { layoutPage } from '../layout/layoutPage';
 import { linesIn } from '../layout/pageWork';
 import { wordsOf } from '../layout/paragraphs/runCuts';
-import { blocksOf, paragraphsOf, picturesIn } from '../measures/blocks';
+import { blocksOf, paragraphsInCells, paragraphsOf, picturesIn } from '../measures/blocks';
 import { inkCount, isFigure, lineText, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { overflowOf, withMovedLinesTold } from './movedLines';
 
 /** Of a page's letters. */
 const MOST_RUNNING = 2 / 3;
+/** Of a page's letters, in running text and plain tables: beside more, the words in its pictures are labels of charts. */
+const LEAST_PLAIN = 1 / 4;
 /** Of a page's lines. */
-const MOST_TORN = 0.05;
-/** Lines that slipped by chance. */
-const FEWEST_TORN = 3;
+const MOST_UNTRUE = 0.04;
+/** On a page: fewer are a title, or a chart with its labels. */
+const FEWEST_LINES = 12;
 const FEWEST_BLANKS = 3;
+/** On a page: more are the labels and boxes of a form, row by row. */
+const MOST_TABLES = 12;
 /** The marks along the axes of two charts are fewer rows. */
 const [FEWEST_ROWS, FEWEST_FIGURES] = [5, 4];
 /** To fill in: a page with so many is there for nothing else, and each must stay beside its label. */
@@ -33,10 +37,33 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
   const form = isFilledIn && layoutInPlace(primitives, index, tools);
   if (form) return form;
   const page = withMovedLinesTold(layoutPage(primitives, index, tools));
+  if (page.scanned || page.recognised) return page;
   // A form may be as dense as a drawing, but its text is there to be changed.
   const isPicture = primitives.fields.length >= FEWEST_BLANKS && paragraphsOf(page).every(({ field }) => field);
-  const isTornForm = !isMostlyRunning(page) && isTorn(page, primitives.fieldCount);
-  return ((isPicture || isTornForm || hasDrawnTable(page, primitives)) && layoutInPlace(primitives, index, tools)) || page;
+  const letters = lettersIn(primitives.paragraphs);
+  const running = lettersIn(paragraphsOf(page).filter(isRunningText));
+  // Of an article with a table of facts beside it, most is text that people want to change.
+  const isArticle = running > MOST_RUNNING * letters;
+  const isTornForm = !isArticle && isTorn(page, primitives.fieldCount);
+  if (isPicture || isTornForm || hasDrawnTable(page, primitives)) return layoutInPlace(primitives, index, tools) ?? page;
+
+  const ruled = lettersIn(blocksOf(page).filter(isGrid).flatMap(paragraphsInCells));
+  const isPlain = running + ruled > LEAST_PLAIN * letters;
+  const inPlace = !isArticle && fallsApart(page, isPlain) ? layoutInPlace(primitives, index, tools) : undefined;
+  return inPlace && faultsOf(inPlace) < faultsOf(page) ? inPlace : page;
+}
+
+/** As it is told. A page that runs over is one fault more. */
+const faultsOf = (page: PageLayout) =>
+  sum([page.readOtherwise, page.lostDrawings, page.linesInPictures].map(count => count ?? 0)) + (overflowOf(page) > 0 ? 1 : 0);
+
+/** As menus, posters, leaflets and the like do, whose text has its sense only in its place. */
+function fallsApart(page: PageLayout, isPlain: boolean): boolean {
+  const { readOtherwise = 0, lostDrawings = 0, linesInPictures = 0, ground = [] } = page;
+  const hasArt = ground.some(({ drawing }) => !drawing);
+  const untrue = readOtherwise + lostDrawings + (hasArt || !isPlain ? linesInPictures : 0);
+  const lines = linesIn(paragraphsOf(page)).length + linesInPictures;
+  return lines >= FEWEST_LINES && (overflowOf(page) > 0 || (untrue > 0 && untrue >= MOST_UNTRUE * lines));
 }
 
 /** Where its text moved, the tick would stand at another box. */
@@ -51,23 +78,18 @@ function isTickedByHand({ comments, paragraphs }: PagePrimitives): boolean {
   return comments.some(({ bbox }) => boxes.some(box => holdsCentre(bbox, box)));
 }
 
-/** As an article with a table of facts beside it, whose text people want to change. */
-function isMostlyRunning(page: PageLayout): boolean {
-  const paragraphs = paragraphsOf(page);
-  const letters = (some: WordParagraph[]) => sum(some.map(paragraph => inkCount(paragraphText(paragraph))));
-  return letters(paragraphs.filter(isRunningText)) > MOST_RUNNING * letters(paragraphs);
-}
+const lettersIn = (paragraphs: WordParagraph[]) => sum(paragraphs.map(paragraph => inkCount(paragraphText(paragraph))));
 
 /** Tables that overlap can't in Word: the boxes of one would stand below the text that belongs in them. */
 function isTorn(page: PageLayout, fieldCount: number): boolean {
   const grids = blocksOf(page).filter(isGrid);
   const overlap = (a: WordTable, index: number) => grids.slice(index + 1).some(b => meet(a.bbox, b.bbox, -LEAST_OVERLAP));
-  const { length } = paragraphsOf(page).flatMap(({ lines }) => lines);
   // A leaflet has lines and drawings, too.
   const isToFillIn = fieldCount > 0 || boxesToTick(page) > 0;
-  const isMuch = (page.readOtherwise ?? 0) >= Math.max(FEWEST_TORN, MOST_TORN * length);
+  const isOfTables = grids.length > 0 && blocksOf(page).filter(({ type }) => type === 'table').length >= MOST_TABLES;
   return (
-    (grids.length > 0 && (grids.some(overlap) || isMuch)) ||
+    isOfTables ||
+    grids.some(overlap) ||
     (isForm(page) && ((isToFillIn && isDrawnOver(page)) || losesDrawings(page) || overflowOf(page) > 0))
   );
 }

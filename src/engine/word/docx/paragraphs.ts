@@ -1,11 +1,13 @@
 // Writes every kind of paragraph: text, a drawn rule, a side note, a picture's own, and the empty one that keeps a distance.
 import type { IParagraphOptions, Paragraph } from 'docx';
 import { clamp } from '../../../shared/clamp';
-import type { Border, Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import type { Border, Box, Span, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { boxAround, middleX, overlapY, width, type Boxed } from '../../base/boxes';
-import { isNear, largest } from '../../base/numbers';
+import { isNear, largest, smallest } from '../../base/numbers';
+import { isMeasured } from '../fit/LetterWidths';
 import { endOf, startAligned, startOf } from '../layout/paragraphs/lineMeasures';
 import { extent, withMarkerAsText } from '../measures/blocks';
+import { runsOf } from '../measures/texts';
 import { flatPictureLine, HAIRLINE, holdsPicture, lineFactor, lineStep } from './heights';
 import { indentsOf, isSetIn, roomOfSign, type Indents } from './indents';
 import { listReference } from './numbering';
@@ -20,7 +22,11 @@ const SINGLE_LINE = 240;
 const MOST_TAB_STOPS = 64;
 /** In a font that stands in for another, a line may run on, also over what stands beside it: it would hide the one below as well. */
 const SPARE = 1.3;
+/** For a font that not every word processor has. */
+const MOST_SPARE = 2;
 const TINY_MARK = { size: 2 };
+/** In points, as Word allows. */
+const MOST_BORDER_SPACE = 31;
 
 export function writeBlock(writer: Writer, block: WordParagraph | WordPicture, place: Place): Paragraph {
   if (block.type === 'picture') return pictureParagraph(writer, block, place);
@@ -53,27 +59,49 @@ export function spacer(writer: Writer, extras: BlockExtras = {}, gap = 0): Parag
   return paragraphWith(writer, extras, { spacing: hairline(gap - HAIRLINE), run: TINY_MARK });
 }
 
-export function sideNote(writer: Writer, source: WordParagraph): Paragraph {
+export function sideNote(writer: Writer, source: WordParagraph, pageWidth: number): Paragraph {
   const note = withMarkerAsText(source);
-  const isSingle = note.lines.length === 1 && note.align === 'left';
+  const [x, across] = spanOfNote(note, pageWidth);
   const frame: IParagraphOptions['frame'] = {
     type: 'absolute',
-    position: { x: twips(note.bbox[0]), y: twips(topOf(note)) },
-    width: twips(width(note.bbox) * (note.onPicture && isSingle ? SPARE : 1) + 2),
+    position: { x: twips(x), y: twips(topOf(note)) },
+    width: twips(across),
     anchor: { horizontal: 'page', vertical: 'page' },
     wrap: note.onPicture ? 'none' : 'around',
   };
   if (note.rule) return new writer.docx.Paragraph({ frame, ...lineBelow(note.rule), spacing: hairline(0), run: TINY_MARK });
   const room = width(note.bbox) + 2;
+  const { start, shift } = indentsOfNote(note);
   return new writer.docx.Paragraph({
-    children: inlines(writer, note, { first: room, later: room, right: note.bbox[0] + room }),
+    children: inlines(writer, note, { first: room - start - shift, later: room - start, right: note.bbox[0] + room }),
     frame,
     alignment: ALIGNMENTS[note.align],
+    ...((start > 0 || shift > 0) && { indent: indentOptions({ start, shift, end: 0 }, note.rtl) }),
     tabStops: tabStopsOf(note, note.bbox[0]),
     spacing: spacingOf(note, 0),
     run: markLook(note),
     ...(note.rtl && { bidirectional: true }),
   });
+}
+
+/** Where it begins, and how wide it is. */
+function spanOfNote(note: WordParagraph, pageWidth: number): Span {
+  const { bbox, lines, rtl, align, onPicture } = note;
+  const own = width(bbox) + 2;
+  if (!onPicture || lines.length !== 1 || align !== startAligned(rtl)) return [bbox[0], own];
+  const isKnown = runsOf(note).every(({ font }) => isMeasured(font));
+  const wanted = own * (isKnown ? SPARE : MOST_SPARE);
+  const across = Math.max(own, Math.min(wanted, rtl ? bbox[2] : pageWidth - bbox[0]));
+  return [rtl ? bbox[2] - across : bbox[0], across];
+}
+
+/** Its first line may stand further in than the others, or further out. */
+function indentsOfNote({ lines, rtl, align, bbox }: WordParagraph): Omit<Indents, 'end'> {
+  const [first, ...later] = lines.map(line => startOf(line, rtl) - startOf({ bbox }, rtl));
+  const isEven = align === 'justified' || align === startAligned(rtl);
+  if (!isEven || !later.length) return { start: 0, shift: 0 };
+  const start = smallest(later);
+  return { start, shift: first! - start };
 }
 
 /** Where lines stand further apart than their font has them, the rest of the room lies below each. */
@@ -111,6 +139,7 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
   const indents = indentsOf(paragraph, place.area);
   // What follows a tab stop beyond the end of the line would vanish.
   if (tabs) indents.end = Math.min(indents.end, place.area.right - largest([paragraph.bbox[2] + 1, ...tabs.map(({ x }) => x)]));
+  if (paragraph.ground) indents.end = Math.max(indents.end, endOnGround(paragraph, paragraph.ground.bbox, place.area));
   const room = place.area.right - place.area.left - indents.start - indents.end;
   // Word itself ends the lines beside a box, and those below it have the whole width again.
   const written = runsAroundBox(paragraph, place.area) ? { ...indents, end: Math.min(indents.end, 0) } : indents;
@@ -130,11 +159,27 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
     indent: indentOptions(written, rtl),
     spacing: spacingOf(paragraph, place.before, place.after),
     tabStops: tabStopsOf({ tabs }, place.area.left),
+    ...(paragraph.ground && groundOf(paragraph, paragraph.ground)),
     run: { ...markLook(paragraph), ...(list && signLook(paragraph)) },
     ...(rtl && { bidirectional: true }),
     ...(list && { numbering: { reference: listReference(list.id), level: list.level } }),
     ...(heading && { heading: `Heading${heading}`, keepNext: true, keepLines: true }),
   });
+}
+
+/** The ground ends where the page's does, and leaves the text room to spare. */
+function endOnGround({ bbox }: WordParagraph, ground: Box, { right }: Area): number {
+  return Math.min(right - ground[2], right - bbox[2] - 0.03 * width(bbox));
+}
+
+/** It begins where the page's does, before the text. */
+function groundOf({ bbox }: WordParagraph, ground: NonNullable<WordParagraph['ground']>): IParagraphOptions {
+  const color = hex(ground.color);
+  const space = Math.round(clamp(bbox[0] - ground.bbox[0], 0, MOST_BORDER_SPACE));
+  return {
+    shading: { type: 'clear', color: 'auto', fill: color },
+    ...(space > 0 && { border: { left: { style: 'single', size: 2, color, space } } }),
+  };
 }
 
 function runsAroundBox({ lines, rtl, align }: WordParagraph, { boxes = [] }: Area): boolean {

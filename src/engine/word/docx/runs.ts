@@ -3,9 +3,11 @@ import type { IRunOptions, ParagraphChild } from 'docx';
 import { SECOND_PARTS } from '../../../shared/text/softEnds';
 import { UNSPACED } from '../../../shared/text/unspacedWords';
 import type { Draft, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import { width } from '../../base/boxes';
 import { stretches } from '../../base/groups';
-import { narrowingOf, type Room } from '../fit/narrowing';
+import { fitOfLine, narrowingOf, type LineFit, type Room } from '../fit/narrowing';
 import { runsBetween } from '../layout/paragraphs/runCuts';
+import type { LetterWidths } from '../fit/LetterWidths';
 import { CJK, lineText } from '../measures/texts';
 import type { Hyphens } from './Hyphens';
 import { footnoteSign } from './footnoteSign';
@@ -87,10 +89,10 @@ function areAlike(a: WordRun, b: WordRun): boolean {
 export function inlines(writer: Writer, paragraph: WordParagraph, room: Room): ParagraphChild[] {
   const { docx, hyphens, widths } = writer;
   const flowing = flow(paragraph, hyphens);
-  const narrowing = narrowingOf(paragraph, paragraph.hang === undefined ? flowing : afterLabel(flowing), room, widths);
+  const fit = fitOf(paragraph, flowing, room, widths);
 
   function textRun(run: WordRun) {
-    const options = runOptions(run, paragraph.heading !== undefined, narrowing);
+    const options = runOptions(run, paragraph.heading !== undefined, fit);
     if (run.shows) {
       const behind = run.text.slice(1) ? [new docx.TextRun({ ...options, text: run.text.slice(1) })] : [];
       return [imageInLine(writer, run.shows.picture, run.shows.below), ...behind];
@@ -121,20 +123,30 @@ export function inlines(writer: Writer, paragraph: WordParagraph, room: Room): P
   });
 }
 
+function fitOf(paragraph: WordParagraph, runs: WordRun[], room: Room, widths: LetterWidths): LineFit {
+  const { lines, side, onPicture, field, rtl, hang } = paragraph;
+  const isInPlace = side && onPicture && lines.length === 1 && !field && !rtl;
+  const inPlace = isInPlace ? fitOfLine(runs, width(lines[0]!.bbox), widths) : undefined;
+  const narrowing = () => narrowingOf(paragraph, hang === undefined ? runs : afterLabel(runs), room, widths);
+  return inPlace ?? { narrowing: narrowing(), shrinking: 1, spacing: 0 };
+}
+
 function afterLabel(runs: WordRun[]): WordRun[] {
   const index = runs.findIndex(({ text }) => text.includes('\t'));
   return runs.slice(index).map((run, place) => (place === 0 ? { ...run, text: run.text.replace(/^.*?\t/s, '') } : run));
 }
 
 /** An explicit run says "not bold" and "black" too, so that a heading's style does not show through. */
-function runOptions(run: WordRun, isExplicit: boolean, narrowing: number): IRunOptions {
+function runOptions(run: WordRun, isExplicit: boolean, { narrowing, shrinking, spacing }: LineFit): IRunOptions {
   const scale = Math.floor(100 * narrowing + 1e-6);
   const font = xmlSafe(run.font);
+  const size = halfPoints(run.size * shrinking);
   return {
     font: { ascii: font, hAnsi: font, cs: font, eastAsia: font },
-    size: halfPoints(run.size),
-    sizeComplexScript: halfPoints(run.size),
+    size,
+    sizeComplexScript: size,
     ...(scale !== 100 && { scale }),
+    ...(twips(spacing) > 0 && { characterSpacing: twips(spacing) }),
     ...((run.bold || isExplicit) && { bold: run.bold, boldComplexScript: run.bold }),
     ...((run.italic || isExplicit) && { italics: run.italic, italicsComplexScript: run.italic }),
     ...((isExplicit || run.color.some(channel => channel > 0.02)) && { color: hex(run.color) }),

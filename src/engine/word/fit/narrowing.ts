@@ -1,5 +1,6 @@
 // Finds how much narrower a paragraph's letters must be to keep to the lines that it had. Word neither hyphenates nor
 // squeezes spaces as a typesetter does, and one line more in a full column moves all that follows to a new page.
+import { clamp } from '../../../shared/clamp';
 import type { WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { neighbours, stretches } from '../../base/groups';
 import { smallest, sum } from '../../base/numbers';
@@ -62,6 +63,30 @@ function fitsInLines(words: Unbroken[], count: number, room: Room, factor: numbe
     left -= whole * factor;
   }
   return true;
+}
+
+/** How the letters of a line are set that must end where it did, since others stand behind it. */
+export interface LineFit {
+  narrowing: number;
+  /** Of their size: what is left when they are as narrow as they may be. */
+  shrinking: number;
+  /** In points, between two letters. */
+  spacing: number;
+}
+
+export function fitOfLine(runs: WordRun[], room: number, widths: LetterWidths): LineFit | undefined {
+  const text = runs.map(run => run.text).join('');
+  const own = sum(runs.map(run => widths.width(run.text, run)));
+  const isKnown = runs.every(({ font }) => isMeasured(font));
+  const isForeseen = isKnown || (runs.every(isPredictable) && runs.some(({ font }) => isMeasured(font)));
+  if (!isForeseen || text.includes('\t') || own <= 0) return undefined;
+  const factor = room / own;
+  const narrowing = clamp(Math.floor(100 * factor) / 100, NARROWEST_PERCENT / 100, 1);
+  return {
+    narrowing,
+    shrinking: Math.min(1, factor / narrowing),
+    spacing: isKnown && factor > 1 ? (room - own) / text.length : 0,
+  };
 }
 
 /** A text that runs past the next tab stop sends all later ones a stop further. */

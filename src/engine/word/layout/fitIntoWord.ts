@@ -17,7 +17,7 @@ function scaled(page: PageLayout, scale: number): PageLayout {
   const borderOf = ({ width, color }: Border): Border => ({ width: width * scale, color });
 
   function paragraphOf(paragraph: WordParagraph): WordParagraph {
-    const { bbox, lines, leading, size, numberStop, rule, marker, tabs, hang } = paragraph;
+    const { bbox, lines, leading, size, numberStop, rule, ground, marker, tabs, hang } = paragraph;
     return {
       ...paragraph,
       bbox: boxOf(bbox),
@@ -40,6 +40,7 @@ function scaled(page: PageLayout, scale: number): PageLayout {
       ...(numberStop !== undefined && { numberStop: numberStop * scale }),
       ...(hang !== undefined && { hang: hang * scale }),
       ...(rule && { rule: borderOf(rule) }),
+      ...(ground && { ground: { ...ground, bbox: boxOf(ground.bbox) } }),
       ...(marker && { marker: { ...marker, x: marker.x * scale, textX: marker.textX * scale } }),
       ...(tabs && { tabs: tabs.map(tab => ({ ...tab, x: tab.x * scale })) }),
     };

@@ -30,8 +30,8 @@ const HIGHEST_SHADOW = 4;
 const FEWEST_LETTERS = 3;
 /** Of 1: on such a ground, nobody could read the text. */
 const ALIKE = 0.2;
-/** In points: how far it may have slipped from the text. */
-const BESIDE = 2;
+/** In text sizes: how far it may have slipped from the text. */
+const BESIDE = 0.3;
 /** Of each channel. */
 const PALEST = 0.6;
 
@@ -133,7 +133,7 @@ export function drawingAsSeen(
 }
 
 /** Some programs draw words as text and once more as a shape. On any other in nearly their colour, nobody could read them. */
-function lettersDrawnAgain({ shapes, paragraphs }: PagePrimitives): Shape[] {
+export function lettersDrawnAgain({ shapes, paragraphs }: PagePrimitives): Shape[] {
   function drawsOver({ bbox, color }: Shape, { lines }: WordParagraph): boolean {
     const drawn = lines.flatMap(({ baseline, runs }) =>
       runs.flatMap(run => {
@@ -149,7 +149,9 @@ function lettersDrawnAgain({ shapes, paragraphs }: PagePrimitives): Shape[] {
   return shapes.filter(
     shape =>
       shape.color &&
-      near.near(shape.bbox).some(paragraph => holds(paragraph.bbox, shape.bbox, BESIDE) && drawsOver(shape, paragraph)),
+      near
+        .near(shape.bbox)
+        .some(paragraph => holds(paragraph.bbox, shape.bbox, BESIDE * paragraph.size) && drawsOver(shape, paragraph)),
   );
 }
 

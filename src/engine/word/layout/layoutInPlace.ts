@@ -6,21 +6,22 @@ import { expand } from '../../base/geometry';
 import { stretches } from '../../base/groups';
 import { best } from '../../base/numbers';
 import { standLevel } from '../measures/rows';
-import { lineText, paragraphText, tabBefore } from '../measures/texts';
+import { lineText, paragraphText, tabBefore, wordsIn } from '../measures/texts';
 import type { LayoutTools, NextId, PagePrimitives } from '../scan/primitives';
 import { isMostlyUnread } from '../scan/unknownSigns';
 import { isRunningText } from './arrange';
+import { lettersDrawnAgain } from './ground';
 import { finished } from './layoutPage';
 import { fillBlanks } from './paragraphs/fillBlanks';
 import { gapsIn } from './paragraphs/gaps';
-import { cutParagraph, remake, startAligned, startOf } from './paragraphs/lineMeasures';
+import { cutParagraph, remake, startAligned, startOf, withOwnLeading } from './paragraphs/lineMeasures';
 import { withMarks } from './paragraphs/marks';
 import { piecesOf, runsBetween } from './paragraphs/runCuts';
 import { kindOfPage } from './scannedPages';
 import { renderTurnedText } from './takePicturesAndTables';
 
-/** Dots that lead to a number, or a line to write on. */
-const ENDS_IN_LEADER = /(^|[.·…_])[.·…_]$/;
+/** Dots that lead to a number, or a line to write on. A lone "·" only parts two words. */
+const ENDS_IN_LEADER = /(^[.…_]|[.·…_]{2})$/;
 const BULLET = /^[•·▪■]$/;
 const TICK = /^[☐☒○◉]$/;
 const ENDS_IN_DOTS = /^(.*?)\s*(?:[.·…]\s*){4,}$/;
@@ -31,6 +32,8 @@ const DRAWN_LINE = /_{3,}/g;
 const SIGN = { font: 'Segoe UI Symbol', side: 0.73, width: 0.9 };
 /** In text sizes. */
 const DIGIT = 0.55;
+/** On the average line of a text that runs on. */
+const FEWEST_WORDS = 3;
 /** In points, around what was drawn. */
 const REACH = 2;
 /** In points: what a field keeps free at its sides. */
@@ -40,7 +43,7 @@ const IN_PLACE = { side: true, onPicture: true };
 
 /** Nothing for a page whose text can't all be written. */
 export function layoutInPlace(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout | undefined {
-  const { width: across, height: down, fields, links, watermarks, pictures, comments, tickBoxes } = primitives;
+  const { width: across, height: down, fields, links, watermarks, pictures, comments, tickBoxes, letterShapes } = primitives;
   const content = kindOfPage(primitives, tools);
   if (content.kind !== 'ordinary' || content.paragraphs.some(one => isMostlyUnread(paragraphText(one)))) return undefined;
 
@@ -53,7 +56,11 @@ export function layoutInPlace(primitives: PagePrimitives, index: number, tools: 
   const isCovered = (piece: WordParagraph) =>
     BULLET.test(paragraphText(piece)) && tickBoxes.some(box => holdsCentre(box, piece.bbox, REACH));
   const text = pieces.filter(piece => !isCovered(piece));
-  const written = [...tickBoxes.map(box => expand(box, REACH)), ...text.flatMap(({ lines }) => lines.flatMap(drawnLines))];
+  const written = [
+    ...tickBoxes.map(box => expand(box, REACH)),
+    ...text.flatMap(({ lines }) => lines.flatMap(drawnLines)),
+    ...[...letterShapes, ...lettersDrawnAgain(primitives).map(({ bbox }) => bbox)].map(box => expand(box, 1)),
+  ];
   const ground = tools.renderForm(box => !written.some(sign => holds(sign, box)));
   const turned = marked.filter(paragraph => paragraph.turned);
   // Some pictures hold letters.
@@ -76,15 +83,22 @@ export function layoutInPlace(primitives: PagePrimitives, index: number, tools: 
   return finished(overlays.length ? { ...layout, overlays } : layout, primitives, tools);
 }
 
-/** Running text stays together. Other lines are cut where they leave a gap. */
+/** What runs on from line to line stays together. Other lines are cut where they leave a gap. */
 function piecesInPlace(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
-  const { rtl } = paragraph;
-  const isCutBefore = (line: WordLine, above: WordLine) =>
-    !above.softEnd || Math.abs(startOf(line, rtl) - startOf(above, rtl)) > 1 || [line, above].some(one => breaksIn(one).length);
+  const { rtl, align } = paragraph;
+  let [first] = paragraph.lines;
+  const edgeOf = (line: WordLine) => (align === 'centre' ? middleX(line.bbox) : startOf(line, rtl || align === 'right'));
+  const isCutBefore = (line: WordLine, above: WordLine) => {
+    // A bullet, or the first line of a paragraph, may stand further out or in.
+    const isSetElsewhere = above !== first && Math.abs(edgeOf(line) - edgeOf(above)) > 1;
+    const isCut = !above.softEnd || isSetElsewhere || [line, above].some(one => breaksIn(one).length);
+    if (isCut) first = line;
+    return isCut;
+  };
   return cutParagraph(paragraph, isCutBefore, nextId).flatMap((part): WordParagraph[] => {
     const [line, ...more] = part.lines;
     if (!line) return [];
-    if (isRunningText(part)) return [{ ...part, ...IN_PLACE }];
+    if (isRunningText(part) || (!part.field && wrapsWords(part))) return [{ ...withOwnLeading(part), ...IN_PLACE }];
     if (more.length) return part.lines.flatMap(one => piecesInPlace(remake(part, [one], nextId()), nextId));
     return piecesOf(line, breaksIn(line)).map(piece => {
       const own = part.field ? withinField(piece) : piece;
@@ -93,6 +107,9 @@ function piecesInPlace(paragraph: WordParagraph, nextId: NextId): WordParagraph[
     });
   });
 }
+
+/** Labels below one another are shorter lines. */
+const wrapsWords = (part: WordParagraph) => part.lines.length > 1 && wordsIn(part) > FEWEST_WORDS * part.lines.length;
 
 /** Only where each letter has a box of its own are their places known. */
 function withinField(line: WordLine): WordLine {

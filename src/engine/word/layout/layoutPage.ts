@@ -14,7 +14,9 @@ import { fitIntoWord } from './fitIntoWord';
 import { flowOf } from './flow';
 import { drawingAsSeen, partGround } from './ground';
 import { compareLines } from './lastLook';
-import { lostDrawings } from './lostDrawings';
+import { withGrounds } from './groundsOfText';
+import { lostDrawings, lostFills } from './lostDrawings';
+import { shownInk } from './shownInk';
 import type { PageWork } from './pageWork';
 import { panelEdges } from './panels';
 import { withGapsInCells, withGapsKept } from './paragraphs/gaps';
@@ -107,9 +109,11 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const isRecognised = content.kind === 'recognised';
   // Recognised words are placed unevenly.
   const [texts, tables] = isRecognised ? [flow, work.tables] : [flow.map(withGapsKept), work.tables.map(withGapsInCells)];
-  const { bands, pinned } = setInBands(texts, formulas, { ...work, tables }, panels);
+  const { bands: plain, pinned } = setInBands(texts, formulas, { ...work, tables }, panels);
+  const pictures = [...work.pictures, ...pinned, ...turned, ...marks, ...comments, ...bullets.values()].map(({ bbox }) => bbox);
+  const bands = withGrounds(plain, lostFills(work, shownInk({ bands: plain, frame }, pictures)));
 
-  const { kept, lost } = lostDrawings(work, [...work.pictures, ...pinned, ...comments, ...ground], bullets);
+  const { kept, lost } = lostDrawings(work, shownInk({ bands, frame }, pictures));
   // Turned text that a picture hides was left out.
   const overlays = [...kept, ...pinned, ...turned, ...marks, ...comments];
   return {

@@ -2,6 +2,7 @@
 // the words before and behind them.
 import type { Box } from '../../../shared/word/pageLayout';
 import { holdsCentre, meet, middleX } from '../../base/boxes';
+import { isWhite } from '../../base/colours';
 import { transformRect } from '../../base/geometry';
 import { best, isNear, largest, smallest } from '../../base/numbers';
 import type { Glyph, PageModel } from '../../content/model';
@@ -73,6 +74,6 @@ const boxOfRule = ({ x0, y0, x1, y1 }: Rule): Box => [x0, y0, x1, y1];
 const isSide = ({ x0, x1, y0: y }: Rule, rules: Rule[]) =>
   rules.some(rule =>
     rule.vertical
-      ? rule.y1 - rule.y0 >= 3 && y >= rule.y0 - 2.5 && y <= rule.y1 + 2.5 && rule.x0 >= x0 - 2.5 && rule.x0 <= x1 + 2.5
+      ? !isWhite(rule.color) && rule.y1 - rule.y0 >= 3 && y >= rule.y0 - 2.5 && y <= rule.y1 + 2.5 && rule.x0 >= x0 - 2.5 && rule.x0 <= x1 + 2.5
       : isNear(rule.y0, y, 0.5) && (isNear(rule.x1, x0, 1) || isNear(rule.x0, x1, 1)),
   );

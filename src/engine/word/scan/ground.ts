@@ -19,6 +19,7 @@ import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './re
 
 type BoxTest = (box: Box) => boolean;
 
+const NOWHERE: Box = [0, 0, 0, 0];
 const QUALITY = 85;
 /** Pixels for each point, and for a whole page: enough to tell a colour. */
 const COARSE = 1;
@@ -111,11 +112,17 @@ function runWithoutText(
   function paintsGround(path: Path, ctm: Matrix, look: Paint): boolean {
     if (open.length) return open.at(-1)!;
     // A white panel makes the text on it readable.
-    if (look.stroke === undefined && isWhite(look.color)) return true;
+    if (look.stroke === undefined && isWhite(look.color))
+      return !withRules || isGround(intersect(path.getBounds(NO_STROKE, ctm), clips.box));
     const drawing = emptyDrawing();
     sortPath(clips.seenOf(walkPath(path, ctm), look), look, clips.box, drawing);
     const lines = drawing.rules.filter(rule => withRules || isSideLine(rule, visible)).map(ruleBox);
     return [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.map(({ bbox }) => bbox), ...lines].some(isGround);
+  }
+  /** What shows through letters is text, too. */
+  function clipAllAway(): void {
+    clips.push(NOWHERE);
+    destroyAfter(new mupdf.Path(), nothing => device.clipPath(nothing, false, mupdf.Matrix.identity));
   }
   const callbacks: DeviceCallbacks = {
     fillPath(path, evenOdd, ctm, space, colour, alpha) {
@@ -151,14 +158,8 @@ function runWithoutText(
       clips.push(path.getBounds(stroke, ctm));
       device.clipStrokePath(path, stroke, onDevice(ctm));
     },
-    clipText(text, ctm) {
-      clips.push(text.getBounds(NO_STROKE, ctm));
-      device.clipText(text, onDevice(ctm));
-    },
-    clipStrokeText(text, stroke, ctm) {
-      clips.push(text.getBounds(stroke, ctm));
-      device.clipStrokeText(text, stroke, onDevice(ctm));
-    },
+    clipText: clipAllAway,
+    clipStrokeText: clipAllAway,
     clipImageMask(image, ctm) {
       clips.push(transformRect(UNIT_SQUARE, ctm));
       device.clipImageMask(image, onDevice(ctm));

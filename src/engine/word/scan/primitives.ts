@@ -13,6 +13,8 @@ export interface PagePrimitives extends Drawing {
   paragraphs: WordParagraph[];
   links: Link[];
   watermarks: Box[];
+  /** The shapes that show what stands in the text. */
+  letterShapes: Box[];
   /** Its text can be seen, but not read. */
   isUnreadable: boolean;
   /** How many letters only their shapes have told. */

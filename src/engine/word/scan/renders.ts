@@ -1,5 +1,5 @@
 // Turns an area of the page into the bytes of a picture.
-import type { Device, DisplayList, Pixmap, Text } from 'mupdf';
+import type { ColorSpace, Device, DisplayList, Pixmap, Text } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import { withListener } from '../../../mupdf/drawing/listen';
@@ -121,6 +121,10 @@ export function renderTurned(page: DisplayList, pageToLayout: Matrix, box: Box):
             device.strokeText(drawn, stroke, concat(ctm, toPixels), ...ink(space, colour), alpha),
           );
         },
+        // Of a faint emblem, the words are faint, too.
+        beginGroup: (area, space: ColorSpace, isolated, knockout, mode, alpha) =>
+          device.beginGroup(transformRect(area, toPixels), space, isolated, knockout, mode, alpha),
+        endGroup: () => device.endGroup(),
       },
       filter => page.run(filter, pageToLayout),
     );

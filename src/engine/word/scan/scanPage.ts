@@ -35,6 +35,7 @@ import { unreadRows } from '../../core/unreadInk';
 import { linesAsRead, textAsRead } from './linesAsRead';
 import { takeLooksOfShapes } from './redrawnLetters';
 import { scanDrawing, type ScannedDrawing } from './scanDrawing';
+import { takeSeenColours } from './seeThroughText';
 import { keepShownText } from './shownText';
 import { takeUnseenLetters } from './unseenLetters';
 import { joinStackedSigns } from './stackedSigns';
@@ -63,7 +64,7 @@ export function scanPage<Result>(
   return withRecording(pdf, index, (page, recorded) => {
     const drawnGlyphs = textRuns(model).flatMap(({ glyphs }) => glyphs);
     keepShownText(pdf, page, model);
-    takeLooksOfShapes(model);
+    const letterShapes = takeLooksOfShapes(model);
     const blackedOut = takeUnseenLetters(model, page, recorded);
     const shownGlyphs = new Set(textRuns(model).flatMap(({ glyphs }) => glyphs));
     const readInOrder = readFontsInOrder(pdf, model);
@@ -83,6 +84,9 @@ export function scanPage<Result>(
       .map(object => ({ object, bbox: transformRect(object.bbox, userToLayout) }));
     const drawing = withoutEmojis(scanDrawing(pdf, page, { pageToLayout, visible, images, nextId }), model);
     const watermarks = takeWatermarks(page, model, pageToLayout);
+    let colourAt: LayoutTools['colourBehind'] | undefined;
+    const colourBehind = (box: Box) => (colourAt ??= coloursBehind(recorded(), pageToLayout, visible))(box);
+    takeSeenColours(model, box => colourBehind(transformRect(box, userToLayout)));
     const textAsPictures = [...takeLineNumbers(model, drawing, visible), ...takeDrawnSigns(model, visible)];
     const unprinted = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
     const { fields, tickBoxes } = tickBoxesToText(model, drawing, unprinted);
@@ -107,6 +111,7 @@ export function scanPage<Result>(
       }),
       ...drawing,
       watermarks,
+      letterShapes: letterShapes.map(({ bbox }) => transformRect(bbox, userToLayout)),
       isUnreadable: isUnread,
       lettersByShape: readInOrder.letters,
       formulasInText: inText,
@@ -117,7 +122,6 @@ export function scanPage<Result>(
       fields: [...fields, ...readTextBoxes(page, pageToLayout, nextId, visible)],
     };
 
-    let colourAt: LayoutTools['colourBehind'] | undefined;
     const picture = (bbox: Box, encoded: Encoded): WordPicture => ({ type: 'picture', id: nextId(), bbox, ...encoded });
     const pictureOf = ({ bbox, numbers, strangers }: Formula): WordPicture => {
       return {
@@ -142,7 +146,7 @@ export function scanPage<Result>(
       render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
       renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround)),
       renderForm: isDrawn => picture(visible, renderForm(recorded(), pageToLayout, visible, isDrawn)),
-      colourBehind: box => (colourAt ??= coloursBehind(recorded(), pageToLayout, visible))(box),
+      colourBehind,
       textAsRead: () => textAsRead(page),
       linesAsRead: () =>
         linesAsRead(

@@ -3,14 +3,16 @@
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { Grid } from '../../base/Grid';
 import { isEmpty } from '../../base/boxes';
+import { sameColour } from '../../base/colours';
 import { area, bounds, distance, expand, intersect, invert, type Rect } from '../../base/geometry';
 import { catalogOf } from '../../base/pdfObjects';
-import { flattenObjects, type ContentObject, type Glyph, type PageModel, type TextRun } from '../../content/model';
+import { type ContentObject, type Glyph, type PageModel, type TextRun } from '../../content/model';
 import { INVISIBLE_MODE, isLetter } from '../../paragraphs/runs';
 import { LETTER_OR_DIGIT } from '../measures/texts';
 import { commentBoxes, shownCovers } from './drawnComments';
 import { partsOf } from './drawnLetters';
 import { letterPlaces, type LetterPlace } from './letterPlaces';
+import { flattenSeeThrough } from './seeThroughText';
 import { bodyOf } from './unseenLetters';
 
 const SAME_PLACE = 0.75;
@@ -22,10 +24,14 @@ export const OUTLINE_MODES = [1, 5];
 
 const placeOf = ({ text, bbox }: TextRun) => `${text} ${bbox.map(Math.round).join()}`;
 
+const startOf = ({ text, glyphs }: TextRun) => `${text} ${glyphs[0]?.origin.map(Math.round).join()}`;
+const isFilled = (object: ContentObject): object is TextRun =>
+  object.kind === 'text' && object.text.trim() !== '' && object.renderMode === 0 && object.opacity.fill === 1;
+
 /** Changes the model, whose forms are dissolved into what they hold. */
 export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel): void {
   const hasLayers = catalogOf(pdf).get('OCProperties').isDictionary();
-  const objects = flattenObjects(model.objects);
+  const objects = flattenSeeThrough(model.objects);
   const pageToUser = invert(model.userToPage);
   const mayBeCovered = coverTest(objects, commentBoxes(shownCovers(page), pageToUser));
   let places: Grid<LetterPlace> | undefined;
@@ -62,8 +68,12 @@ export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
   const filled = new Set(
     objects.flatMap(object => (object.kind === 'text' && !OUTLINE_MODES.includes(object.renderMode) ? placeOf(object) : [])),
   );
+  const last = new Map(objects.flatMap(object => (isFilled(object) ? [[startOf(object), object] as const] : [])));
+  /** Some programs write a light outline around letters as letters of a font of its own. */
+  const isOutline = (run: TextRun) => isFilled(run) && !sameColour(last.get(startOf(run))!.fill, run.fill);
   model.objects = objects.flatMap<ContentObject>((object, index) => {
     if (object.kind !== 'text') return object.kind === 'form' ? [] : object;
+    if (isOutline(object)) return [];
     if (liesOnWords(object, objects[index - 1])) return [];
     // An outline only sets the letters off that are painted over it.
     if (!isShown(object) || (OUTLINE_MODES.includes(object.renderMode) && filled.has(placeOf(object)))) return [];

@@ -29,6 +29,13 @@ function stepped(text: string, baseline: number, step: number): TextLine {
   );
   return { ...line, chars };
 }
+/** Read as one line, with one blank between them. */
+function joined(...parts: TextLine[]): TextLine {
+  const [first, ...others] = parts;
+  const blank = { ...first!.chars[0]!, c: ' ', isUndrawn: true as const };
+  const chars = others.flatMap(({ chars }) => [blank, ...chars]);
+  return { ...first!, text: parts.map(({ text }) => text).join(' '), chars: [...first!.chars, ...chars] };
+}
 const numbered = (lines: string[]) =>
   lines.flatMap((line, row) => [at(line, 40, 20 + 24 * row), at(String(row + 7), row < 3 ? 6 : 0, 20 + 24 * row)]);
 
@@ -328,6 +335,67 @@ test.each([
     text: 'Sales\t$ 1,204\t$ 998\nCost\t(702)\t(601)',
   },
   {
+    why: 'a price or an answer far behind what it is for, with one blank between them, or behind a question or a colon',
+    lines: [
+      ...[joined(at('Lemon cake', 0, 20), at('4.50', 200, 20)), at('It is baked here each day, and served with cream,', 0, 32)],
+      at('which comes from the farm beside our house.', 0, 44),
+      ...[joined(at('Apple pie', 0, 80), at('5.20', 200, 80)), at('We bake it on Sundays only, from apples of our own.', 0, 92)],
+      ...[
+        joined(at('Any pain?', 0, 180), at('Yes', 150, 180), at('No', 200, 180)),
+        joined(at('In your back:', 0, 194), at('Yes', 150, 194), at('No', 200, 194)),
+      ],
+    ],
+    text: 'Lemon cake\t4.50\nIt is baked here each day, and served with cream,\nwhich comes from the farm beside our house.\nApple pie\t5.20\nWe bake it on Sundays only, from apples of our own.\nAny pain?\tYes\tNo\nIn your back:\tYes\tNo',
+  },
+  {
+    why: 'a price of its own, though blanks are drawn between it and its dish',
+    lines: [
+      ...[at('Oysters', 0, 20), at('  ', 60, 20), at('  ', 90, 20), at('3.70', 200, 20)],
+      ...[at('Red prawns from the coast', 0, 60), at('  ', 170, 60), { ...at('', 0, 60), chars: [] }, at('12.00', 200, 60)],
+    ],
+    text: 'Oysters\t3.70\nRed prawns from the coast\t12.00',
+  },
+  {
+    why: 'heads of two lines, each drawn before the next',
+    lines: [
+      ...[
+        at('Not', 100, 0),
+        at('at all', 100, 12),
+        at('A little', 160, 0),
+        at('bit', 160, 12),
+        at('Very', 220, 0),
+        at('much', 220, 12),
+      ],
+      ...[at('I feel ill', 0, 30), at('0', 110, 30), at('1', 170, 30), at('2', 230, 30)],
+      ...[at('I have pain', 0, 44), at('0', 110, 44), at('1', 170, 44), at('2', 230, 44)],
+    ],
+    text: '\tNot\tA little\tVery\n\tat all\tbit\tmuch\nI feel ill\t0\t1\t2\nI have pain\t0\t1\t2',
+  },
+  {
+    why: 'the dots that lead to a figure, close or far apart',
+    lines: [
+      ...[at('Tea .......... 2.50', 0, 20), at('Juice ........ 3.10', 0, 34)],
+      ...[at('Add lines 1 and 2', 0, 60), at('.', 114, 60), at('.', 126, 60), at('.', 138, 60), at('3', 150, 60)],
+      ...[at('Amount from line 9', 0, 74), at('.', 126, 74), at('.', 138, 74), at('4', 150, 74)],
+    ],
+    text: 'Tea ..........\t2.50\nJuice ........\t3.10\nAdd lines 1 and 2 . . .\t3\nAmount from line 9 . .\t4',
+  },
+  {
+    why: 'amounts under each other, though text parts them: the table with fewer columns has empty ones',
+    lines: [
+      ...[at('Item', 0, 20), at('Number', 100, 20), at('Price', 200, 20)],
+      ...[at('Bench', 0, 34), at('2', 100, 34), at('80.00', 200, 34)],
+      ...[at('Lamp', 0, 48), at('1', 100, 48), at('9.00', 200, 48)],
+      ...[
+        at('We thank you for this order, which we send to your', 0, 80),
+        at('house within a week, and ask you to pay as follows.', 0, 92),
+      ],
+      ...[at('To pay now', 0, 120), at('40.00', 200, 120), at('Later', 0, 134), at('49.00', 200, 134)],
+      ...[at('Sent to', 30, 220), at('Miller', 130, 220), at('Bill to', 30, 234), at('Orr', 130, 234)],
+    ],
+    text: 'Item\tNumber\tPrice\nBench\t2\t80.00\nLamp\t1\t9.00\nWe thank you for this order, which we send to your\nhouse within a week, and ask you to pay as follows.\nTo pay now\t\t40.00\nLater\t\t49.00\nSent to\tMiller\nBill to\tOrr',
+  },
+  {
     why: 'a list',
     lines: [at('1._Measure the rooms', 0, 20), at('2._Send the drawings', 0, 34), at('back in time', 18, 48)],
     text: '1. Measure the rooms\n2. Send the drawings\nback in time',
@@ -434,6 +502,31 @@ test.each([
       'South\tThe third house\tWait for the van from the north.',
   },
   {
+    why: 'a long description beside its name is one entry',
+    ruled: ruledAt(2, [10, 24, 122, 150]),
+    lines: [
+      ...[at('Size', 0, 20), at('20 by 30 cm', 100, 20), at('Radio', 0, 34)],
+      ...[
+        'It sends to each',
+        'device that is in',
+        'the same room, and',
+        'sends 20 letters',
+        'in each second to',
+        'those in the next,',
+      ].map((text, row) => at(text, 100, 34 + 12 * row, 5)),
+      ...[
+        at('or 5 outside.', 100, 106, 5),
+        at('Weight', 0, 132),
+        at('8 kg with all of', 100, 132, 5),
+        at('its parts', 100, 144, 5),
+      ],
+    ],
+    text:
+      'Size\t20 by 30 cm\n' +
+      'Radio\tIt sends to each device that is in the same room, and sends 20 letters in each second to those in the next, or 5 outside.\n' +
+      'Weight\t8 kg with all of its parts',
+  },
+  {
     why: 'running text beside the boxes of a form keeps its lines',
     ruled: ruledAt(2, [10, 36, 62, 88]),
     lines: [
@@ -517,6 +610,65 @@ test('a timetable keeps its days where a lesson for half the class has but half 
       '\tFrench',
       'Tue\tArt Room 2 Mr Orr\t\tSport Yard Mr Fox',
       'Wed\tMusic Hall Mrs Lee\tSport Yard Mr Fox',
+    ].join('\n'),
+  );
+});
+
+test('a timetable has a row for each hour, though lines are drawn only between its columns and around its breaks', () => {
+  const hours = ['7:00_-_7:10', '7:10_-_7:30', '7:30_-_8:30', '8:30_-_9:30', '9:30_-_9:40'];
+  const lines = [
+    ...[at('Time', 0, 20), at('Class A', 100, 20), at('Class B', 200, 20)],
+    ...hours.map((hour, row) => at(hour, 0, 34 + 14 * row, 8.9)),
+    ...[at('Assembly', 100, 34), at('Break', 100, 90)],
+    ...['Music', 'Art', 'Sport'].map((lesson, row) => at(lesson, 100, 48 + 14 * row)),
+    ...['Art', 'French', 'Music'].map((lesson, row) => at(lesson, 200, 48 + 14 * row)),
+  ];
+  const cells = ruledAt(3, [10, 24, 38, 80, 94]).cells.flatMap((cell): RuledTable['cells'] => {
+    const [x0, top, , bottom] = cell.bbox;
+    if (cell.row && !cell.col) return cell.row === 1 ? [{ ...cell, rowSpan: 3, bbox: [x0, top, 98, 94] }] : [];
+    if (cell.row !== 1 && cell.row !== 3) return [cell];
+    return cell.col === 1 ? [{ ...cell, colSpan: 2, bbox: [x0, top, 298, bottom] }] : [];
+  });
+  expect(copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), [{ cells }])).toBe(
+    [
+      'Time\tClass A\tClass B',
+      '7:00 - 7:10\tAssembly',
+      '7:10 - 7:30\tMusic\tArt',
+      '7:30 - 8:30\tArt\tFrench',
+      '8:30 - 9:30\tSport\tMusic',
+      '9:30 - 9:40\tBreak',
+    ].join('\n'),
+  );
+});
+
+test('a timetable has its hours above their columns, though no lines part them, and long lessons are entries, also alone in a row', () => {
+  const lines = [
+    ...['Day', '8:00', '9:00', '10:00', '11:00'].map((text, column) => at(text, 100 * column, 20)),
+    ...['Monday', 'Tuesday', 'Friday'].map((day, row) => at(day, 0, [34, 94, 154][row]!)),
+    ...['Data bases, also', 'for beginners of', 'the second year,', 'in room 12'].map((text, line) =>
+      at(text, 100, 34 + 12 * line),
+    ),
+    ...['Formal languages', 'and compilers, as', 'announced in May'].map((text, line) => at(text, 300, 94 + 12 * line, 5.5)),
+    ...['Formal languages', 'and compilers, as', 'announced in May'].map((text, line) => at(text, 200, 154 + 12 * line, 5.5)),
+    ...['Data bases, also', 'for those who have', 'missed it before'].map((text, line) => at(text, 300, 214 + 12 * line)),
+  ];
+  const cell = (row: number, col: number, colSpan: number): RuledTable['cells'][0] => {
+    const [top, bottom] = [[10, 24, 84, 144, 204][row]!, [24, 84, 144, 204, 264][row]!];
+    return { row, col, rowSpan: 1, colSpan, bbox: [100 * col - 2, top, 100 * (col + colSpan) - 2, bottom] };
+  };
+  const days = [1, 2, 3, 4].flatMap(row => [0, 1, 2].map(col => cell(row, col, 1)));
+  days.push(...[1, 2, 3].flatMap(row => [cell(row, 3, 1), cell(row, 4, 1)]), cell(4, 3, 2));
+  expect(
+    copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), [
+      { cells: [cell(0, 0, 1), cell(0, 1, 4), ...days] },
+    ]),
+  ).toBe(
+    [
+      'Day\t8:00\t9:00\t10:00\t11:00',
+      'Monday\tData bases, also for beginners of the second year, in room 12',
+      'Tuesday\t\t\tFormal languages and compilers, as announced in May',
+      'Friday\t\tFormal languages and compilers, as announced in May',
+      '\t\t\tData bases, also for those who have missed it before',
     ].join('\n'),
   );
 });

@@ -4,6 +4,7 @@ import type { RuledTable } from '../../../shared/operations/core';
 import { areOfOneText } from '../../../shared/text/countedLines';
 import { SOFT_END, withoutSoftEnds } from '../../../shared/text/softEnds';
 import { FIGURE, type Cell, type RowPlace } from '../../../shared/text/tableCells';
+import { commonColumns } from './commonColumns';
 import { tablesToCopy, type CopiedTable } from './ruledCells';
 import type { LineRange } from './textLines';
 
@@ -50,15 +51,23 @@ export function copiedText(
   }
 
   /** Beside a label or a bullet, text runs on below itself. */
-  const runsOn = (cells: { text: string }[], columns: number) =>
-    cells.length === 1 && columns === 2 && !FIGURE.test(cells[0]!.text);
+  const runsOn = (cells: { text: string; column: number }[], columns: number) =>
+    cells.length === 1 && (columns === 2 || !cells[0]!.column) && !FIGURE.test(cells[0]!.text);
 
-  const rows = tables
-    .flatMap(({ rows, columns, isRuled }) =>
+  const isChosen = ({ rows }: CopiedTable) =>
+    rows.some(row => row.some(({ words }) => words.some(({ line }) => chosen.has(line))));
+  const copied = tables.filter(isChosen);
+  const places = commonColumns(copied);
+  const rows = copied
+    .flatMap(({ rows, columns, isRuled }, at) =>
       // Somebody may want just the number.
       (ranges.length > 1 && !isRuled ? withoutLineNumbers(rows) : rows)
         .map(textsOf)
-        .map(cells => (!isRuled && runsOn(cells, columns) ? [{ ...cells[0]!, column: 0 }] : cells)),
+        .map(cells =>
+          !isRuled && runsOn(cells, columns)
+            ? [{ ...cells[0]!, column: 0 }]
+            : cells.map(cell => ({ ...cell, column: places[at]![cell.column]! })),
+        ),
     )
     .filter(cells => cells.length);
   const firstColumn = rows.length > 1 ? 0 : (rows[0]?.[0]!.column ?? 0);

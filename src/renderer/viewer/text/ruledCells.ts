@@ -47,6 +47,11 @@ const LINES_OF_ROWS = 3;
 const SHARE_OF_FULL = 1 / 3;
 /** In a timetable, many rows have such cells, none with an amount in each line. */
 const ROWS_OF_LESSONS = 3;
+const FEWEST_HOURS = 4;
+/** As in a timetable: many of its cells are empty. */
+const COLUMNS_OF_PLAN = 4;
+/** Of the lines beside a list of figures. */
+const MOSTLY = 0.8;
 const HOUR = /^\d{1,2}[:.]\d\d/;
 /** Of the cells in a column. In a timetable, the lines of a double lesson may happen to stand level with the lessons beside it. */
 const SHARE_OF_ROWS = 1 / 4;
@@ -65,15 +70,14 @@ const textOf = ({ words }: Entry) => words.map(({ text }) => text).join(' ');
 export function tablesToCopy(lines: Lines, ruled: readonly RuledTable[]): CopiedTable[] {
   const tables = ruledTables(lines, ruled);
   const taken = new Set(tables.flatMap(({ own }) => own));
-  const tablesAmong = tablesWithEntries(lines);
-  const textBetween = (from: number, to = lines.length) => {
-    const own = lines.map((line, at) => (at >= from && at < to && !taken.has(at) ? line : undefined));
-    return tablesAmong(own).map(table => (table.hasColumns ? withWholeEntries(table, lines) : table));
-  };
-  return [
-    ...textBetween(0, tables[0]?.first),
-    ...tables.flatMap(({ first, table }, at) => [table, ...textBetween(first, tables[at + 1]?.first)]),
-  ];
+  const others = tablesWithEntries(lines)(lines.map((line, at) => (taken.has(at) ? undefined : line)));
+  const copied: CopiedTable[] = others.map(table => (table.hasColumns ? withWholeEntries(table, lines) : table));
+  for (const { first, table } of tables) {
+    const isLater = ({ rows }: CopiedTable) => rows.flat().every(({ words }) => words.every(({ line }) => line > first));
+    const next = copied.findIndex(isLater);
+    copied.splice(next < 0 ? copied.length : next, 0, table);
+  }
+  return copied;
 }
 
 /** Whose cells a drag takes. Among the thousand labels of a map, to find those that aren't drawn takes a second. */
@@ -88,7 +92,10 @@ export function ruledTables(lines: Lines, ruled: readonly RuledTable[]): { first
   const direction = mainDirection(lines);
   const found = ruled
     .map(table => turned(table, direction))
-    .map(table => ({ table, entries: entriesIn(table, lines, direction) }))
+    .map(table => ({
+      table,
+      entries: withUnruledRows(withUnruledHeads(entriesIn(table, lines, direction), table, lines), lines),
+    }))
     .sort((a, b) => a.entries.length - b.entries.length);
   for (const { table, entries } of found) {
     if (!isTable(entries, lines)) continue;
@@ -224,12 +231,14 @@ function isTable(entries: Entry[], lines: Lines): boolean {
   );
 }
 
-/** As in a list of steps or tasks: most rows have an entry in each of several columns, and the long ones run on. */
+/** As in a list of steps or tasks: most rows have an entry in each column, unless these are many, and the long ones run on. */
 function areOfText(rows: Entry[][], lines: Lines): boolean {
   const columns = new Set(rows.flat().map(({ cell }) => cell.col)).size;
+  const isHigh = (entry: Entry) => entry.lines.length >= LINES_OF_ROWS;
   const whole = rows.filter(row => row.length === columns);
-  const high = rows.slice(1).flatMap(row => row.filter(entry => entry.lines.length >= LINES_OF_ROWS));
-  return columns > 2 && whole.length > 1 && whole.length > rows.length / 2 && runOnWithin(high, lines);
+  const areWhole = whole.length > 1 && whole.length > rows.length / 2 && (columns > 2 || !rows.some(([name]) => isHigh(name!)));
+  const isPlan = columns >= COLUMNS_OF_PLAN && !rows.flat().some(entry => entry.cell.colSpan > 1 && isText(entry));
+  return (areWhole || isPlan) && runOnWithin(rows.slice(1).flat().filter(isHigh), lines);
 }
 
 /** Many of their lines end where the next word has no room. Lines of one word each, or of figures, are rows. */
@@ -250,8 +259,11 @@ function runOnWithin(entries: Entry[], lines: Lines): boolean {
 
 const isText = ({ words, lines }: Entry) => lines.length >= LINES_OF_TEXT && words.length >= WORDS_OF_TEXT * lines.length;
 
-function isOfFigures({ words, lines }: Entry): boolean {
-  const texts = lines.map(at => words.flatMap(({ line, text }) => (line === at ? text : [])).join(' '));
+const textsIn = ({ words, lines }: Entry) =>
+  lines.map(at => words.flatMap(({ line, text }) => (line === at ? text : [])).join(' '));
+
+function isOfFigures(entry: Entry): boolean {
+  const texts = textsIn(entry);
   return texts.every(text => FIGURE.test(text)) && !texts.some(text => HOUR.test(text));
 }
 
@@ -277,6 +289,62 @@ function holdsRows({ cell, lines: own }: Entry, entries: Entry[], lines: Lines):
   const isBeside = (row: Entry[]) =>
     row.some(entry => entry.lines.some(line => own.some(other => isLevel(lines[line]!, lines[other]!))));
   return rows.length > 1 && rows.every(isBeside);
+}
+
+/** No lines may part the heads: what stands far apart in one cell, each above a column of its own, is as many. */
+function withUnruledHeads(entries: Entry[], { cells }: RuledTable, lines: Lines): Entry[] {
+  const columnAt = (x: number) => Math.max(...cells.map(({ col, bbox }) => (bbox[0] <= x ? col : 0)));
+  return entries.flatMap((entry): Entry[] => {
+    const [first, ...others] = entry.lines.map(line => lines[line]!);
+    if (entry.cell.colSpan === 1 || !others.every(line => isLevel(first!, line))) return [entry];
+    const parts: Cell['words'][] = [];
+    for (const word of entry.words.toSorted((a, b) => a.start - b.start)) {
+      const last = parts.at(-1)?.at(-1);
+      if (last && word.start - last.end < first!.size) parts.at(-1)!.push(word);
+      else parts.push([word]);
+    }
+    const placed = parts.map((words): Entry => {
+      const { start, end } = spanAround(words);
+      const cell = { ...entry.cell, col: columnAt((start + end) / 2), colSpan: 1 };
+      return { cell, words, lines: [...new Set(words.map(({ line }) => line))] };
+    });
+    return parts.length > 1 && new Set(placed.map(({ cell }) => cell.col)).size === parts.length ? placed : [entry];
+  });
+}
+
+/** Nor each row: figures below each other in one cell are of as many rows, if what stands beside them is level with them. */
+function withUnruledRows(entries: Entry[], lines: Lines): Entry[] {
+  const figures = entries.filter(entry => isColumnOfFigures(entry, entries, lines)).flatMap(entry => entry.lines);
+  if (!figures.length) return entries;
+  const middleOf = (line: number) => lines[line]!.baseline - MIDDLE * lines[line]!.size;
+  const tops = [...entries.map(({ cell }) => cell.bbox[1]), ...figures.map(line => lines[line]!.baseline - lines[line]!.size)];
+  const edges = [...new Set(tops)];
+  const rowAt = (y: number) => edges.filter(edge => edge <= y).length;
+  return entries.flatMap(({ cell, words, lines: own }): Entry[] => {
+    const isCut = own.some(line => figures.some(figure => isLevel(lines[line]!, lines[figure]!)));
+    // One name may stand beside the middle of its rows.
+    const [, top, , bottom] = cell.bbox;
+    const beside = figures.map(middleOf).filter(y => y > top && y < bottom);
+    const first = rowAt(beside.length ? Math.min(...beside) : top);
+    const rowOf = (line: number) => (isCut ? rowAt(middleOf(line)) : first);
+    return [...new Set(own.map(rowOf))].map(row => {
+      const part = own.filter(line => rowOf(line) === row);
+      return { cell: { ...cell, row, rowSpan: 1 }, words: words.filter(({ line }) => part.includes(line)), lines: part };
+    });
+  });
+}
+
+/** Each of which has a name level with it. People's shifts, and a lesson's beginning and end, are fewer. */
+function isColumnOfFigures(entry: Entry, entries: Entry[], lines: Lines): boolean {
+  const texts = textsIn(entry);
+  const fewest = texts.some(text => HOUR.test(text)) ? FEWEST_HOURS : 2;
+  if (texts.length < fewest || !texts.every(text => FIGURE.test(text))) return false;
+  const [first, last] = [lines[entry.lines[0]!]!, lines[entry.lines.at(-1)!]!];
+  const others = entries.filter(({ cell }) => cell.col !== entry.cell.col).flatMap(other => other.lines.map(at => lines[at]!));
+  const beside = others.filter(({ baseline }) => baseline > first.baseline - first.size && baseline < last.baseline + last.size);
+  const level = beside.filter(line => entry.lines.some(own => isLevel(line, lines[own]!)));
+  const named = entry.lines.filter(own => level.some(line => /\p{L}{2}/u.test(line.text) && isLevel(line, lines[own]!)));
+  return level.length >= MOSTLY * beside.length && named.length >= MOSTLY * texts.length;
 }
 
 /** Not each column may be ruled: what stands level in several cells of one, with room between that no entry crosses, is of two. */
@@ -322,8 +390,8 @@ function tableOf(whole: Entry[], lines: Lines): CopiedTable {
   const rows = rowsOf(entries).flatMap(row => {
     const cells = row.map(cellOf);
     const [cell] = cells;
-    // What runs across the columns is a heading or a note, and no entry.
-    if (cells.length > 1 || cell!.span === 1) return [cells];
+    // What runs across most columns is a heading or a note, and no entry.
+    if (cells.length > 1 || cell!.span === 1 || 2 * cell!.span < columns.length) return [cells];
     return row[0]!.lines.map(line => [{ ...cell!, words: cell!.words.filter(word => word.line === line) }]);
   });
   return { rows: isReversed ? rows.map(row => row.reverse()) : rows, columns: columns.length, isRuled: true };
