@@ -2798,6 +2798,14 @@ describe('footnotes', () => {
     expect(written.filter(Boolean)).toEqual(['See the report, page 12.', 'Ibid.']);
   });
 
+  test('do not go on in the small print two pages on', async () => {
+    const body = withSign(SENTENCE, '1', 740) + text(726, 39);
+    const note = line('1', 72, 163, 6) + line('Listed at the end of the article', 76, 160, 9);
+    const print = text(740, 39) + line('initial treatment, London 1986.', 72, 160, 9);
+    const { part } = await convert([{ content: body + note }, { content: text(740, 30) }, { content: print }]);
+    expect([part('footnotes').includes('Listed'), part('document').includes('initial treatment')]).toEqual([true, true]);
+  });
+
   test.each([
     { why: 'without a number in the text', own: '' },
     { why: 'where only a power has their number', own: withSign('The park covers 12 km', '2', 500) },
