@@ -20,9 +20,9 @@ const ALIGNMENTS = { left: 'left', right: 'right', centre: 'center', justified: 
 const MIRRORED_ALIGNMENTS = { ...ALIGNMENTS, right: 'start', left: 'end' } as const;
 const SINGLE_LINE = 240;
 const MOST_TAB_STOPS = 64;
-/** In a font that stands in for another, a line may run on, also over what stands beside it: it would hide the one below as well. */
-const SPARE = 1.3;
-/** For a font that not every word processor has. */
+/** In text sizes: less than up to the words that stand beside it. */
+const SPARE = 0.3;
+/** In a font that not every word processor has, a line may run on, also over what stands beside it: it would hide the one below as well. */
 const MOST_SPARE = 2;
 const TINY_MARK = { size: 2 };
 /** In points, as Word allows. */
@@ -90,7 +90,7 @@ function spanOfNote(note: WordParagraph, pageWidth: number): Span {
   const own = width(bbox) + 2;
   if (!onPicture || lines.length !== 1 || align !== startAligned(rtl)) return [bbox[0], own];
   const isKnown = runsOf(note).every(({ font }) => isMeasured(font));
-  const wanted = own * (isKnown ? SPARE : MOST_SPARE);
+  const wanted = isKnown ? own + SPARE * note.size : own * MOST_SPARE;
   const across = Math.max(own, Math.min(wanted, rtl ? bbox[2] : pageWidth - bbox[0]));
   return [rtl ? bbox[2] - across : bbox[0], across];
 }
