@@ -31,6 +31,7 @@ test.each([
     joined: 'ann@mail.example and/or https://a.example/',
   },
   { lines: ['see a.example/', 'for more'], elsewhere: '', joined: 'see a.example/ for more' },
+  { lines: ['https://a.example/foot-', 'path-', 'way/'], elsewhere: 'footpath', joined: 'https://a.example/foot-path-way/' },
 ])('$lines beside "$elsewhere" flow as $joined', ({ lines, elsewhere, joined }) => {
   const paragraph = paragraphOf(lines);
   expect(flow(paragraph, new Hyphens([paragraph, paragraphOf([elsewhere])])).map(run => run.text)).toEqual([joined]);
