@@ -924,6 +924,25 @@ describe('what is seen stays in', () => {
     expect(page.lostDrawings ?? 0).toBe(lost);
   });
 
+  test('a line that goes on past its words is no underline', async () => {
+    const row = (y: number) => `${line('Signed:', 72, y)} 72 ${y - 2} m 400 ${y - 2} l S`;
+    const { part } = await convert([{ content: `${row(600)} ${line('Read me', 72, 560)} 72 558 m 116 558 l S` }]);
+    expect(
+      part('document')
+        .match(/<w:u .*?<w:t[^>]*>[^<]*/gs)!
+        .map(run => run.split('>').at(-1)),
+    ).toEqual(['Read me']);
+    expect(part('document')).toContain('<w:pBdr><w:bottom');
+  });
+
+  test('the words of a title whose letters are drawn apart stay words', async () => {
+    // All of them are as wide as each other, and a blank is not half as wide.
+    const title = 'DU UND NUR DU';
+    const placeOf = (at: number) => 72 + 10.3 * at - 4.9 * (title.slice(0, at).split(' ').length - 1);
+    const letters = [...title].map((letter, at) => line(letter, placeOf(at), 600)).join('');
+    expect((await convert([{ content: letters + line(SENTENCE, 72, 500) }])).texts).toEqual([title, SENTENCE]);
+  });
+
   test('lines of text keep the coloured bars on which they stand', async () => {
     const bars = [600, 580].map(y => `.8 .9 1 rg 66 ${y} 400 14 re f 0 g ${line('Balance due', 72, y + 4)}`).join(' ');
     const { part } = await convert([{ content: `${bars} ${line(SENTENCE, 72, 500)}` }]);

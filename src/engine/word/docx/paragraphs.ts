@@ -159,7 +159,7 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
     indent: indentOptions(written, rtl),
     spacing: spacingOf(paragraph, place.before, place.after),
     tabStops: tabStopsOf({ tabs }, place.area.left),
-    ...(paragraph.ground && groundOf(paragraph, paragraph.ground)),
+    ...(paragraph.ground && groundOf(paragraph, paragraph.ground, place.area.right - indents.end)),
     run: { ...markLook(paragraph), ...(list && signLook(paragraph)) },
     ...(rtl && { bidirectional: true }),
     ...(list && { numbering: { reference: listReference(list.id), level: list.level } }),
@@ -172,13 +172,16 @@ function endOnGround({ bbox }: WordParagraph, ground: Box, { right }: Area): num
   return Math.min(right - ground[2], right - bbox[2] - 0.03 * width(bbox));
 }
 
-/** It begins where the page's does, before the text. */
-function groundOf({ bbox }: WordParagraph, ground: NonNullable<WordParagraph['ground']>): IParagraphOptions {
+/** Borders in its own colour widen it to where the page's begins before the text, and ends behind. */
+function groundOf({ bbox }: WordParagraph, ground: NonNullable<WordParagraph['ground']>, end: number): IParagraphOptions {
   const color = hex(ground.color);
-  const space = Math.round(clamp(bbox[0] - ground.bbox[0], 0, MOST_BORDER_SPACE));
+  const sideAt = (distance: number) => {
+    const space = Math.round(clamp(distance, 0, MOST_BORDER_SPACE));
+    return space > 0 ? { style: 'single' as const, size: 2, color, space } : undefined;
+  };
   return {
     shading: { type: 'clear', color: 'auto', fill: color },
-    ...(space > 0 && { border: { left: { style: 'single', size: 2, color, space } } }),
+    border: { left: sideAt(bbox[0] - ground.bbox[0]), right: sideAt(ground.bbox[2] - end) },
   };
 }
 

@@ -1,10 +1,10 @@
 // Lays out one scanned page. Each step decides one thing: what lies behind all, how the text reads, what becomes a picture or
 // a table, and how the rest is set below one another.
-import type { Box, PageLayout, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import type { Box, PageLayout, WordLine, WordParagraph, WordPicture, WordRun } from '../../../shared/word/pageLayout';
 import { middleY } from '../../base/boxes';
 import { neighbours } from '../../base/groups';
 import { best, sum } from '../../base/numbers';
-import { formulasOf, paragraphsOf, withParagraphs } from '../measures/blocks';
+import { formulasOf, paragraphsIn, paragraphsOf, withParagraphs } from '../measures/blocks';
 import { lineText, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { UNREAD } from '../scan/unknownSigns';
@@ -23,7 +23,7 @@ import { withGapsInCells, withGapsKept } from './paragraphs/gaps';
 import { cutParagraph, withLines } from './paragraphs/lineMeasures';
 import { runsBetween } from './paragraphs/runCuts';
 import { readText } from './readText';
-import { kindOfPage } from './scannedPages';
+import { kindOfPage, wholePicture } from './scannedPages';
 import { setInBands } from './setInBands';
 import { takePicturesAndTables } from './takePicturesAndTables';
 import { wordsBehindText } from './wordsBehindText';
@@ -83,8 +83,15 @@ const changeLines = (page: PageLayout, change: (line: WordLine) => WordLine): Pa
 function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
   const { width, height, fields, links, watermarks, comments, lettersByShape } = primitives;
   const seen = { ...primitives, ...drawingAsSeen(primitives, tools) };
+  const asPicture = (picture: WordPicture): PageLayout => ({
+    index,
+    width,
+    height,
+    scanned: true,
+    bands: [singleBand([picture])],
+  });
   const content = kindOfPage(seen, tools);
-  if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
+  if (content.kind === 'scanned') return asPicture(content.picture);
 
   const page: Box = [0, 0, width, height];
   const { ground, ...onGround } = partGround({ ...seen, pictures: content.pictures }, tools);
@@ -103,13 +110,21 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     charts: [],
     tables: [],
     leftInTables: [],
+    turned: [],
   };
   const { frame, formulas, bullets, turned, unreadTexts, ...found } = takePicturesAndTables(whole, textTables, watermarks);
   const { flow, work, panels } = flowOf(found.work, panelEdges(seen), bullets);
   const isRecognised = content.kind === 'recognised';
   // Recognised words are placed unevenly.
   const [texts, tables] = isRecognised ? [flow, work.tables] : [flow.map(withGapsKept), work.tables.map(withGapsInCells)];
-  const { bands: plain, pinned } = setInBands(texts, formulas, { ...work, tables }, panels);
+  const { bands: plain, pinned } = setInBands(
+    texts,
+    formulas,
+    { ...work, tables, turned: turned.map(({ bbox }) => bbox) },
+    panels,
+  );
+  // What was read in handwriting is no text.
+  if (isRecognised && !paragraphsIn(plain.flatMap(({ blocks }) => blocks)).length) return asPicture(wholePicture(seen, tools));
   const pictures = [...work.pictures, ...pinned, ...turned, ...marks, ...comments, ...bullets.values()].map(({ bbox }) => bbox);
   const bands = withGrounds(plain, lostFills(work, shownInk({ bands: plain, frame }, pictures)));
 

@@ -47,7 +47,11 @@ const NEAREST_IN_ROW = 2;
 export const liesOnPicture = ({ bbox }: WordParagraph, picture: WordPicture) =>
   !picture.formula && !picture.drawing && holds(picture.bbox, bbox, 1);
 
-export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { page, body, tables }: PageWork): PlacedPictures {
+export function placePictures(
+  pictures: WordPicture[],
+  flow: WordParagraph[],
+  { page, body, tables, turned }: PageWork,
+): PlacedPictures {
   const lines = flow.flatMap(paragraph => paragraph.lines);
   const placed: PlacedPictures = { pinned: [], floats: [], inline: [], inRows: [] };
   for (const picture of pictures) {
@@ -71,6 +75,7 @@ export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { 
     if (
       flow.some(paragraph => liesOnPicture(paragraph, picture)) ||
       lines.some(isOverlapped) ||
+      turned.some(bbox => overlaps(bbox, picture.bbox)) ||
       picture.bbox[3] > page[3] - PAGE_FOOT
     )
       placed.pinned.push({ ...picture, behind: true });

@@ -102,7 +102,7 @@ function stripsOf({ pictures, width: across, height: down }: PagePrimitives): Wo
 }
 
 /** The scan's own image serves only when it is all that the page draws: a box over it may be hiding something. */
-function wholePicture(primitives: PagePrimitives, tools: LayoutTools): WordPicture {
+export function wholePicture(primitives: PagePrimitives, tools: LayoutTools): WordPicture {
   const { pictures, shapes, paragraphs, fields, comments, paintsOverPictures, width, height } = primitives;
   const isAll = pictures.length === 1 && !paintsOverPictures && ![shapes, paragraphs, fields, comments].flat().length;
   const picture = isAll && area(pictures[0]!.bbox) >= 0.95 * width * height ? pictures[0]! : tools.renderPage();

@@ -14,7 +14,7 @@ import { Clips } from '../../drawn/Clips';
 import { ink, toRGB } from '../../drawn/devices';
 import { UNIT_SQUARE } from '../../drawn/readDrawing';
 import { emptyDrawing, ruleBox, sortPath, walkPath, type Paint } from '../../drawn/sortPath';
-import { isSideLine } from '../layout/ground';
+import { isSideLine, isStroke } from '../layout/ground';
 import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './renders';
 
 type BoxTest = (box: Box) => boolean;
@@ -116,7 +116,7 @@ function runWithoutText(
       return !withRules || isGround(intersect(path.getBounds(NO_STROKE, ctm), clips.box));
     const drawing = emptyDrawing();
     sortPath(clips.seenOf(walkPath(path, ctm), look), look, clips.box, drawing);
-    const lines = drawing.rules.filter(rule => withRules || isSideLine(rule, visible)).map(ruleBox);
+    const lines = drawing.rules.filter(rule => withRules || isSideLine(rule, visible) || isStroke(rule)).map(ruleBox);
     return [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.map(({ bbox }) => bbox), ...lines].some(isGround);
   }
   /** What shows through letters is text, too. */
