@@ -935,11 +935,15 @@ describe('what is seen stays in', () => {
     expect(part('document')).toContain('<w:pBdr><w:bottom');
   });
 
-  test('the words of a title whose letters are drawn apart stay words', async () => {
-    // All of them are as wide as each other, and a blank is not half as wide.
+  test.each([
+    { why: 'of a title, with its blanks', gap: 2.4, isDrawn: () => true },
+    { why: "of a program's text, without any", gap: 1.8, isDrawn: (letter: string) => letter !== ' ' },
+  ])('words stay words where their letters are drawn apart: those $why', async ({ gap, isDrawn }) => {
+    // All letters are as wide as each other.
+    const [letter, blank] = [0.722 * 11 + gap, 0.278 * 11 + gap];
     const title = 'DU UND NUR DU';
-    const placeOf = (at: number) => 72 + 10.3 * at - 4.9 * (title.slice(0, at).split(' ').length - 1);
-    const letters = [...title].map((letter, at) => line(letter, placeOf(at), 600)).join('');
+    const placeOf = (at: number) => 72 + letter * at - (letter - blank) * (title.slice(0, at).split(' ').length - 1);
+    const letters = [...title].map((sign, at) => (isDrawn(sign) ? line(sign, placeOf(at), 600) : '')).join('');
     expect((await convert([{ content: letters + line(SENTENCE, 72, 500) }])).texts).toEqual([title, SENTENCE]);
   });
 
@@ -2792,6 +2796,14 @@ describe('footnotes', () => {
     expect(part('document')).not.toContain('report');
     const written = wordParagraphs(part('footnotes')).map(({ text }) => text.trim());
     expect(written.filter(Boolean)).toEqual(['See the report, page 12.', 'Ibid.']);
+  });
+
+  test('do not go on in the small print two pages on', async () => {
+    const body = withSign(SENTENCE, '1', 740) + text(726, 39);
+    const note = line('1', 72, 163, 6) + line('Listed at the end of the article', 76, 160, 9);
+    const print = text(740, 39) + line('initial treatment, London 1986.', 72, 160, 9);
+    const { part } = await convert([{ content: body + note }, { content: text(740, 30) }, { content: print }]);
+    expect([part('footnotes').includes('Listed'), part('document').includes('initial treatment')]).toEqual([true, true]);
   });
 
   test.each([

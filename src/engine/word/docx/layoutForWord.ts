@@ -53,7 +53,8 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
 
   const ruled = lettersIn(blocksOf(page).filter(isGrid).flatMap(paragraphsInCells));
   const isPlain = running + ruled > LEAST_PLAIN * letters;
-  const inPlace = !isArticle && fallsApart(page, isPlain) ? layoutInPlace(primitives, index, tools) : undefined;
+  if (!hasTornFigure(page) && (isArticle || !fallsApart(page, isPlain))) return page;
+  const inPlace = layoutInPlace(primitives, index, tools);
   return inPlace && readsBetter(inPlace, page) ? inPlace : page;
 }
 
@@ -69,6 +70,9 @@ function readsBetter(one: PageLayout, other: PageLayout): boolean {
   }) as [number, number];
   return faults < others || (faults === others && (one.linesInPictures ?? 0) < (other.linesInPictures ?? 0));
 }
+
+/** Which has lost lines, and whose words stand elsewhere: also in an article, nobody would understand it. */
+const hasTornFigure = ({ lostDrawings = 0, readOtherwise = 0 }: PageLayout) => lostDrawings >= FEWEST_LOST && readOtherwise > 0;
 
 /** As menus, posters, leaflets and the like do, whose text has its sense only in its place. */
 function fallsApart(page: PageLayout, isPlain: boolean): boolean {

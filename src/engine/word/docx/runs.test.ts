@@ -30,6 +30,8 @@ test.each([
     elsewhere: '',
     joined: 'ann@mail.example and/or https://a.example/',
   },
+  { lines: ['a cup-of-', 'ramen'], elsewhere: 'of', joined: 'a cup-of-ramen' },
+  { lines: ['a well-docu-', 'mented case'], elsewhere: '', joined: 'a well-documented case' },
   { lines: ['see a.example/', 'for more'], elsewhere: '', joined: 'see a.example/ for more' },
 ])('$lines beside "$elsewhere" flow as $joined', ({ lines, elsewhere, joined }) => {
   const paragraph = paragraphOf(lines);

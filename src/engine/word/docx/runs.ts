@@ -62,9 +62,9 @@ function joinsNext(above: string, next: string): boolean {
 /** `text` ends the line `above`. Answers it as it must be for `next` to follow at once. */
 function endBefore(text: string, next: string, above: string, hyphens: Hyphens): string {
   if (LEAVES_WORD_OPEN.test(above.trimEnd()) && OPENS_SECOND.test(next)) return `${text.trimEnd()} `;
-  const [, letters, sign] = /(?<!\p{L})(\p{L}+)([-\u2010\u00ad])$/u.exec(above.trimEnd()) ?? [];
+  const [, before, letters, sign] = /(^|\P{L})(\p{L}+)([-\u2010\u00ad])$/u.exec(above.trimEnd()) ?? [];
   if (letters && sign && /^\p{L}/u.test(next) && text.trim()) {
-    return hyphens.onlyForTheLine(letters, sign, next) ? text.trimEnd().slice(0, -1) : text.trimEnd();
+    return hyphens.onlyForTheLine(letters, sign, next, before === '-') ? text.trimEnd().slice(0, -1) : text.trimEnd();
   }
   if (text.trim() && joinsNext(above.trimEnd(), next)) return text.trimEnd();
   const [end, start] = [text.at(-1) ?? '', next[0]!];

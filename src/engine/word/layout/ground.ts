@@ -229,15 +229,20 @@ function withoutEdgesOfStripes(rules: Rule[], fills: Fill[]): Rule[] {
   return rules.filter(rule => !rows.some(row => isUnseenOn(rule, row)));
 }
 
-/** A nearly clear picture on a line of text is that text's shadow, or a watermark, which is far higher. */
+/** A nearly clear picture on a line of text is that text's shadow, or a watermark, which is far higher, or ends elsewhere than several lines. */
 function withoutShadows({ pictures, paragraphs }: PagePrimitives): WordPicture[] {
   const lines = paragraphs.flatMap(paragraph => paragraph.lines);
+  function isOfAllLines(shadow: Box): boolean {
+    const under = lines.filter(({ bbox }) => meet(bbox, shadow));
+    return under.length > 0 && boxAround(under).every((edge, side) => isNear(edge, shadow[side]!, lineSize(under[0]!)));
+  }
   const isShadow = ({ faint, bbox }: WordPicture) =>
     faint === true &&
-    lines.some(
-      line =>
-        height(bbox) <= HIGHEST_SHADOW * height(line.bbox) &&
-        meet(line.bbox, [bbox[0], (bbox[1] + bbox[3]) / 2 - 1, bbox[2], (bbox[1] + bbox[3]) / 2 + 1]),
-    );
+    (isOfAllLines(bbox) ||
+      lines.some(
+        line =>
+          height(bbox) <= HIGHEST_SHADOW * height(line.bbox) &&
+          meet(line.bbox, [bbox[0], (bbox[1] + bbox[3]) / 2 - 1, bbox[2], (bbox[1] + bbox[3]) / 2 + 1]),
+      ));
   return pictures.filter(picture => !isShadow(picture));
 }

@@ -4,7 +4,7 @@ import type { Box, PageLayout, WordLine, WordParagraph } from '../../../shared/w
 import { boxAround, byLeft, height, holds, holdsCentre, meet, middleX, middleY, width } from '../../base/boxes';
 import { expand } from '../../base/geometry';
 import { stretches } from '../../base/groups';
-import { best } from '../../base/numbers';
+import { best, isNear } from '../../base/numbers';
 import { standLevel } from '../measures/rows';
 import { lineText, paragraphText, tabBefore, wordsIn } from '../measures/texts';
 import type { LayoutTools, NextId, PagePrimitives } from '../scan/primitives';
@@ -32,6 +32,8 @@ const DRAWN_LINE = /_{3,}/g;
 const SIGN = { font: 'Segoe UI Symbol', side: 0.73, width: 0.9 };
 /** In text sizes. */
 const DIGIT = 0.55;
+/** Of it. */
+const SAME_SIZE = 0.1;
 /** On the average line of a text that runs on. */
 const FEWEST_WORDS = 3;
 /** In points, around what was drawn. */
@@ -91,7 +93,7 @@ function piecesInPlace(paragraph: WordParagraph, nextId: NextId): WordParagraph[
   const isCutBefore = (line: WordLine, above: WordLine) => {
     // A bullet, or the first line of a paragraph, may stand further out or in.
     const isSetElsewhere = above !== first && Math.abs(edgeOf(line) - edgeOf(above)) > 1;
-    const isCut = !above.softEnd || isSetElsewhere || [line, above].some(one => breaksIn(one).length);
+    const isCut = !above.softEnd || isSetElsewhere || !looksAlike(above, line) || [line, above].some(one => breaksIn(one).length);
     if (isCut) first = line;
     return isCut;
   };
@@ -106,6 +108,12 @@ function piecesInPlace(paragraph: WordParagraph, nextId: NextId): WordParagraph[
       return { ...withLeader(remake(part, [own], nextId())), ...measuresOf(own), align, numberStop: undefined, ...IN_PLACE };
     });
   });
+}
+
+/** What stands in another font or size below a title is no part of it. */
+function looksAlike(above: WordLine, line: WordLine): boolean {
+  const [end, start] = [above.runs.at(-1)!, line.runs[0]!];
+  return end.font === start.font && isNear(end.size, start.size, SAME_SIZE * end.size);
 }
 
 /** Labels below one another are shorter lines. */

@@ -12,10 +12,12 @@ import {
   middleX,
   overlapX,
   overlapY,
+  sharedArea,
   width,
   type Boxed,
 } from '../../base/boxes';
 import { BLACK, unreadableOnWhite } from '../../base/colours';
+import { area } from '../../base/geometry';
 import { neighbours } from '../../base/groups';
 import { best, smallest } from '../../base/numbers';
 import { paragraphsIn, WRAP_DISTANCE } from '../measures/blocks';
@@ -75,7 +77,7 @@ export function placePictures(
     if (
       flow.some(paragraph => liesOnPicture(paragraph, picture)) ||
       lines.some(isOverlapped) ||
-      turned.some(bbox => overlaps(bbox, picture.bbox)) ||
+      turned.some(bbox => sharedArea(bbox, picture.bbox) > area(picture.bbox) / 2) ||
       picture.bbox[3] > page[3] - PAGE_FOOT
     )
       placed.pinned.push({ ...picture, behind: true });

@@ -85,6 +85,8 @@ function isSheetMusic({ rules, paragraphs, width: across }: PagePrimitives): boo
   const holdsWords = (staff: Segment[]) =>
     linesIn(paragraphs).some(
       ({ bbox, runs }) =>
+        // An instrument's name stands before it.
+        bbox[2] > staff[0]!.start &&
         middleY(bbox) > staff[0]!.position &&
         middleY(bbox) < staff[4]!.position &&
         new Set(runs.flatMap(({ text }) => text.match(/\p{L}/gu) ?? [])).size >= LETTERS_OF_WORDS,

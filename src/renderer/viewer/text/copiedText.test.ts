@@ -369,6 +369,14 @@ test.each([
     text: 'Vegetables-and-bacon\t4.50\nGiven breads cream chive often herbs large fresh beers\nFish\t5.20\nWe serve all of these to you on each day of the year.',
   },
   {
+    why: 'two tables that have just one column in common, without empty ones amid them',
+    lines: [
+      ...[at('Bench', 0, 20), at('80.00', 200, 20), at('Lamp', 0, 34), at('9.00', 206, 34)],
+      ...[at('Tax', 100, 120), at('4.00', 206, 120), at('Post', 100, 134), at('5.00', 206, 134)],
+    ],
+    text: 'Bench\t80.00\nLamp\t9.00\nTax\t4.00\nPost\t5.00',
+  },
+  {
     why: 'heads of two lines, each drawn before the next',
     lines: [
       ...[
