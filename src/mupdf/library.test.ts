@@ -6,7 +6,7 @@ import { numberedPages, pageObject, pdfOfPages, stream, withPackedObjects } from
 import { attempt } from './attempt';
 import { destroyAfter } from './destroyAfter';
 import { captureDiagnostics, clearDiagnostics } from './diagnostics';
-import { draw } from './drawing/draw';
+import { draw, recordPage } from './drawing/draw';
 import { heapBytes, keySource, mupdf, trapped } from './library';
 import { listen } from './drawing/listen';
 import { startMuPDFInNode } from './node';
@@ -53,6 +53,20 @@ test('an empty signature field leaves its page as it is, on paper too', () => {
   const objects = ['<</Subtype/Widget/FT/Sig/T(signature)/F 4/Rect[10 10 90 40]>>'];
   const pdf = open(pdfOfPages([page], { catalog: `/AcroForm<</Fields[${field}]>>`, objects }));
   expect(draw(pdf.loadPage(0), mupdf.Matrix.identity).pixels.every(value => value === 255)).toBe(true);
+});
+
+test('drawing a page writes nothing into its structure tree, even where that is broken', () => {
+  const [root, element] = [pageObject(1), pageObject(1) + 1];
+  const objects = [
+    `<</Type/StructTreeRoot/K[${element} 0 R ${element + 1} 0 R]/ParentTree<</Nums[0[${element} 0 R ${element + 1} 0 R]]>>>>`,
+    '<</Type/StructElem/S/P/K 0>>',
+    '<</Type/StructElem/S/P/K 1>>',
+  ];
+  const marked = (id: number) => `/P <</MCID ${id}>> BDC 0 0 9 9 re f EMC `;
+  const page = { entries: '/StructParents 0', content: marked(0) + marked(1) };
+  const pdf = open(pdfOfPages([page], { catalog: `/StructTreeRoot ${root} 0 R`, objects }));
+  recordPage(pdf.loadPage(0), {}).destroy();
+  expect(pdf.newIndirect(element).get('P').isNull()).toBe(true);
 });
 
 test('a meaningless word costs neither the objects that are packed with it nor anything else', () => {

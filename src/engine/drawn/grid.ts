@@ -1,6 +1,7 @@
 // From rules to the grid of a table: whole lines, the groups that touch, and the cells between them.
 import type { Border, Box, Draft, WordCell, WordTable } from '../../shared/word/pageLayout';
 import { height, overlap, width } from '../base/boxes';
+import { isWhite } from '../base/colours';
 import { ConnectedSets, neighbours, stretches } from '../base/groups';
 import { best, isNear, largest, mean, smallest, sum } from '../base/numbers';
 import type { Rule } from './drawing';
@@ -93,7 +94,9 @@ export function segments(rules: Rule[], vertical: boolean): Segment[] {
 }
 
 function extend(whole: Segment, piece: Segment): void {
-  if (piece.end - piece.start > whole.end - whole.start) whole.color = piece.color;
+  // Office programs draw a white line beside a black one.
+  const [wasWhite, addsWhite] = [whole, piece].map(({ color }) => isWhite(color));
+  if (wasWhite === addsWhite ? piece.end - piece.start > whole.end - whole.start : wasWhite) whole.color = piece.color;
   whole.start = Math.min(whole.start, piece.start);
   whole.end = Math.max(whole.end, piece.end);
   whole.width = Math.max(whole.width, piece.width);
@@ -107,7 +110,8 @@ export function cluster(values: number[], tolerance = TOLERANCE): number[] {
 }
 
 export function thickest(candidates: Segment[]): Border {
-  const { width, color } = best(candidates, segment => segment.width)!;
+  const seen = candidates.filter(segment => !isWhite(segment.color));
+  const { width, color } = best(seen.length ? seen : candidates, segment => segment.width)!;
   return { width, color };
 }
 

@@ -1136,6 +1136,18 @@ describe('a correction in a paragraph of several lines', () => {
     expect(await page.retype(soft(lines).replace(word, newWord))).toMatchObject({ lineCount: 2, notices: [] });
   });
 
+  test.each([
+    { why: 'keeps its narrow spaces', newWord: 'muse', furthest: -4 },
+    { why: 'ends before the drawing beside it', newWord: 'moussse', furthest: 4 },
+  ])('beside a line that leads to a price, a line $why', async ({ newWord, furthest }) => {
+    const lines = ['and corn) 45 ( with) 45 ( mousse) 45 ( of', 'parmesan-and-some-bread )-250(New )-250(140g'];
+    const [end] = await edgesOf(await open(textPage(linesAt(50, 100, ...lines))));
+    const page = await open(textPage(`${linesAt(50, 100, ...lines)} ${end! + 4} 695 12 12 re f`));
+    const typed = soft(['and corn with mousse of', 'parmesan-and-some-bread New 140g']);
+    expect(await page.retype(typed.replace('mousse', newWord))).toMatchObject({ tier: 1, lineCount: 2, notices: [] });
+    expect((await edgesOf(page))[0]! - end!).toBeLessThan(furthest);
+  });
+
   test('is rather set a little tighter than into the margin, as a single line', async () => {
     const text = 'lines of running text that go on far enough to the right to show where the margin begins';
     const page = await open(textPage(linesAt(50, 100, `1 ${text}`, `2 ${text}`, `3 ${text}`) + linesAt(50, 200, `4 ${text}`)));

@@ -950,6 +950,29 @@ describe('what is seen stays in', () => {
     expect(page.lostDrawings ?? 0).toBe(lost);
   });
 
+  test('a line that goes on past its words is no underline', async () => {
+    const row = (y: number) => `${line('Signed:', 72, y)} 72 ${y - 2} m 400 ${y - 2} l S`;
+    const { part } = await convert([{ content: `${row(600)} ${line('Read me', 72, 560)} 72 558 m 116 558 l S` }]);
+    expect(
+      part('document')
+        .match(/<w:u .*?<w:t[^>]*>[^<]*/gs)!
+        .map(run => run.split('>').at(-1)),
+    ).toEqual(['Read me']);
+    expect(part('document')).toContain('<w:pBdr><w:bottom');
+  });
+
+  test.each([
+    { why: 'of a title, with its blanks', gap: 2.4, isDrawn: () => true },
+    { why: "of a program's text, without any", gap: 1.8, isDrawn: (letter: string) => letter !== ' ' },
+  ])('words stay words where their letters are drawn apart: those $why', async ({ gap, isDrawn }) => {
+    // All letters are as wide as each other.
+    const [letter, blank] = [0.722 * 11 + gap, 0.278 * 11 + gap];
+    const title = 'DU UND NUR DU';
+    const placeOf = (at: number) => 72 + letter * at - (letter - blank) * (title.slice(0, at).split(' ').length - 1);
+    const letters = [...title].map((sign, at) => (isDrawn(sign) ? line(sign, placeOf(at), 600) : '')).join('');
+    expect((await convert([{ content: letters + line(SENTENCE, 72, 500) }])).texts).toEqual([title, SENTENCE]);
+  });
+
   test('lines of text keep the coloured bars on which they stand', async () => {
     const bars = [600, 580].map(y => `.8 .9 1 rg 66 ${y} 400 14 re f 0 g ${line('Balance due', 72, y + 4)}`).join(' ');
     const { part } = await convert([{ content: `${bars} ${line(SENTENCE, 72, 500)}` }]);
@@ -2799,6 +2822,14 @@ describe('footnotes', () => {
     expect(part('document')).not.toContain('report');
     const written = wordParagraphs(part('footnotes')).map(({ text }) => text.trim());
     expect(written.filter(Boolean)).toEqual(['See the report, page 12.', 'Ibid.']);
+  });
+
+  test('do not go on in the small print two pages on', async () => {
+    const body = withSign(SENTENCE, '1', 740) + text(726, 39);
+    const note = line('1', 72, 163, 6) + line('Listed at the end of the article', 76, 160, 9);
+    const print = text(740, 39) + line('initial treatment, London 1986.', 72, 160, 9);
+    const { part } = await convert([{ content: body + note }, { content: text(740, 30) }, { content: print }]);
+    expect([part('footnotes').includes('Listed'), part('document').includes('initial treatment')]).toEqual([true, true]);
   });
 
   test.each([

@@ -25,6 +25,11 @@ const [CLIMBING_GAP, CLIMBING_GAP_ALONE] = [0.8, 0.08];
 const GAP_BESIDE_SIGNS = 0.25;
 /** Fewer gaps don't tell what is usual. */
 const FEW_GAPS = 3;
+/**
+ * In text sizes: the letters of a title, spaced out, with blanks between its words; and those of a program's text without any. Single
+ * letters in the cells of a table stand further apart.
+ */
+const [LEAST_SPREAD, WIDEST_SPREAD, WIDEST_SPREAD_ALONE] = [0.08, 0.8, 0.3];
 /** In text sizes: a usual space, and by how much a gap must exceed its spaces to be a tab's or a table's. */
 const SPACE = 0.28;
 const TAB_EXCESS = 0.75;
@@ -302,7 +307,7 @@ function withGapsFilled(clusters: readonly Cluster[]): readonly Cluster[] {
 function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster[] {
   const spaced: Cluster[] = [];
   const drawsBlanks = clusters.some(({ text }) => text === ' ');
-  const spread = spreadOf(clusters);
+  const spread = spreadOf(clusters, drawsBlanks);
   let last: Cluster | undefined;
   let reach = -Infinity;
   for (const cluster of clusters) {
@@ -321,18 +326,22 @@ function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster
 }
 
 /**
- * How far the letters of Indic scripts and their kin stand apart where they are spaced out, as Thai often is to fill a line. Programs
- * draw each by itself, so that no run tells.
+ * How far letters stand apart where they are spaced out, as Thai often is to fill a line. Programs draw each by itself, so that no run
+ * tells.
  */
-function spreadOf(clusters: readonly Cluster[]): number {
-  if (!clusters.some(({ text }) => WITH_SIGNS_AROUND.test(text))) return 0;
+function spreadOf(clusters: readonly Cluster[], drawsBlanks: boolean): number {
+  const areIndic = clusters.some(({ text }) => WITH_SIGNS_AROUND.test(text));
+  // The signs of a formula stand apart, too.
+  const isCounted = (text: string) => (areIndic ? text.trim() !== '' : /\p{L}$/u.test(text));
   const gaps: number[] = [];
   let reach = NaN;
   for (const { text, start, end } of clusters) {
-    if (text.trim() && !followsLetter(text) && !isNaN(reach)) gaps.push(start - reach);
-    reach = text.trim() ? Math.max(isNaN(reach) ? end : reach, end) : NaN;
+    if (isCounted(text) && !followsLetter(text) && !isNaN(reach)) gaps.push(start - reach);
+    reach = isCounted(text) ? Math.max(isNaN(reach) ? end : reach, end) : NaN;
   }
-  return gaps.length < FEW_GAPS ? 0 : Math.max(0, gaps.sort((a, b) => a - b)[gaps.length >> 2]!);
+  const spread = gaps.length < FEW_GAPS ? 0 : Math.max(0, gaps.sort((a, b) => a - b)[gaps.length >> 2]!);
+  const ems = spread / (clusters[0]?.run.userSize ?? 1);
+  return areIndic || (ems > LEAST_SPREAD && ems < (drawsBlanks ? WIDEST_SPREAD : WIDEST_SPREAD_ALONE)) ? spread : 0;
 }
 
 function isWordGap(gap: number, before: Cluster, after: Cluster, drawsBlanks: boolean): boolean {

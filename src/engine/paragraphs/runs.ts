@@ -124,10 +124,15 @@ export function letterSpacing(run: TextRun): number {
 
 /** Beside the usual words, how the fonts of TeX's documents say that they are bold or italic. */
 const BOLD_NAME = /bold|black|heavy|demi|-Medi(Ital)?$|-(Bd|Blk)|^(CM(SS)?BX|SF(B[XIL]|S[XO]))/i;
-const ITALIC_NAME = /-[A-Za-z]*(Ital|Obli|It)$|^((CM|SF)(BX)?(TI|SL|MI)|CMSSI|SF(B[IL]|S[IO]))\d/;
+/** As Windows names its fonts in Dutch and Spanish. */
+const BOLD_ELSEWHERE = /[a-z_]Vet(?![a-z])|Negrita/;
+const ITALIC_NAME = /Cursi(ef|va)|-[A-Za-z]*(Ital|Obli|It)$|^((CM|SF)(BX)?(TI|SL|MI)|CMSSI|SF(B[IL]|S[IO]))\d/;
 
 export function fontStyle({ bold, italic, baseName }: FontInfo): { bold: boolean; italic: boolean } {
-  return { bold: bold || BOLD_NAME.test(baseName), italic: italic || ITALIC_NAME.test(baseName) };
+  return {
+    bold: bold || BOLD_NAME.test(baseName) || BOLD_ELSEWHERE.test(baseName),
+    italic: italic || ITALIC_NAME.test(baseName),
+  };
 }
 
 const FILL_AND_STROKE_MODE = 2;

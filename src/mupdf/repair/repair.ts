@@ -8,7 +8,7 @@ export const STACK_POINTER = 'sp';
 export const EXPORTED_FUNCTIONS = ['pdf_load_builtin_cmap', 'pdf_lookup_cmap', 'pdf_lookup_cmap_full'] as const;
 
 const EXPORTED = { function: 0, global: 3 };
-const INSTRUCTION = { localGet: 0x20, call: 0x10, drop: 0x1a, end: 0x0b };
+const INSTRUCTION = { localGet: 0x20, number: 0x41, call: 0x10, drop: 0x1a, end: 0x0b };
 /** i32.eqz, if */
 const UNLESS = [0x45, 0x04, 0x40];
 const UNKNOWN_BUILD = 'Unknown build of mupdf-wasm.wasm';
@@ -63,7 +63,7 @@ export interface RepairImports {
 }
 
 /**
- * The binary with twelve changes. Its C stack pointer is exported, so that the stack can be moved and put back,
+ * The binary with thirteen changes. Its C stack pointer is exported, so that the stack can be moved and put back,
  * and functions that read character maps are, so that text is taken apart as MuPDF does it.
  * `fz_read_best` no longer takes some sound streams of over 100 MiB for compression bombs.
  * A packed object that is a meaningless word, such as "nil", is null as for other readers: it cost all those packed with it. A
@@ -74,6 +74,8 @@ export interface RepairImports {
  * of the drawing before that was turned, into which the drawing was squeezed.
  * `pdf_run_annot` draws a comment that is meant for paper only, too: who calls it knows for what it draws.
  * `pdf_signature_appearance_unsigned` draws nothing: its red flag "SIGN" would be printed with the contract, also once it is signed.
+ * `send_begin_structure` does nothing: it told devices, which don't ask, of a page's tags, wrote into the document where their tree is
+ * broken, and in the end freed what wasn't its own.
  * `fz_memrnd`, which makes encryption keys from the time of day, calls an import that MuPDF has no other use for.
  * And `buffer_write` first offers what it writes to another such import, and keeps it only when that answers 0.
  * Any other binary is refused: an update might switch a repair off unnoticed, or move what we write in its memory.
@@ -109,6 +111,7 @@ export function repairWasm(binary: Uint8Array): { bytes: Uint8Array<ArrayBuffer>
     rewrite('pdf_annot_display_rect', body => replaceBytes(body, HAS_NO_ZOOM, HAS_NOTHING));
     rewrite('pdf_run_annot', body => replaceBytes(body, VIEW, EMPTY));
     rewrite('pdf_signature_appearance_unsigned', () => answerOf(numberOf('fz_new_display_list')));
+    rewrite('send_begin_structure', () => [0, INSTRUCTION.number, 0, INSTRUCTION.end]);
     rewrite('buffer_write', () => offeringTo(repairs.output, numberOf('fz_append_data')));
   }
   return { bytes: writeSections(binary, sections), repairs };

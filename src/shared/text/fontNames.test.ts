@@ -14,6 +14,8 @@ test.each([
   ['NimbusRomNo9L-Regu', 'NimbusRomNo9L', false, false, 'Liberation Serif'],
   ['NimbusRoman', 'Nimbus Roman', false, false, 'Liberation Serif'],
   ['GoudyOldStyleT-Italic', 'GoudyOldStyleT', false, true, 'Liberation Serif'],
+  ['MonotypeCorsiva', 'MonotypeCorsiva', false, false, 'Liberation Serif'],
+  ['MonotypeSorts', 'MonotypeSorts', false, false, 'Liberation Sans'],
   ['', 'Carlito', false, false, 'Carlito'],
 ])('"%s" is the family %s', (name, family, bold, italic, fallback) => {
   expect(normaliseFontName(name)).toEqual({ family, bold, italic });

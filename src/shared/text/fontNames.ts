@@ -81,7 +81,7 @@ export function familyKey(name: string): string {
 
 /** The fonts of books and papers say in no word what they are. Set without serifs, each of their lines would be a tenth too long. */
 const BOOK_SERIF =
-  /caslon|garamond|minion|palatino|palladio|baskerville|antiqua|sabon|bembo|utopia|charter|libertine|schoolbook|bookman|georgia|old ?style/i;
+  /caslon|garamond|minion|palatino|palladio|baskerville|antiqua|sabon|bembo|utopia|charter|libertine|schoolbook|bookman|georgia|corsiva|old ?style/i;
 const TEX_SERIF = /^(Nimbus ?Rom|TeXGyreTermes|LMRoman|STIX|(CM(R|BX|TI|MI|SL|CSC)|SF(RM|BX|TI))\d)/i;
 const TEX_MONO = /^(NimbusMon|TeXGyreCursor|(CM|SF)TT\d)/i;
 
@@ -91,7 +91,7 @@ export function fallbackFamily(name: string, text: string): string {
   if (/calibri|carlito/i.test(name)) return 'Carlito';
   if (/cambria|caladea/i.test(name)) return 'Caladea';
   if ([/times|serif/i, BOOK_SERIF, TEX_SERIF].some(names => names.test(name)) && !/sans/i.test(name)) return 'Liberation Serif';
-  return /courier|mono/i.test(name) || TEX_MONO.test(name) ? 'Liberation Mono' : 'Liberation Sans';
+  return /courier|mono(?!type)/i.test(name) || TEX_MONO.test(name) ? 'Liberation Mono' : 'Liberation Sans';
 }
 
 const MADE_UP = /^([a-z]{1,2}\d+|CIDFont.*|Font\d*|Type\d.*|[\da-f]{8,}|Unknown|Unnamed)$/i;

@@ -620,7 +620,10 @@ const isRightOf = (edge: Span, cell: Span) => (holds(edge, cell) ? middleOf(edge
 
 /** Where a row's cells stand so close that they read as one text, the columns of the others part them: all that it covers, or none. */
 function partedByColumns(segment: Segment, edges: Span[], line: RowPlace, blanks: Blanks, all: Segment[]): Segment[] {
-  const widest = (blankOf(line, blanks) + WIDER / 2) * line.size;
+  const gaps = segment.words.slice(1).map((word, at) => widthOf(gapBetween(segment.words[at]!, word)) / line.size);
+  // The words of a text may be stretched to its column.
+  const stretched = gaps.length > 1 ? Math.min(gaps.sort((a, b) => a - b)[(gaps.length - 1) >> 2]!, WIDEST_BLANK) : 0;
+  const widest = (Math.max(blankOf(line, blanks), stretched) + WIDER / 2) * line.size;
   const covered = edges.filter(edge => holds(segment, edge));
   const parts: PlacedWord[][] = [];
   const met = new Set<Span>();

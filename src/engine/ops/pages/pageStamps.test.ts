@@ -128,11 +128,13 @@ test('on a page that paints its whole sheet white, a watermark behind the conten
   expect(await call('pages.hidingBackground', { pageIds: [1, 2] })).toEqual([1]);
 });
 
-test('pages are known on which a page number lies on something else', async () => {
+test('pages are known on which a page number lies on something else, or close to other text', async () => {
   const number = 'BT /F1 9 Tf 1 0 0 1 95 12 Tm (- 7 -) Tj ET';
   const pages = {
     free: '',
     'on an earlier number': number,
+    'close below one': number.replace('95 12', '95 21'),
+    'a line below one': number.replace('95 12', '95 26'),
     'on a drawing': '0.5 0 0 RG 3 w 0 14 m 200 14 l S',
     'close above a rule': '0 5 m 200 5 l S',
     'on pale grey': '0.9 g 0 0 200 200 re f',
@@ -151,6 +153,7 @@ test('pages are known on which a page number lies on something else', async () =
   const found = await call('pages.overprinted', { pageIds, stampId });
   expect(Object.keys(pages).filter((_, index) => found.includes(index + 1))).toEqual([
     'on an earlier number',
+    'close below one',
     'on a drawing',
     'on a dark ground',
   ]);

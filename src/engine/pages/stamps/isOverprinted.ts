@@ -1,9 +1,11 @@
-// Whether a header or footer lies on something that the page shows there already, or on a ground on which it can hardly be read.
+// Whether a header or footer lies on something that the page shows there already, such as its old number, or close to other text; or on
+// a ground on which it can hardly be read.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { drawInk, type InkPicture } from '../../../mupdf/drawing/drawnInk';
 import { colouredChars, type ColouredChar } from '../../../mupdf/text/told/lines';
 import type { Rect } from '../../../shared/pageSpaces';
+import { area, expand, intersect } from '../../base/geometry';
 import { ContentsEditor, stampIdOf } from '../../content/changing/stampedContents';
 import { withPageCopy } from '../../document/pageCopy';
 
@@ -12,6 +14,8 @@ const SCALE = 2;
 /** In heights of the letters. */
 const DIGIT_HEIGHT = 0.7;
 const WIDEST_SPACE = 1;
+/** In text sizes: two lines of one text have more room between them. */
+const CLOSEST_TEXT = 0.35;
 /** Of 255. */
 const LEAST_CONTRAST = 64;
 /** Of the pixels behind a line's letters. With less, what stands beside them only touches them. */
@@ -32,7 +36,12 @@ export function isOverprinted(pdf: PDFDocument, index: number, stampId: string):
     const side = (at: number, furthest: typeof Math.min) => furthest(...boxes.map(box => box[at]!));
     const bounds: Rect<'shown'> = [side(0, Math.min), side(1, Math.min), side(2, Math.max), side(3, Math.max)];
     const below = destroyAfter(copy.loadPage(0), page => drawInk(page, { scale: SCALE, bounds, withText: true }));
-    return lines.some(line => liesOnInk(line, below));
+    const others = linesOf(copy).flat().map(boxOf);
+    const isCloseToText = (char: ColouredChar) => {
+      const around = expand(boxOf(char), CLOSEST_TEXT * char.size);
+      return others.some(other => area(intersect(other, around)) > 0);
+    };
+    return lines.some(line => line.some(isCloseToText) || liesOnInk(line, below));
   });
 }
 

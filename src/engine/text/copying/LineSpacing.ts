@@ -262,9 +262,10 @@ export class LineSpacing {
   /** How wide a gap of an old line is before any is stretched. */
   private spaceNow(gap: number, line: number): number {
     const mean = this.meanSpaces[line]!;
-    // An earlier correction may have left its line tight.
-    const isAsUsual = !this.column.wasStretched && mean > LEAST_TIGHT * Math.min(this.usualSpace, this.column.spaceWidth);
-    return isAsUsual ? gap : (gap / mean) * this.usualSpace;
+    if (this.column.wasStretched) return (gap / mean) * this.usualSpace;
+    // An earlier correction may have left its line tight. The gaps of another line may lead to its price.
+    const usual = Math.min(this.usualSpace, this.column.spaceWidth);
+    return mean > LEAST_TIGHT * usual ? gap : (gap / mean) * usual;
   }
 
   /** Between it and the letter that stood beside it. */

@@ -55,6 +55,9 @@ export interface LetterFacts {
 /** In text sizes: letters that are spaced by so much more look the same, as a word processor's do after its roundings. */
 const UNSEEN_SPACING = 0.005;
 
+/** Up to where a letter is seen if it is hidden from its start, its middle or its end on. */
+type SeenParts = readonly [start: number, middle: number, end: number];
+
 /** Lines that have been broken, and what their letters are drawn with. */
 export interface FlownParagraph {
   model: PageModel;
@@ -72,7 +75,7 @@ export interface FlownParagraph {
 }
 
 /**
- * Where the first letter stands that would be hidden, when there is one. Nothing when a text that is stored beside the letters
+ * From where on letters would be hidden, when they would. Nothing when a text that is stored beside the letters
  * would no longer be true.
  */
 export function drawnRuns({
@@ -104,7 +107,7 @@ export function drawnRuns({
     !(font && 'program' in font) && fonts.tells(font ?? fontOf(run), glyph?.code ?? numberOf(code!), text);
   const lentTo = (host: TextRun, run: TextRun) => (host.fontKey === run.fontKey ? undefined : fontOf(run));
   let previous: TextRun | undefined;
-  const hostFor = (run: TextRun, places: readonly [start: Point, middle: Point, end: Point], x: number, isNew = false) => {
+  const hostFor = (run: TextRun, places: readonly [start: Point, middle: Point, end: Point], seen: SeenParts, isNew = false) => {
     const [start, middle, end] = places;
     const isCovered = (other: TextRun) => places.some(place => grounds.hide(other, place));
     const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0 && !isCovered(other);
@@ -130,7 +133,16 @@ export function drawnRuns({
     }
     const hiding = isCovered(run) ? undefined : clips.hiding(run, middle);
     for (const clip of hiding ?? []) liftedClips.add(clip);
-    if (!hiding) hiddenFrom = Math.min(hiddenFrom, x);
+    if (!hiding)
+      hiddenFrom = Math.min(
+        hiddenFrom,
+        seen[
+          Math.max(
+            0,
+            places.findIndex(place => grounds.hide(run, place)),
+          )
+        ]!,
+      );
     return run;
   };
 
@@ -153,6 +165,7 @@ export function drawnRuns({
       const within = (share: number) => point([x + width * share, baseline - 0.3 * like.glyphs[0]!.run.userSize], toUser);
       // A letter may stand on the grounds of two words.
       const places = [within(0.1), within(0.5), within(0.9)] as const;
+      const seen: SeenParts = [x, x + 0.1 * width, x + 0.5 * width];
       // Turned round, a letter's origin is where it ends, and what it is spaced by stands before it.
       const start = isTurned ? x + (ink ? width : tracking) * stretch : x;
       const oldStart = isTurned && ink ? point(like.glyphs[0]!.glyph.origin, fromUser)[0] : like.x;
@@ -161,7 +174,7 @@ export function drawnRuns({
         return point([start + (oldX - oldStart) * stretch * scale, baseline + oldY - oldBaseline - lift], toUser);
       };
       const draw = ({ run, glyph }: DrawnGlyph, text: string, instead?: NewInk) => {
-        const host = isUnmoved ? run : hostFor(run, places, x, instead !== undefined);
+        const host = isUnmoved ? run : hostFor(run, places, seen, instead !== undefined);
         previous = host;
         const origin = isUnmoved ? glyph.origin : place(glyph);
         const lent = lentTo(host, run);
@@ -198,7 +211,7 @@ export function drawnRuns({
       const fitting = isMixed ? 1 : Math.floor((drawn[index + 1]!.x! - end) / spaceWidth + UNSEEN_SPACING);
       for (let count = 0; count < Math.max(1, Math.min(next.spaces, fitting)); count++) {
         const origin = point([end + (count + Number(isTurned)) * spaceWidth, point(place(glyph), fromUser)[1]], toUser);
-        const host = hostFor(run, places, x);
+        const host = hostFor(run, places, seen);
         const told = { text: ' ', isWhole: true };
         runs.get(host)!.push({ run: host, origin, code, font: lentTo(host, run), stretch, scale, tracking, ...told });
       }

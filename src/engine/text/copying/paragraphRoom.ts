@@ -55,7 +55,7 @@ export interface ParagraphRoom {
   isInRow: boolean;
 }
 
-/** Behind the x of `edge`, a new letter would be hidden. */
+/** Behind the x of `edge`, a new letter would be hidden, unless its line has always gone further. */
 export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphRoom {
   const { model, paragraphs, paragraph, edit, lines, soft, letters, writing } = edited;
   const { alignment, leading } = edit;
@@ -71,7 +71,8 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
   const rooms = paragraph.lines.map((line, index) => {
     const room = standsAlone(index) ? Math.max(roomToGrow(around, side), isInRow ? 0 : widthOf(line)) : widthOf(line);
     const blanks = side === 'left' ? leadingBlanks(line, lines[index]!, paragraph) : 0;
-    return Math.min(room - blanks, edge - lines[index]!.left);
+    const { left, right } = lines[index]!;
+    return right > edge ? room - blanks : Math.min(room - blanks, edge - left);
   });
   // Of two ragged lines, the first may have ended early: then others tell how far it may go.
   const mayGoFurther = lines.length === 2 && !isBlock && !frame && side === 'left';

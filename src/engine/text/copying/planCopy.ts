@@ -135,8 +135,8 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     return { ...drawn, ...told, box, collides, along, leavesSign };
   };
   const planned = planWithin();
-  // A cell's border or a field that is painted later may stand beside the text.
-  const isBeside = typeof planned === 'number' && lines.every(line => line.right <= planned);
+  // A cell's border, a field or a drawing that is painted later may stand beside the text, or beside some of its lines.
+  const isBeside = typeof planned === 'number' && lines.some(line => line.right <= planned);
   const plan = isBeside ? planWithin(planned) : planned;
   return typeof plan === 'object' ? plan : undefined;
 }

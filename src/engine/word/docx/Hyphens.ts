@@ -27,12 +27,12 @@ export class Hyphens {
     this.isShort = length < FEW_LINES;
   }
 
-  /** `first` is the letters before the hyphen, `next` the text of the next line. */
-  onlyForTheLine(first: string, sign: string, next: string): boolean {
+  /** `first` is the letters before the hyphen, `next` the text of the next line. Another hyphen may stand before these, as in "cup-of-". */
+  onlyForTheLine(first: string, sign: string, next: string, isJoined = false): boolean {
     if (sign === SOFT_HYPHEN) return true;
     if (!/^\p{Ll}/u.test(next)) return false;
     const [head, tail] = [first.toLowerCase(), /^\p{L}+/u.exec(next)![0].toLowerCase()];
-    if (this.compounds.has(`${head}-${tail}`)) return false;
+    if (this.compounds.has(`${head}-${tail}`) || (isJoined && this.words.has(head))) return false;
     if (this.words.has(head + tail)) return true;
     const doublesVowel = /[aeiou]$/.test(head) && tail[0] === head.at(-1);
     if (head.length === 1 || doublesVowel || KEEP_THEIR_HYPHEN.has(head)) return false;

@@ -9,7 +9,7 @@ import { layoutPage } from '../layout/layoutPage';
 import { linesIn } from '../layout/pageWork';
 import { wordsOf } from '../layout/paragraphs/runCuts';
 import { blocksOf, paragraphsInCells, paragraphsOf, picturesIn } from '../measures/blocks';
-import { inkCount, isFigure, lineText, paragraphText } from '../measures/texts';
+import { inkCount, isFigure, lineText, paragraphText, wordsIn } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { overflowOf, withMovedLinesTold } from './movedLines';
 
@@ -17,10 +17,14 @@ import { overflowOf, withMovedLinesTold } from './movedLines';
 const MOST_RUNNING = 2 / 3;
 /** Of a page's letters, in running text and plain tables: beside more, the words in its pictures are labels of charts. */
 const LEAST_PLAIN = 1 / 4;
-/** Of a page's lines. */
-const MOST_UNTRUE = 0.04;
+/** Of a page's lines, and how many at least: one may be misread in a letter. */
+const [MOST_UNTRUE, FEWEST_UNTRUE] = [0.04, 2];
 /** On a page: fewer are a title, or a chart with its labels. */
 const FEWEST_LINES = 12;
+/** In words: also the ingredients of a dish. */
+const LONGEST_LABEL = 15;
+/** Signs, and lines of a table. */
+const FEWEST_LOST = 3;
 const FEWEST_BLANKS = 3;
 /** On a page: more are the labels and boxes of a form, row by row. */
 const MOST_TABLES = 12;
@@ -41,7 +45,7 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
   // A form may be as dense as a drawing, but its text is there to be changed.
   const isPicture = primitives.fields.length >= FEWEST_BLANKS && paragraphsOf(page).every(({ field }) => field);
   const letters = lettersIn(primitives.paragraphs);
-  const running = lettersIn(paragraphsOf(page).filter(isRunningText));
+  const running = lettersIn(paragraphsOf(page).filter(isText));
   // Of an article with a table of facts beside it, most is text that people want to change.
   const isArticle = running > MOST_RUNNING * letters;
   const isTornForm = !isArticle && isTorn(page, primitives.fieldCount);
@@ -49,13 +53,26 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
 
   const ruled = lettersIn(blocksOf(page).filter(isGrid).flatMap(paragraphsInCells));
   const isPlain = running + ruled > LEAST_PLAIN * letters;
-  const inPlace = !isArticle && fallsApart(page, isPlain) ? layoutInPlace(primitives, index, tools) : undefined;
-  return inPlace && faultsOf(inPlace) < faultsOf(page) ? inPlace : page;
+  if (!hasTornFigure(page) && (isArticle || !fallsApart(page, isPlain))) return page;
+  const inPlace = layoutInPlace(primitives, index, tools);
+  return inPlace && readsBetter(inPlace, page) ? inPlace : page;
 }
 
-/** As it is told. A page that runs over is one fault more. */
-const faultsOf = (page: PageLayout) =>
-  sum([page.readOtherwise, page.lostDrawings, page.linesInPictures].map(count => count ?? 0)) + (overflowOf(page) > 0 ? 1 : 0);
+/** Also the short paragraphs of a report or a letter. */
+const isText = (paragraph: WordParagraph) =>
+  isRunningText(paragraph) || (paragraph.lines.length > 1 && wordsIn(paragraph) > LONGEST_LABEL);
+
+/** Words that only a picture shows are still read as they were. */
+function readsBetter(one: PageLayout, other: PageLayout): boolean {
+  const [faults, others] = [one, other].map(page => {
+    const { readOtherwise = 0, lostDrawings = 0 } = page;
+    return readOtherwise + lostDrawings + (overflowOf(page) > 0 ? 1 : 0);
+  }) as [number, number];
+  return faults < others || (faults === others && (one.linesInPictures ?? 0) < (other.linesInPictures ?? 0));
+}
+
+/** Which has lost lines, and whose words stand elsewhere: also in an article, nobody would understand it. */
+const hasTornFigure = ({ lostDrawings = 0, readOtherwise = 0 }: PageLayout) => lostDrawings >= FEWEST_LOST && readOtherwise > 0;
 
 /** As menus, posters, leaflets and the like do, whose text has its sense only in its place. */
 function fallsApart(page: PageLayout, isPlain: boolean): boolean {
@@ -63,7 +80,8 @@ function fallsApart(page: PageLayout, isPlain: boolean): boolean {
   const hasArt = ground.some(({ drawing }) => !drawing);
   const untrue = readOtherwise + lostDrawings + (hasArt || !isPlain ? linesInPictures : 0);
   const lines = linesIn(paragraphsOf(page)).length + linesInPictures;
-  return lines >= FEWEST_LINES && (overflowOf(page) > 0 || (untrue > 0 && untrue >= MOST_UNTRUE * lines));
+  const isMuch = untrue >= Math.max(FEWEST_UNTRUE, MOST_UNTRUE * lines);
+  return lines >= FEWEST_LINES && (isMuch || lostDrawings >= FEWEST_LOST || overflowOf(page) > 0);
 }
 
 /** Where its text moved, the tick would stand at another box. */

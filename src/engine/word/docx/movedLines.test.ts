@@ -19,7 +19,7 @@ function table(x: number, top: number, rows: WordBlock[][]): WordBlock {
   return { type: 'table', bbox, xs: [x, x + 100], ys, cells, ruled: true } as unknown as WordBlock;
 }
 
-test.each<{ why: string; blocks: WordBlock[]; moved: number }>([
+test.each<{ why: string; blocks: WordBlock[]; overlays?: { bbox: number[] }[]; moved: number }>([
   { why: 'lines below each other', blocks: [text('Name', 50, 100), text('Amount', 50, 114)], moved: 0 },
   {
     why: 'amounts that come below their names',
@@ -40,8 +40,14 @@ test.each<{ why: string; blocks: WordBlock[]; moved: number }>([
     blocks: [table(50, 100, [[text('Ann', 52, 112)]]), text('Page 7', 400, 112)],
     moved: 0,
   },
-])('$why', ({ blocks, moved }) => {
+  {
+    why: 'an amount that comes to lie on the picture below it',
+    blocks: [table(50, 100, [[], []]), text('260 Ft', 300, 112)],
+    overlays: [{ bbox: [290, 135, 360, 160] }],
+    moved: 1,
+  },
+])('$why', ({ blocks, overlays, moved }) => {
   const band = { columns: [[50, 550]], blocks, column: blocks.map(() => 0) };
-  const page = { index: 0, width: 595, height: 842, bands: [band] } as unknown as PageLayout;
+  const page = { index: 0, width: 595, height: 842, bands: [band], overlays } as unknown as PageLayout;
   expect(withMovedLinesTold(page).readOtherwise ?? 0).toBe(moved);
 });

@@ -1,7 +1,7 @@
 // Foresees which lines Word sets beside or below others than the page: what overlapped there can't in Word, and moves down. It only
 // tells.
-import type { PageLayout, WordBlock, WordLine, WordTable } from '../../../shared/word/pageLayout';
-import { byLeft, byTop, holdsCentre, overlapX, type Boxed } from '../../base/boxes';
+import type { Box, PageLayout, WordBlock, WordLine, WordTable } from '../../../shared/word/pageLayout';
+import { byLeft, byTop, holdsCentre, overlap, overlapX, type Boxed } from '../../base/boxes';
 import { Grid } from '../../base/Grid';
 import { neighbours } from '../../base/groups';
 import { isNear, largest } from '../../base/numbers';
@@ -17,6 +17,8 @@ const NEAR = 12;
 const LEVEL = 0.3;
 /** What moved by more no longer stands beside the other. */
 const APART = 0.75;
+/** Of a line's height. */
+const MOST_COVERED = 0.3;
 
 interface Placed extends Boxed {
   /** In points: by how much it stands lower than on the page. */
@@ -72,7 +74,13 @@ function countMovedLines(page: PageLayout): number {
   }
   const leavesCell = (one: PlacedLine) =>
     cellsNear(one.bbox).some(cell => holdsCentre(cell.bbox, one.bbox) && !cell.lines.has(one.line) && movesFrom(one, cell));
-  return lines.filter(one => leavesRow(one) || passesNext(one) || leavesCell(one)).length;
+  const fixed = (page.overlays ?? []).map(({ bbox }) => bbox);
+  function comesToLieOn({ bbox: [left, top, right, bottom], lower }: PlacedLine, picture: Box): boolean {
+    const covered = (y: number) => overlap(top + y, bottom + y, picture[1], picture[3]);
+    return overlap(left, right, picture[0], picture[2]) > 0 && covered(lower) - covered(0) > MOST_COVERED * (bottom - top);
+  }
+  const isHidden = (one: PlacedLine) => fixed.some(picture => comesToLieOn(one, picture));
+  return lines.filter(one => leavesRow(one) || passesNext(one) || leavesCell(one) || isHidden(one)).length;
 }
 
 function gridOf<Item extends Boxed>(items: Item[]): Grid<Item>['near'] {

@@ -20,9 +20,9 @@ const ALIGNMENTS = { left: 'left', right: 'right', centre: 'center', justified: 
 const MIRRORED_ALIGNMENTS = { ...ALIGNMENTS, right: 'start', left: 'end' } as const;
 const SINGLE_LINE = 240;
 const MOST_TAB_STOPS = 64;
-/** In a font that stands in for another, a line may run on, also over what stands beside it: it would hide the one below as well. */
-const SPARE = 1.3;
-/** For a font that not every word processor has. */
+/** In text sizes: less than up to the words that stand beside it. */
+const SPARE = 0.3;
+/** In a font that not every word processor has, a line may run on, also over what stands beside it: it would hide the one below as well. */
 const MOST_SPARE = 2;
 const TINY_MARK = { size: 2 };
 /** In points, as Word allows. */
@@ -90,7 +90,7 @@ function spanOfNote(note: WordParagraph, pageWidth: number): Span {
   const own = width(bbox) + 2;
   if (!onPicture || lines.length !== 1 || align !== startAligned(rtl)) return [bbox[0], own];
   const isKnown = runsOf(note).every(({ font }) => isMeasured(font));
-  const wanted = own * (isKnown ? SPARE : MOST_SPARE);
+  const wanted = isKnown ? own + SPARE * note.size : own * MOST_SPARE;
   const across = Math.max(own, Math.min(wanted, rtl ? bbox[2] : pageWidth - bbox[0]));
   return [rtl ? bbox[2] - across : bbox[0], across];
 }
@@ -159,7 +159,7 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
     indent: indentOptions(written, rtl),
     spacing: spacingOf(paragraph, place.before, place.after),
     tabStops: tabStopsOf({ tabs }, place.area.left),
-    ...(paragraph.ground && groundOf(paragraph, paragraph.ground)),
+    ...(paragraph.ground && groundOf(paragraph, paragraph.ground, place.area.right - indents.end)),
     run: { ...markLook(paragraph), ...(list && signLook(paragraph)) },
     ...(rtl && { bidirectional: true }),
     ...(list && { numbering: { reference: listReference(list.id), level: list.level } }),
@@ -172,13 +172,16 @@ function endOnGround({ bbox }: WordParagraph, ground: Box, { right }: Area): num
   return Math.min(right - ground[2], right - bbox[2] - 0.03 * width(bbox));
 }
 
-/** It begins where the page's does, before the text. */
-function groundOf({ bbox }: WordParagraph, ground: NonNullable<WordParagraph['ground']>): IParagraphOptions {
+/** Borders in its own colour widen it to where the page's begins before the text, and ends behind. */
+function groundOf({ bbox }: WordParagraph, ground: NonNullable<WordParagraph['ground']>, end: number): IParagraphOptions {
   const color = hex(ground.color);
-  const space = Math.round(clamp(bbox[0] - ground.bbox[0], 0, MOST_BORDER_SPACE));
+  const sideAt = (distance: number) => {
+    const space = Math.round(clamp(distance, 0, MOST_BORDER_SPACE));
+    return space > 0 ? { style: 'single' as const, size: 2, color, space } : undefined;
+  };
   return {
     shading: { type: 'clear', color: 'auto', fill: color },
-    ...(space > 0 && { border: { left: { style: 'single', size: 2, color, space } } }),
+    border: { left: sideAt(bbox[0] - ground.bbox[0]), right: sideAt(ground.bbox[2] - end) },
   };
 }
 

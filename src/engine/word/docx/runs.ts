@@ -1,11 +1,10 @@
 // Joins a paragraph's lines into one flow of runs, and writes them with their looks and links.
 import type { IRunOptions, ParagraphChild } from 'docx';
-import { SECOND_PARTS } from '../../../shared/text/softEnds';
+import { HYPHEN_OF_ADDRESS, SECOND_PARTS } from '../../../shared/text/softEnds';
 import { UNSPACED } from '../../../shared/text/unspacedWords';
 import type { Draft, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
-import { width } from '../../base/boxes';
 import { stretches } from '../../base/groups';
-import { fitOfLine, narrowingOf, type LineFit, type Room } from '../fit/narrowing';
+import { fitInto, narrowingOf, type Fit, type Room } from '../fit/narrowing';
 import { runsBetween } from '../layout/paragraphs/runCuts';
 import type { LetterWidths } from '../fit/LetterWidths';
 import { CJK, lineText } from '../measures/texts';
@@ -16,6 +15,10 @@ import { halfPoints, hex, twips, xmlSafe } from './units';
 import type { Writer } from './writer';
 
 const LOOK = ['font', 'size', 'bold', 'italic', 'underline', 'strike', 'script', 'link', 'rtl', 'pitch'] as const;
+
+/** In points. */
+const HALF_TWIP = 1 / 40;
+const NATURAL: Fit = { narrowing: 1, shrinking: 1, spacing: 0 };
 
 /** A list item comes without its sign, which the numbering writes. */
 export function flow({ lines, list, marker }: WordParagraph, hyphens: Hyphens): WordRun[] {
@@ -62,9 +65,10 @@ function joinsNext(above: string, next: string): boolean {
 /** `text` ends the line `above`. Answers it as it must be for `next` to follow at once. */
 function endBefore(text: string, next: string, above: string, hyphens: Hyphens): string {
   if (LEAVES_WORD_OPEN.test(above.trimEnd()) && OPENS_SECOND.test(next)) return `${text.trimEnd()} `;
-  const [, letters, sign] = /(?<!\p{L})(\p{L}+)([-\u2010\u00ad])$/u.exec(above.trimEnd()) ?? [];
+  const [, before, letters, sign] = /(^|\P{L})(\p{L}+)([-\u2010\u00ad])$/u.exec(above.trimEnd()) ?? [];
   if (letters && sign && /^\p{L}/u.test(next) && text.trim()) {
-    return hyphens.onlyForTheLine(letters, sign, next) ? text.trimEnd().slice(0, -1) : text.trimEnd();
+    const isOwn = HYPHEN_OF_ADDRESS.test(text.trimEnd()) || !hyphens.onlyForTheLine(letters, sign, next, before === '-');
+    return isOwn ? text.trimEnd() : text.trimEnd().slice(0, -1);
   }
   if (text.trim() && joinsNext(above.trimEnd(), next)) return text.trimEnd();
   const [end, start] = [text.at(-1) ?? '', next[0]!];
@@ -89,10 +93,10 @@ function areAlike(a: WordRun, b: WordRun): boolean {
 export function inlines(writer: Writer, paragraph: WordParagraph, room: Room): ParagraphChild[] {
   const { docx, hyphens, widths } = writer;
   const flowing = flow(paragraph, hyphens);
-  const fit = fitOf(paragraph, flowing, room, widths);
+  const fitOf = fitsOf(paragraph, flowing, room, widths);
 
   function textRun(run: WordRun) {
-    const options = runOptions(run, paragraph.heading !== undefined, fit);
+    const options = runOptions(run, paragraph.heading !== undefined, fitOf(run));
     if (run.shows) {
       const behind = run.text.slice(1) ? [new docx.TextRun({ ...options, text: run.text.slice(1) })] : [];
       return [imageInLine(writer, run.shows.picture, run.shows.below), ...behind];
@@ -123,12 +127,16 @@ export function inlines(writer: Writer, paragraph: WordParagraph, room: Room): P
   });
 }
 
-function fitOf(paragraph: WordParagraph, runs: WordRun[], room: Room, widths: LetterWidths): LineFit {
-  const { lines, side, onPicture, field, rtl, hang } = paragraph;
-  const isInPlace = side && onPicture && lines.length === 1 && !field && !rtl;
-  const inPlace = isInPlace ? fitOfLine(runs, width(lines[0]!.bbox), widths) : undefined;
-  const narrowing = () => narrowingOf(paragraph, hang === undefined ? runs : afterLabel(runs), room, widths);
-  return inPlace ?? { narrowing: narrowing(), shrinking: 1, spacing: 0 };
+function fitsOf(paragraph: WordParagraph, runs: WordRun[], room: Room, widths: LetterWidths): (run: WordRun) => Fit {
+  const { lines, side, onPicture, field, rtl, hang, tabs } = paragraph;
+  const isInPlace = side && onPicture && lines.length === 1 && !field && !rtl && !tabs;
+  if (!isInPlace) {
+    const narrowing = narrowingOf(paragraph, hang === undefined ? runs : afterLabel(runs), room, widths);
+    return () => ({ ...NATURAL, narrowing });
+  }
+  const ends = [...runs.slice(1).map(({ x0 }) => x0), lines[0]!.bbox[2]];
+  const fits = new Map(runs.map((run, index) => [run, fitInto(ends[index]! - run.x0, run, widths)]));
+  return run => fits.get(run) ?? NATURAL;
 }
 
 function afterLabel(runs: WordRun[]): WordRun[] {
@@ -137,16 +145,18 @@ function afterLabel(runs: WordRun[]): WordRun[] {
 }
 
 /** An explicit run says "not bold" and "black" too, so that a heading's style does not show through. */
-function runOptions(run: WordRun, isExplicit: boolean, { narrowing, shrinking, spacing }: LineFit): IRunOptions {
+function runOptions(run: WordRun, isExplicit: boolean, { narrowing, shrinking, spacing }: Fit): IRunOptions {
   const scale = Math.floor(100 * narrowing + 1e-6);
   const font = xmlSafe(run.font);
   const size = halfPoints(run.size * shrinking);
+  // Of a long line, each letter adds what is rounded up.
+  const apart = twips(spacing - HALF_TWIP);
   return {
     font: { ascii: font, hAnsi: font, cs: font, eastAsia: font },
     size,
     sizeComplexScript: size,
     ...(scale !== 100 && { scale }),
-    ...(twips(spacing) > 0 && { characterSpacing: twips(spacing) }),
+    ...(spacing !== 0 && apart !== 0 && { characterSpacing: apart }),
     ...((run.bold || isExplicit) && { bold: run.bold, boldComplexScript: run.bold }),
     ...((run.italic || isExplicit) && { italics: run.italic, italicsComplexScript: run.italic }),
     ...((isExplicit || run.color.some(channel => channel > 0.02)) && { color: hex(run.color) }),

@@ -1,6 +1,5 @@
 // Finds how much narrower a paragraph's letters must be to keep to the lines that it had. Word neither hyphenates nor
 // squeezes spaces as a typesetter does, and one line more in a full column moves all that follows to a new page.
-import { clamp } from '../../../shared/clamp';
 import type { WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { neighbours, stretches } from '../../base/groups';
 import { smallest, sum } from '../../base/numbers';
@@ -22,6 +21,8 @@ interface Unbroken {
 }
 
 const NARROWEST_PERCENT = 70;
+/** Of their width: what is missing less is taken from between the letters. */
+const LEAST_NARROWED = 0.97;
 /** Word processors round the widths of letters that they narrow. */
 const ROUNDING = 1.003;
 /** In text sizes: what stays free before a tab stop. */
@@ -65,8 +66,8 @@ function fitsInLines(words: Unbroken[], count: number, room: Room, factor: numbe
   return true;
 }
 
-/** How the letters of a line are set that must end where it did, since others stand behind it. */
-export interface LineFit {
+/** How letters are set that must end where they did, since others stand behind them. */
+export interface Fit {
   narrowing: number;
   /** Of their size: what is left when they are as narrow as they may be. */
   shrinking: number;
@@ -74,19 +75,18 @@ export interface LineFit {
   spacing: number;
 }
 
-export function fitOfLine(runs: WordRun[], room: number, widths: LetterWidths): LineFit | undefined {
-  const text = runs.map(run => run.text).join('');
-  const own = sum(runs.map(run => widths.width(run.text, run)));
-  const isKnown = runs.every(({ font }) => isMeasured(font));
-  const isForeseen = isKnown || (runs.every(isPredictable) && runs.some(({ font }) => isMeasured(font)));
-  if (!isForeseen || text.includes('\t') || own <= 0) return undefined;
+/** Nothing where nobody knows how wide the letters are. */
+export function fitInto(room: number, run: WordRun, widths: LetterWidths): Fit | undefined {
+  const own = widths.width(run.text, run);
+  if (!(isMeasured(run.font) || CJK.test(run.text)) || own <= 0 || room <= 0) return undefined;
   const factor = room / own;
-  const narrowing = clamp(Math.floor(100 * factor) / 100, NARROWEST_PERCENT / 100, 1);
-  return {
-    narrowing,
-    shrinking: Math.min(1, factor / narrowing),
-    spacing: isKnown && factor > 1 ? (room - own) / text.length : 0,
-  };
+  const percent = factor < LEAST_NARROWED ? Math.max(NARROWEST_PERCENT, Math.floor(100 * factor)) : 100;
+  const narrowed = (own * percent) / 100;
+  const shrinking = room < LEAST_NARROWED * narrowed ? room / narrowed : 1;
+  const spacing = (room - narrowed * shrinking) / run.text.length;
+  // Word makes raised and lowered letters smaller than others do.
+  const isExact = isMeasured(run.font) && (!run.script || spacing < 0);
+  return { narrowing: percent / 100, shrinking, spacing: isExact ? spacing : 0 };
 }
 
 /** A text that runs past the next tab stop sends all later ones a stop further. */

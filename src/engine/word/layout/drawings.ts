@@ -224,7 +224,8 @@ function bulletOwner(region: Box, lines: OwnedLine[], bullets: DrawnBullets, bod
   const middle = middleY(region);
   const behind = lines.filter(({ line, paragraph }) => {
     const gap = startOf(line, paragraph.rtl) - endOf({ bbox: region }, paragraph.rtl);
-    const isLevel = middle >= line.bbox[1] - 1 && middle <= line.bbox[3] + 1;
+    // What hangs below the letters is the corner of a box around them.
+    const isLevel = middle >= line.bbox[1] - 1 && middle <= line.baseline + 1;
     return (
       isLevel &&
       !GOES_ON.test(lineText(line)) &&

@@ -25,6 +25,8 @@ const FEWEST_TILES = 20;
 /** In points. */
 const WIDEST_SHADOW = 20;
 const OUTLINE = 0.5;
+/** In points. */
+const LONGEST_STROKE = 20;
 /** Of its line's height, with the blur around two lines of a title. */
 const HIGHEST_SHADOW = 4;
 const FEWEST_LETTERS = 3;
@@ -41,6 +43,11 @@ interface PartedDrawing extends Pick<Drawing, 'rules' | 'fills' | 'shapes' | 'pi
 
 /** The line along a coloured side of the page. A level one is a separator. */
 export const isSideLine = ({ vertical, y0, y1 }: Rule, page: Box) => vertical && y1 - y0 >= COVERING * height(page);
+
+const lengthOf = ({ x0, y0, x1, y1 }: Rule) => x1 - x0 + (y1 - y0);
+
+/** Of a drawn letter. */
+export const isStroke = (rule: Rule) => lengthOf(rule) <= LONGEST_STROKE;
 
 /**
  * What lies behind all else, and the drawing without it. Pictures without white panels on them need no painting: they are
@@ -66,7 +73,8 @@ export function partGround(primitives: PagePrimitives, { renderGround }: LayoutT
   const corners = large.filter(box => area(intersect(box, page)) < COVERING * area(page));
   const loose = shapes.map(({ bbox }) => bbox).filter(box => !isLarge(box) && corners.some(corner => holds(corner, box, 0)));
   const tiles = tilesOfFrame(pictures, page);
-  const art = [...loose, ...tiles, ...artBehindText(primitives, isLarge)];
+  const strokes = rules.filter(rule => isStroke(rule) && loose.some(shape => meet(shape, ruleBox(rule), lengthOf(rule))));
+  const art = [...loose, ...strokes.map(ruleBox), ...tiles, ...artBehindText(primitives, isLarge)];
   const isGround = (box: Box) => isShown(box) && (isLarge(box) || art.some(other => holds(other, box)));
 
   const behind = pictures.filter(({ bbox }) => isLarge(bbox) || tiles.includes(bbox));
@@ -81,7 +89,7 @@ export function partGround(primitives: PagePrimitives, { renderGround }: LayoutT
     pictures: pictures.filter(picture => !behind.includes(picture)),
     fills: [...rows, ...fills.filter(({ rect }) => isShown(rect) && !isGround(rect))],
     shapes: shapes.filter(({ bbox }) => isShown(bbox) && !isGround(bbox)),
-    rules: large.length ? rules.filter(rule => !isAlongSide(rule)) : rules,
+    rules: large.length ? rules.filter(rule => !isAlongSide(rule) && !strokes.includes(rule)) : rules,
   };
 }
 
@@ -110,8 +118,12 @@ function tilesOfFrame(pictures: WordPicture[], page: Box): Box[] {
 function isTableRow(fill: Fill, fills: Fill[], lines: WordLine[]): boolean {
   const [left, , right] = fill.rect;
   const high = height(fill.rect);
+  // The band at the head of a page may be as high as the one at its foot.
   const isNextRow = ({ rect }: Fill) =>
-    isNear(rect[0], left, 1) && isNear(rect[2], right, 1) && isNear(height(rect), high, 0.4 * high);
+    isNear(rect[0], left, 1) &&
+    isNear(rect[2], right, 1) &&
+    isNear(height(rect), high, 0.4 * high) &&
+    meet(rect, fill.rect, 2 * high);
   if (!fills.some(other => other !== fill && isNextRow(other))) return false;
   const held = lines.filter(({ bbox }) => holdsCentre(fill.rect, bbox));
   return held.some(line => held.some(other => other !== line && standLevel(other.baseline, line.baseline, lineSize(line))));
@@ -156,8 +168,8 @@ export function lettersDrawnAgain({ shapes, paragraphs }: PagePrimitives): Shape
 }
 
 /** A band along a title is its ground, be its colours ever so many. The bars of a chart are as long as their figures say. */
-function shadedBands({ shapes, paragraphs }: PagePrimitives): Shape[] {
-  const shaded = shapes.filter(({ isShadedBox }) => isShadedBox);
+function shadedBands({ shapes, paragraphs, width: across, height: down }: PagePrimitives): Shape[] {
+  const shaded = shapes.filter(({ isShadedBox, bbox }) => isShadedBox && area(bbox) < COVERING * across * down);
   const bars = shaded.map(({ bbox }): Fill => ({ rect: bbox, color: BLACK }));
   const lines = shaded.length ? paragraphs.flatMap(paragraph => paragraph.lines) : [];
   return shaded.filter(({ bbox }, index) => {
@@ -217,15 +229,20 @@ function withoutEdgesOfStripes(rules: Rule[], fills: Fill[]): Rule[] {
   return rules.filter(rule => !rows.some(row => isUnseenOn(rule, row)));
 }
 
-/** A nearly clear picture on a line of text is that text's shadow, or a watermark, which is far higher. */
+/** A nearly clear picture on a line of text is that text's shadow, or a watermark, which is far higher, or ends elsewhere than several lines. */
 function withoutShadows({ pictures, paragraphs }: PagePrimitives): WordPicture[] {
   const lines = paragraphs.flatMap(paragraph => paragraph.lines);
+  function isOfAllLines(shadow: Box): boolean {
+    const under = lines.filter(({ bbox }) => meet(bbox, shadow));
+    return under.length > 0 && boxAround(under).every((edge, side) => isNear(edge, shadow[side]!, lineSize(under[0]!)));
+  }
   const isShadow = ({ faint, bbox }: WordPicture) =>
     faint === true &&
-    lines.some(
-      line =>
-        height(bbox) <= HIGHEST_SHADOW * height(line.bbox) &&
-        meet(line.bbox, [bbox[0], (bbox[1] + bbox[3]) / 2 - 1, bbox[2], (bbox[1] + bbox[3]) / 2 + 1]),
-    );
+    (isOfAllLines(bbox) ||
+      lines.some(
+        line =>
+          height(bbox) <= HIGHEST_SHADOW * height(line.bbox) &&
+          meet(line.bbox, [bbox[0], (bbox[1] + bbox[3]) / 2 - 1, bbox[2], (bbox[1] + bbox[3]) / 2 + 1]),
+      ));
   return pictures.filter(picture => !isShadow(picture));
 }

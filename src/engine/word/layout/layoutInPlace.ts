@@ -4,14 +4,18 @@ import type { Box, PageLayout, WordLine, WordParagraph } from '../../../shared/w
 import { boxAround, byLeft, height, holds, holdsCentre, meet, middleX, middleY, width } from '../../base/boxes';
 import { expand } from '../../base/geometry';
 import { stretches } from '../../base/groups';
-import { best } from '../../base/numbers';
+import { Grid } from '../../base/Grid';
+import { best, isNear } from '../../base/numbers';
+import type { Rule } from '../../drawn/drawing';
+import { ruleBox } from '../../drawn/sortPath';
 import { standLevel } from '../measures/rows';
-import { lineText, paragraphText, tabBefore, wordsIn } from '../measures/texts';
+import { lineText, paragraphText, tabBefore } from '../measures/texts';
 import type { LayoutTools, NextId, PagePrimitives } from '../scan/primitives';
 import { isMostlyUnread } from '../scan/unknownSigns';
 import { isRunningText } from './arrange';
 import { lettersDrawnAgain } from './ground';
 import { finished } from './layoutPage';
+import { linesIn } from './pageWork';
 import { fillBlanks } from './paragraphs/fillBlanks';
 import { gapsIn } from './paragraphs/gaps';
 import { cutParagraph, remake, startAligned, startOf, withOwnLeading } from './paragraphs/lineMeasures';
@@ -32,8 +36,8 @@ const DRAWN_LINE = /_{3,}/g;
 const SIGN = { font: 'Segoe UI Symbol', side: 0.73, width: 0.9 };
 /** In text sizes. */
 const DIGIT = 0.55;
-/** On the average line of a text that runs on. */
-const FEWEST_WORDS = 3;
+/** Of it. */
+const SAME_SIZE = 0.1;
 /** In points, around what was drawn. */
 const REACH = 2;
 /** In points: what a field keeps free at its sides. */
@@ -43,7 +47,18 @@ const IN_PLACE = { side: true, onPicture: true };
 
 /** Nothing for a page whose text can't all be written. */
 export function layoutInPlace(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout | undefined {
-  const { width: across, height: down, fields, links, watermarks, pictures, comments, tickBoxes, letterShapes } = primitives;
+  const {
+    width: across,
+    height: down,
+    fields,
+    links,
+    watermarks,
+    pictures,
+    comments,
+    tickBoxes,
+    letterShapes,
+    rules,
+  } = primitives;
   const content = kindOfPage(primitives, tools);
   if (content.kind !== 'ordinary' || content.paragraphs.some(one => isMostlyUnread(paragraphText(one)))) return undefined;
 
@@ -51,7 +66,9 @@ export function layoutInPlace(primitives: PagePrimitives, index: number, tools: 
   const { filled, others } = fillBlanks(fields, content.paragraphs);
   // The lines under words are drawn.
   const { marked } = withMarks([...filled, ...others], [], links);
-  const pieces = marked.filter(({ turned }) => !turned).flatMap(paragraph => piecesInPlace(paragraph, tools.nextId));
+  const level = marked.filter(({ turned }) => !turned);
+  const underlined = linesOver(rules, linesIn(level));
+  const pieces = level.flatMap(paragraph => piecesInPlace(paragraph, underlined, tools.nextId));
   // What was printed under a box to click would look like its tick.
   const isCovered = (piece: WordParagraph) =>
     BULLET.test(paragraphText(piece)) && tickBoxes.some(box => holdsCentre(box, piece.bbox, REACH));
@@ -84,14 +101,18 @@ export function layoutInPlace(primitives: PagePrimitives, index: number, tools: 
 }
 
 /** What runs on from line to line stays together. Other lines are cut where they leave a gap. */
-function piecesInPlace(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
+function piecesInPlace(paragraph: WordParagraph, underlined: ReadonlySet<WordLine>, nextId: NextId): WordParagraph[] {
   const { rtl, align } = paragraph;
   let [first] = paragraph.lines;
   const edgeOf = (line: WordLine) => (align === 'centre' ? middleX(line.bbox) : startOf(line, rtl || align === 'right'));
   const isCutBefore = (line: WordLine, above: WordLine) => {
     // A bullet, or the first line of a paragraph, may stand further out or in.
     const isSetElsewhere = above !== first && Math.abs(edgeOf(line) - edgeOf(above)) > 1;
-    const isCut = !above.softEnd || isSetElsewhere || [line, above].some(one => breaksIn(one).length);
+    const isCut =
+      !above.softEnd ||
+      isSetElsewhere ||
+      !looksAlike(above, line) ||
+      [line, above].some(one => breaksIn(one).length || underlined.has(one));
     if (isCut) first = line;
     return isCut;
   };
@@ -99,7 +120,7 @@ function piecesInPlace(paragraph: WordParagraph, nextId: NextId): WordParagraph[
     const [line, ...more] = part.lines;
     if (!line) return [];
     if (isRunningText(part) || (!part.field && wrapsWords(part))) return [{ ...withOwnLeading(part), ...IN_PLACE }];
-    if (more.length) return part.lines.flatMap(one => piecesInPlace(remake(part, [one], nextId()), nextId));
+    if (more.length) return part.lines.flatMap(one => piecesInPlace(remake(part, [one], nextId()), underlined, nextId));
     return piecesOf(line, breaksIn(line)).map(piece => {
       const own = part.field ? withinField(piece) : piece;
       const align = part.field && !own.runs[0]?.pitch ? part.align : startAligned(rtl);
@@ -108,8 +129,26 @@ function piecesInPlace(paragraph: WordParagraph, nextId: NextId): WordParagraph[
   });
 }
 
-/** Labels below one another are shorter lines. */
-const wrapsWords = (part: WordParagraph) => part.lines.length > 1 && wordsIn(part) > FEWEST_WORDS * part.lines.length;
+/** Their words must stay over what is drawn below them. */
+function linesOver(rules: Rule[], lines: WordLine[]): Set<WordLine> {
+  const near = new Grid<Box>(32);
+  for (const rule of rules) if (!rule.vertical) near.add(ruleBox(rule), ruleBox(rule));
+  const isOver = ({ baseline, bbox: [left, , right] }: WordLine) => {
+    const below: Box = [left, baseline, right, baseline + REACH];
+    return near.near(below).some(rule => meet(rule, below) && (rule[0] > left + REACH || rule[2] < right - REACH));
+  };
+  return new Set(lines.filter(isOver));
+}
+
+/** What stands in another font or size below a title is no part of it. */
+function looksAlike(above: WordLine, line: WordLine): boolean {
+  const [end, start] = [above.runs.at(-1)!, line.runs[0]!];
+  return end.font === start.font && isNear(end.size, start.size, SAME_SIZE * end.size);
+}
+
+/** Labels below one another are shorter lines, or begin with a capital. */
+const wrapsWords = ({ lines }: WordParagraph) =>
+  lines.length > 1 && lines.slice(1).every(line => /^\p{Ll}/u.test(lineText(line)));
 
 /** Only where each letter has a box of its own are their places known. */
 function withinField(line: WordLine): WordLine {

@@ -4,8 +4,8 @@ import type { Box, PageLayout, WordLine, WordParagraph, WordPicture, WordRun } f
 import { middleY } from '../../base/boxes';
 import { neighbours } from '../../base/groups';
 import { best, sum } from '../../base/numbers';
-import { formulasOf, paragraphsOf, withParagraphs } from '../measures/blocks';
-import { hasLetters, lineText, paragraphText, runsOf } from '../measures/texts';
+import { formulasOf, paragraphsIn, paragraphsOf, withParagraphs } from '../measures/blocks';
+import { lineText, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 import { UNREAD } from '../scan/unknownSigns';
 import { singleBand } from './bands';
@@ -83,10 +83,14 @@ const changeLines = (page: PageLayout, change: (line: WordLine) => WordLine): Pa
 function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
   const { width, height, fields, links, watermarks, comments, lettersByShape } = primitives;
   const seen = { ...primitives, ...drawingAsSeen(primitives, tools) };
+  const asPicture = (picture: WordPicture): PageLayout => ({
+    index,
+    width,
+    height,
+    scanned: true,
+    bands: [singleBand([picture])],
+  });
   const content = kindOfPage(seen, tools);
-  const asPicture = (picture: WordPicture): PageLayout => {
-    return { index, width, height, scanned: true, bands: [singleBand([picture])] };
-  };
   if (content.kind === 'scanned') return asPicture(content.picture);
 
   const page: Box = [0, 0, width, height];
@@ -106,18 +110,23 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     charts: [],
     tables: [],
     leftInTables: [],
+    turned: [],
   };
   const { frame, formulas, bullets, turned, unreadTexts, ...found } = takePicturesAndTables(whole, textTables, watermarks);
   const { flow, work, panels } = flowOf(found.work, panelEdges(seen), bullets);
   const isRecognised = content.kind === 'recognised';
   // Recognised words are placed unevenly.
   const [texts, tables] = isRecognised ? [flow, work.tables] : [flow.map(withGapsKept), work.tables.map(withGapsInCells)];
-  const { bands: plain, pinned } = setInBands(texts, formulas, { ...work, tables }, panels);
+  const { bands: plain, pinned } = setInBands(
+    texts,
+    formulas,
+    { ...work, tables, turned: turned.map(({ bbox }) => bbox) },
+    panels,
+  );
+  // What was read in handwriting is no text.
+  if (isRecognised && !paragraphsIn(plain.flatMap(({ blocks }) => blocks)).length) return asPicture(wholePicture(seen, tools));
   const pictures = [...work.pictures, ...pinned, ...turned, ...marks, ...comments, ...bullets.values()].map(({ bbox }) => bbox);
   const bands = withGrounds(plain, lostFills(work, shownInk({ bands: plain, frame }, pictures)));
-  // All that was recognised are labels of drawings.
-  if (isRecognised && !paragraphsOf({ bands }).some(paragraph => runsOf(paragraph).some(hasLetters)))
-    return asPicture(wholePicture(primitives, tools));
 
   const { kept, lost } = lostDrawings(work, shownInk({ bands, frame }, pictures));
   // Turned text that a picture hides was left out.

@@ -22,6 +22,8 @@ export interface PageWork extends LayoutTools {
   readonly taken: ReadonlySet<Taken>;
   /** The fills that lie in a table, but are no cell's ground. */
   readonly leftInTables: readonly Fill[];
+  /** Where text stands that does not read level. It keeps its place. */
+  readonly turned: readonly Box[];
 }
 
 type Taken = WordLine | WordPicture | Rule | Fill;

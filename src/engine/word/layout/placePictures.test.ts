@@ -7,7 +7,7 @@ test('a drawing across a table lies before its ground, but never before its word
   const line = { bbox: [110, 110, 200, 122] };
   const cell = { blocks: [{ type: 'paragraph', lines: [line] }] };
   const table = { type: 'table', bbox: [100, 100, 400, 200], cells: [cell] } as unknown as WordTable;
-  const work = { page: [0, 0, 595, 842], body: 11, tables: [table] } as unknown as PageWork;
+  const work = { page: [0, 0, 595, 842], body: 11, tables: [table], turned: [] } as unknown as PageWork;
   const drawing = (bbox: Box): WordPicture => ({
     type: 'picture',
     id: 1,

@@ -12,10 +12,12 @@ import {
   middleX,
   overlapX,
   overlapY,
+  sharedArea,
   width,
   type Boxed,
 } from '../../base/boxes';
 import { BLACK, unreadableOnWhite } from '../../base/colours';
+import { area } from '../../base/geometry';
 import { neighbours } from '../../base/groups';
 import { best, smallest } from '../../base/numbers';
 import { paragraphsIn, WRAP_DISTANCE } from '../measures/blocks';
@@ -47,7 +49,11 @@ const NEAREST_IN_ROW = 2;
 export const liesOnPicture = ({ bbox }: WordParagraph, picture: WordPicture) =>
   !picture.formula && !picture.drawing && holds(picture.bbox, bbox, 1);
 
-export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { page, body, tables }: PageWork): PlacedPictures {
+export function placePictures(
+  pictures: WordPicture[],
+  flow: WordParagraph[],
+  { page, body, tables, turned }: PageWork,
+): PlacedPictures {
   const lines = flow.flatMap(paragraph => paragraph.lines);
   const placed: PlacedPictures = { pinned: [], floats: [], inline: [], inRows: [] };
   for (const picture of pictures) {
@@ -71,6 +77,7 @@ export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { 
     if (
       flow.some(paragraph => liesOnPicture(paragraph, picture)) ||
       lines.some(isOverlapped) ||
+      turned.some(bbox => sharedArea(bbox, picture.bbox) > area(picture.bbox) / 2) ||
       picture.bbox[3] > page[3] - PAGE_FOOT
     )
       placed.pinned.push({ ...picture, behind: true });

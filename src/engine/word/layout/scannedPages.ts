@@ -2,7 +2,7 @@
 import { neighbours, stretches } from '../../base/groups';
 import { segments, type Segment } from '../../drawn/grid';
 import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-import { boxAround, height, holds, holdsCentre, inside, middleX, middleY, width } from '../../base/boxes';
+import { boxAround, height, holds, holdsCentre, middleY, width } from '../../base/boxes';
 import { area } from '../../base/geometry';
 import { commonest, isNear, sum } from '../../base/numbers';
 import { inkCount, paragraphText } from '../measures/texts';
@@ -85,11 +85,13 @@ function isSheetMusic({ rules, paragraphs, width: across }: PagePrimitives): boo
     const [gap, first] = [position - above.at(-1)!.position, (above[1]?.position ?? position) - above[0]!.position];
     return gap <= WIDEST_STAFF && isNear(gap, first, 0.1 * first);
   }).filter(({ length }) => length === 5);
-  // The names of the instruments stand beside it.
   const holdsWords = (staff: Segment[]) =>
     linesIn(paragraphs).some(
       ({ bbox, runs }) =>
-        inside([staff[0]!.start, staff[0]!.position, staff[0]!.end, staff[4]!.position], middleX(bbox), middleY(bbox)) &&
+        // An instrument's name stands before it.
+        bbox[2] > staff[0]!.start &&
+        middleY(bbox) > staff[0]!.position &&
+        middleY(bbox) < staff[4]!.position &&
         new Set(runs.flatMap(({ text }) => text.match(/\p{L}/gu) ?? [])).size >= LETTERS_OF_WORDS,
     );
   return staves.length >= FEWEST_STAVES && !staves.some(holdsWords);

@@ -20,9 +20,9 @@ export const ASCENT = 0.8;
 export const WRAP_DISTANCE = 6;
 
 export const isParagraph = (block: WordBlock): block is WordParagraph => block.type === 'paragraph';
-export const blocksOf = (page: Pick<PageLayout, 'bands'>) => page.bands.flatMap(band => band.blocks);
+export const blocksOf = (page: PageLayout) => page.bands.flatMap(band => band.blocks);
 export const paragraphsInCells = ({ cells }: Pick<WordTable, 'cells'>) => paragraphsIn(cells.flatMap(cell => cell.blocks));
-export const paragraphsOf = (page: Pick<PageLayout, 'bands'>) => paragraphsIn(blocksOf(page));
+export const paragraphsOf = (page: PageLayout) => paragraphsIn(blocksOf(page));
 
 /** Those to which the page's text refers. */
 export const footnotesOf = (page: PageLayout) =>

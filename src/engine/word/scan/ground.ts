@@ -14,7 +14,7 @@ import { Clips } from '../../drawn/Clips';
 import { ink, toRGB } from '../../drawn/devices';
 import { UNIT_SQUARE } from '../../drawn/readDrawing';
 import { emptyDrawing, ruleBox, sortPath, walkPath, type Paint } from '../../drawn/sortPath';
-import { isSideLine } from '../layout/ground';
+import { isSideLine, isStroke } from '../layout/ground';
 import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './renders';
 
 type BoxTest = (box: Box) => boolean;
@@ -111,12 +111,13 @@ function runWithoutText(
 
   function paintsGround(path: Path, ctm: Matrix, look: Paint): boolean {
     if (open.length) return open.at(-1)!;
-    // A white panel makes the text on it readable.
-    if (look.stroke === undefined && isWhite(look.color))
-      return !withRules || isGround(intersect(path.getBounds(NO_STROKE, ctm), clips.box));
+    const isWhiteFill = look.stroke === undefined && isWhite(look.color);
+    if (isWhiteFill && withRules) return isGround(intersect(path.getBounds(NO_STROKE, ctm), clips.box));
     const drawing = emptyDrawing();
     sortPath(clips.seenOf(walkPath(path, ctm), look), look, clips.box, drawing);
-    const lines = drawing.rules.filter(rule => withRules || isSideLine(rule, visible)).map(ruleBox);
+    // A white panel makes the text on it readable. A white line may be an underline.
+    if (isWhiteFill && (drawing.panels.length || !drawing.rules.length)) return true;
+    const lines = drawing.rules.filter(rule => withRules || isSideLine(rule, visible) || isStroke(rule)).map(ruleBox);
     return [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.map(({ bbox }) => bbox), ...lines].some(isGround);
   }
   /** What shows through letters is text, too. */

@@ -111,6 +111,7 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
     return (word.level ? baselineOf(word.level) : baseline) - baselineOf(source);
   }
 
+  const isTitle = isSpacedOut(texts);
   const runs: WordRun[] = [];
   /** `level` is the last word that is neither raised nor lowered. TeX's tall brackets hang from their own baseline. */
   let before: { source: TextRun; x1: number; rise: number; level?: TextRun } | undefined;
@@ -141,7 +142,7 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
       const least = IDEOGRAPH.test(end) && IDEOGRAPH.test(start) ? UNDRAWN_IDEOGRAPHIC_SPACE : UNDRAWN_SPACE;
       const isOverlaid = gap < -DEEPEST_OVERLAP && [before.source, source].every(isSeenWord);
       const isSpace = isOverlaid || (gap > least && !isSetOff(end, start, gap));
-      if (isSpace && !/\s$/.test(text) && !/^[\s\p{M}]/u.test(run.text)) runs.push(withSpaceBehind(runs.pop()!));
+      if (isSpace && !isTitle && !/\s$/.test(text) && !/^[\s\p{M}]/u.test(run.text)) runs.push(withSpaceBehind(runs.pop()!));
     }
     append(runs, run, rtl || before?.source === source);
     before = {
@@ -162,6 +163,13 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
   };
   const line: WordLine = { bbox: [x0, top, x1, bottom], baseline, runs, rtl, drawn };
   return rtl ? line : withoutOuterSpaces(line);
+}
+
+/** Each of its letters is drawn by itself, with blanks between the words: these alone part them. */
+function isSpacedOut(pieces: string[]): boolean {
+  const inked = pieces.filter(text => text.trim());
+  const letters = inked.filter(text => /^\s*\p{L}\s*$/u.test(text));
+  return pieces.some(text => !text.trim()) && letters.length > inked.length / 2;
 }
 
 /** Marks that stand above each other, as in SO₄²⁻: by their left edges they would read "2 4 −". Changes the list. */

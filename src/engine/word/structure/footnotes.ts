@@ -36,12 +36,19 @@ const ENDS_IN_UNIT = /(?<!\p{L})([kcdm]?m|\p{Lu}|(?<=\d ?)\p{L}{2})$/u;
 /** Changes the pages. `body` is the size of most text. */
 export function takeFootnotes(pages: PageLayout[], body: number): void {
   const taken: Footnote[] = [];
+  /** On which page the last of them ended. */
+  let end = -1;
   function take(note: WordParagraph[], page: PageLayout, column: Span): boolean {
     const last = taken.at(-1);
-    if (!beginsNote(note[0]!)) return last !== undefined && goesOnIn(last, note);
+    const at = pages.indexOf(page);
+    if (!beginsNote(note[0]!)) {
+      const goesOn = last !== undefined && at <= end + 1 && goesOnIn(last, note);
+      if (goesOn) end = at;
+      return goesOn;
+    }
     const isNext = signOf(note[0]!)![1] === String(taken.length + 1);
     const footnote = isNext ? referredTo(page, note, column) : undefined;
-    if (footnote) taken.push(footnote);
+    if (footnote) [end] = [at, taken.push(footnote)];
     return footnote !== undefined;
   }
   for (const page of pages) {

@@ -73,7 +73,7 @@ function joinedWith(sheet: Column[], table: Column[]): { columns: Column[]; own:
     return column;
   });
   const isWider = columns.length > Math.max(sheet.length, table.length);
-  if (isWider && shared < NEARLY_ALL * fewest) return undefined;
+  if (isWider && shared < Math.max(2, NEARLY_ALL * fewest)) return undefined;
   for (const [at, column] of own.entries()) if (column !== table[at]) column.figures.push(...table[at]!.figures);
   return { columns, own };
 }

@@ -32,7 +32,7 @@ function stepped(text: string, baseline: number, step: number): TextLine {
 /** Read as one line, with one blank between them. */
 function joined(...parts: TextLine[]): TextLine {
   const [first, ...others] = parts;
-  const blank = { ...first!.chars[0]!, c: ' ', isUndrawn: true as const };
+  const blank = { ...first!.chars[0]!, c: ' ' };
   const chars = others.flatMap(({ chars }) => [blank, ...chars]);
   return { ...first!, text: parts.map(({ text }) => text).join(' '), chars: [...first!.chars, ...chars] };
 }
@@ -354,6 +354,27 @@ test.each([
       ...[at('Red prawns from the coast', 0, 60), at('  ', 170, 60), { ...at('', 0, 60), chars: [] }, at('12.00', 200, 60)],
     ],
     text: 'Oysters\t3.70\nRed prawns from the coast\t12.00',
+  },
+  {
+    why: 'text that is stretched to its column, though the cells beside it end between its words',
+    lines: [
+      ...[at('Vegetables-and-bacon', 0, 20, 8.8), at('4.50', 184, 20)],
+      joined(
+        ...'Given breads cream chive often herbs large fresh beers'
+          .split(' ')
+          .map((text, part) => at(text, 26 * part, 32, 21 / text.length)),
+      ),
+      ...[at('Fish', 0, 46), at('5.20', 184, 46), at('We serve all of these to you on each day of the year.', 0, 120, 3)],
+    ],
+    text: 'Vegetables-and-bacon\t4.50\nGiven breads cream chive often herbs large fresh beers\nFish\t5.20\nWe serve all of these to you on each day of the year.',
+  },
+  {
+    why: 'two tables that have just one column in common, without empty ones amid them',
+    lines: [
+      ...[at('Bench', 0, 20), at('80.00', 200, 20), at('Lamp', 0, 34), at('9.00', 206, 34)],
+      ...[at('Tax', 100, 120), at('4.00', 206, 120), at('Post', 100, 134), at('5.00', 206, 134)],
+    ],
+    text: 'Bench\t80.00\nLamp\t9.00\nTax\t4.00\nPost\t5.00',
   },
   {
     why: 'heads of two lines, each drawn before the next',

@@ -1,8 +1,9 @@
 // Puts on the runs what the page shows around them: underlines, strike-throughs, links and the strokes of a marker.
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
 import { middleY, overlap, overlapX } from '../../../base/boxes';
-import { isNear } from '../../../base/numbers';
+import { isNear, largest } from '../../../base/numbers';
 import type { Fill, Rule } from '../../../drawn/drawing';
+import { segments } from '../../../drawn/grid';
 import { hasInk } from '../../measures/texts';
 import type { Link } from '../../scan/primitives';
 import { lineSize, withLines } from './lineMeasures';
@@ -12,6 +13,7 @@ import { cutAround, wordsOf } from './runCuts';
 const HIGHEST_STROKE = 1.6;
 /** The blank behind the last word may be marked, too. */
 const WIDEST_REST = 0.4;
+const LONGEST_PAST_WORDS = 4;
 
 /** The paragraphs with their marks and links, and the rules that are such marks. */
 export function withMarks(
@@ -22,12 +24,17 @@ export function withMarks(
   const upright = rules.filter(rule => rule.vertical);
   const level = rules.filter(({ vertical, x0, x1 }) => !vertical && x1 - x0 >= 2);
   const used = new Set<Rule>();
+  // A row's line may be drawn cell by cell.
+  const wholeOf = new Map(
+    segments(level, false).flatMap(({ start, end, rules }) => rules.map(rule => [rule, { x0: start, x1: end }] as const)),
+  );
   function withRule(line: WordLine, rule: Rule): WordLine {
     const mark = markOf(rule, line);
     if (!mark || isSideOfBox(rule, upright)) return line;
     const { cut, within } = cutAround(line, rule.x0, rule.x1);
     const runs = within.filter(hasInk);
-    if (runs.length) used.add(rule);
+    if (!runs.length || goesOn(wholeOf.get(rule) ?? rule, cut)) return line;
+    used.add(rule);
     // Raised letters have their underline where others would be struck through.
     const isUnderRaised = mark === 'strike' && runs.every(({ script }) => script === 'super');
     return withLook(cut, runs, { [isUnderRaised ? 'underline' : mark]: true });
@@ -68,6 +75,14 @@ const withLook = (line: WordLine, runs: WordRun[], look: Partial<WordRun>): Word
   ...line,
   runs: line.runs.map(run => (runs.includes(run) ? { ...run, ...look } : run)),
 });
+
+/** Past its words or between them, as a line to write on does, or the one below a table's row. */
+function goesOn({ x0, x1 }: Pick<Rule, 'x0' | 'x1'>, line: WordLine): boolean {
+  const words = line.runs.flatMap(wordsOf).filter(word => word.x1 > x0 && word.x0 < x1);
+  const ends = [x0, ...words.flatMap(word => [word.x0, word.x1]), x1];
+  const free = ends.flatMap((from, index) => (index % 2 ? [] : ends[index + 1]! - from));
+  return largest(free) > LONGEST_PAST_WORDS * lineSize(line);
+}
 
 /** The foot of a tight cell lies where an underline would. */
 function isSideOfBox({ x0, x1, y0: y }: Rule, upright: Rule[]): boolean {

@@ -118,7 +118,7 @@ async function tellOfOverprinted(told: string, docId: string, stamped: { pageIds
   const pages =
     range.length > LONGEST_RANGE ? `${found.length.toLocaleString()} of them` : `page${/\D/.test(range) ? 's' : ''} ${range}`;
   takeBackToast(told);
-  toastInTurn(`${told} On ${pages} it overlaps what was there already.`);
+  toastInTurn(`${told} On ${pages} it lies on what was there already, or close to it.`);
 }
 
 /** Whom a stamp spared, as the cover, it goes on sparing. */
