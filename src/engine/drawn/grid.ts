@@ -26,6 +26,7 @@ const MOST_CELLS = 2500;
 /** Word refuses a file with a wider table. */
 export const MOST_WORD_COLUMNS = 63;
 const TOLERANCE = 2.5;
+const SAME_LINE = 0.2;
 /** Between the edges of rows: no text fits into a lower one. */
 export const ROW_TOLERANCE = 4.5;
 
@@ -69,14 +70,15 @@ export function gridOf(group: Segment[]): Grid | undefined {
 }
 
 export function segments(rules: Rule[], vertical: boolean): Segment[] {
-  const pieces = rules
+  const isLong = ({ start, end }: Segment) => end - start >= 3;
+  const all = rules
     .filter(rule => rule.vertical === vertical)
     .map((rule): Segment => {
       const [position, start, end] = vertical ? [rule.x0, rule.y0, rule.y1] : [rule.y0, rule.x0, rule.x1];
       return { vertical, position, start, end, width: rule.width, color: rule.color, rules: [rule] };
     })
-    .filter(({ start, end }) => end - start >= 3)
     .sort((a, b) => a.position - b.position || a.start - b.start);
+  const pieces = all.filter(isLong);
 
   const made: Segment[] = [];
   let firstNear = 0;
@@ -90,7 +92,23 @@ export function segments(rules: Rule[], vertical: boolean): Segment[] {
     else for (const part of [piece, ...others]) extend(whole, part);
     for (const other of others) made.splice(made.indexOf(other), 1);
   }
+  extendBy(
+    all.filter(piece => !isLong(piece)),
+    made,
+  );
   return made;
+}
+
+/** Word draws the sides of a cell in two pieces, the upper of which may be short. Dashes don't touch. */
+function extendBy(short: Segment[], made: Segment[]): void {
+  let firstNear = 0;
+  for (const piece of short) {
+    while (made[firstNear] && made[firstNear]!.position < piece.position - SAME_LINE) firstNear++;
+    for (let at = firstNear; made[at] && made[at]!.position <= piece.position + SAME_LINE; at++) {
+      const whole = made[at]!;
+      if (isNear(piece.end, whole.start, SAME_LINE) || isNear(piece.start, whole.end, SAME_LINE)) extend(whole, piece);
+    }
+  }
 }
 
 function extend(whole: Segment, piece: Segment): void {
