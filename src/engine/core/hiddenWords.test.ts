@@ -46,6 +46,8 @@ test.each<{ why: string; page: PageSketch; hidden?: string }>([
   },
   { why: 'letters of a font that doesn’t tell them', page: { text: '!"#$%&&\'( )*+,-' }, hidden: 'many' },
   { why: 'a font that tells some of a word', page: inFont('Byron'), hidden: 'few' },
+  { why: 'a font that tells nothing of a word', page: inFont('Frank BBB'), hidden: 'few' },
+  { why: 'signs that a font doesn’t tell', page: inFont('B Frank BB') },
   { why: 'an Indic word that has lost the letter before its vowel sign', page: inFont('> =>'), hidden: 'few' },
   { why: 'an Indic word with its letters', page: inFont('> >=') },
   { why: 'a scan that a program has read', page: onPicture(unseen('Byron was here', 600)), hidden: 'recognised' },

@@ -16,8 +16,11 @@ import { unreadRows } from './unreadInk';
 const LEAST_SHARE = 0.5;
 /** A font that doesn't tell its letters reads as "✂✄☎✆" or "!"#$". Figures and formulas have far more letters and digits. */
 const LEAST_READABLE = 0.5;
-/** A letter that its font doesn't tell, at the start of a word or within it. What ends a word is often a sign, as in "Acme™". */
-const HALF_TOLD = /\ufffd\p{L}/u;
+/**
+ * A letter that its font doesn't tell, at the start of a word or within it, or a word of them. What ends a word is often a sign,
+ * as in "Acme™".
+ */
+const HALF_TOLD = /\ufffd(?:\p{L}|\ufffd{2})/u;
 /** In Indic scripts a word never begins with a vowel sign: its letter is lost, or stands behind it. */
 const LACKS_LETTER = /(^|\s)(?=\p{M})[\u0900-\u0dff]/u;
 const BLANKS_AND_LEADERS = /[\s.·_…-]/g;

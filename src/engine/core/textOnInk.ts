@@ -67,9 +67,11 @@ const CELL = 32;
 /** The cosine of how far a line may lean. */
 const UPRIGHT = 0.99;
 
+const WORD = /[\p{L}\p{N}]/u;
 const isBlank = ({ c }: TextChar) => !c.trim();
+/** A bullet may be drawn before it. */
 const isUnseen = ({ chars }: TextLine) =>
-  chars.some(char => char.isInvisible && !isBlank(char)) && chars.every(char => char.isInvisible || isBlank(char));
+  chars.some(char => char.isInvisible && !isBlank(char)) && chars.every(({ c, isInvisible }) => isInvisible || !WORD.test(c));
 
 /** Turns the page so that a line runs along x. */
 const alongLine = ({ direction: [dx, dy] }: TextLine): Matrix => [dx, -dy, dy, dx, 0, 0];

@@ -48,6 +48,20 @@ test('a name goes from a bitmap font, as old papers have it, in which no letter 
   expect((await engine.call('core.text', { docId, pageId: 1 })).text).toBe('');
 });
 
+test('a word goes that is part of a picture, where the file states what the picture says', async () => {
+  const words = `q 110 0 0 12 40 700 cm BI /W 88 /H 4 /IM true /BPC 1 /F /AHx ID ${'000000ff000000ff000000'.repeat(4)}> EI Q`;
+  const docId = await open({ content: `/Span<</ActualText(Ann Roe Bob)>>BDC ${words} EMC` });
+  expect(await redactWord(docId, 'Roe')).toMatchObject({ marks: 1, residuals: [] });
+  const middle = 842 - 706;
+  expect(
+    await greysAt(docId, [
+      [55, middle],
+      [95, middle],
+      [135, middle],
+    ]),
+  ).toEqual([0, 255, 0]);
+});
+
 describe('finding', () => {
   test('a name that a field or a text comment shows is found, and goes with them', async () => {
     const look = '/F 4/DA(/Helv 12 Tf 0 g)';

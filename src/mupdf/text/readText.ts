@@ -11,7 +11,8 @@ import { destroyAfter } from '../destroyAfter';
 import { withTrueSizes } from './places/drawnFonts';
 import { mupdf } from '../library';
 import { placed, spanOf } from './places/linePlaces';
-import { extractedLines } from './told/lines';
+import { extractedLines, pictureBoxes } from './told/lines';
+import { withTextOverPictures } from './places/overPictures';
 import { mayLackLetters, withTrueWidths } from './places/trueWidths';
 import { RIGHT_TO_LEFT } from './order/readFromSight';
 import { AS_DRAWN, readWithLostText } from './told/lostText';
@@ -58,7 +59,7 @@ export function readText(
   const everywhere = () => true;
   const sized = (lines: TextLine[][]) =>
     withTrueSizes(source, lines, looksAtGlyphs => extract(`${options},${looksAtGlyphs}`, everywhere).flat());
-  blocks = sized(blocks);
+  blocks = withTextOverPictures(sized(blocks), () => destroyAfter(source.toStructuredText('preserve-images'), pictureBoxes));
   // Of a display list, MuPDF doesn't take that option.
   if (source instanceof mupdf.Page) {
     const asDrawn = (isMeant = isWanted) => extract(options === wanted ? `${options},${AS_DRAWN}` : options, isMeant);

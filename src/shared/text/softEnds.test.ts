@@ -9,6 +9,7 @@ test.each([
   ['a word that ends like another one', 'there-\u2028of it', 'thereof it'],
   ['a hyphen before a name', 'Smith-\u2028Jones', 'Smith-Jones'],
   ['an address', 'example.org/\u2028path', 'example.org/path'],
+  ['hyphens of an address', 'ann@foot-\u2028path-\u2028way.example', 'ann@foot-path-way.example'],
   ['a slash between blanks', 'one /\u2028two', 'one / two'],
   ['a span of years', '1914\u2013\u202818', '1914\u201318'],
   ['Chinese, also behind a sign and with rare letters', '\u4e86\u3002\u2028\u{20000}\u2028\u6211', '\u4e86\u3002\u{20000}\u6211'],

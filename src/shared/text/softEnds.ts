@@ -14,6 +14,9 @@ export const IDEOGRAPH = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\
 /** Right behind a word, it joins that to the next: as in "1914–18", "and/or", "Smith-Jones" and an address. */
 export const JOINS_WORDS = /[-\u00ad\u2010\u2013\u2014/]$/;
 
+/** Ends in a hyphen of a web or mail address, which is its own also where a line ends. */
+export const HYPHEN_OF_ADDRESS = /(?:\/\/|www\.|@)(?:\S|(?<=[-/])\u2028)*[-\u2010]$/i;
+
 /** What follows a hyphen that leaves its word open, as in "Vor- und Nachteile". None of it ends words, as in "debt-or" and "there-of". */
 export const SECOND_PARTS = 'and|und|oder|bis|sowie|ou|og|och|[yoei]';
 export const OPENS_SECOND = new RegExp(`^(?:${SECOND_PARTS})\\s`);
@@ -28,7 +31,11 @@ const IS_NOTHING = new RegExp(
 );
 
 const joinedBy = (inWord: string, between: string) => (text: string) =>
-  text.replace(LEAVES_WORD_OPEN, ' ').replace(DIVIDES_WORD, inWord).replace(IS_NOTHING, between).replaceAll(SOFT_END, ' ');
+  text
+    .replace(LEAVES_WORD_OPEN, ' ')
+    .replace(DIVIDES_WORD, (end, at: number) => (HYPHEN_OF_ADDRESS.test(text.slice(0, at + 1)) ? end : inWord))
+    .replace(IS_NOTHING, between)
+    .replaceAll(SOFT_END, ' ');
 
 /** As it reads when its lines have become one. */
 export const withoutSoftEnds = joinedBy('', '');

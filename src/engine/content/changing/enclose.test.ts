@@ -64,6 +64,14 @@ test('a damaged page looks as before when its stamps have gone, and is enclosed 
   expect(interpretPage(engine.context.get(docId).pdf, 0).objects).toMatchObject([{ children: [{ text: 'Own' }] }]);
 });
 
+test('a rectangle that the page never paints is not painted with what is added', async () => {
+  const { call, pixels } = await openDocument(engine, withStreams(stream(`${OWN}300 300 90 90 re`)));
+  await call('redact.markAreas', { pageId: 1, rects: [[30, 120, 90, 150]] });
+  const inside = 4 * (595 * (842 - 340) + 340);
+  await call('redact.apply', { options: { blackBoxes: true, images: 'pixels', lineArt: 'covered', removeAnnotations: true } });
+  expect([...(await pixels(1)).subarray(inside, inside + 3)]).toEqual([255, 255, 255]);
+});
+
 test('a hidden layer that the content leaves open does not hide what is added', async () => {
   const page = { content: `${OWN}/OC /Hidden BDC`, resources: '/Properties<</Hidden 6 0 R>>' };
   const catalog = '/OCProperties<</OCGs[6 0 R]/D<</OFF[6 0 R]>>>>';

@@ -52,7 +52,8 @@ export function enclose(pdf: PDFDocument, page: PDFObject, streams: PDFObject[])
   ownResourceList(pdf, page, 'XObject').put(name, form);
   // In pdf.js a form's stray restores and open sections reach the page. Its own end undoes the rest.
   const { open, close } = wrappingFor({ ...balance, depth: 0, inText: false });
-  return { open, streams: [...streams.filter(isStamp), pdf.addStream(`/${name} Do\n`, {})], close, form };
+  // MuPDF hands a path that the form leaves unpainted on to the page, where it would be painted with the next one.
+  return { open, streams: [...streams.filter(isStamp), pdf.addStream(`/${name} Do n\n`, {})], close, form };
 }
 
 function isDamaged({ operations, warnings }: ParsedContent): boolean {

@@ -33,6 +33,7 @@ test.each([
   { lines: ['a cup-of-', 'ramen'], elsewhere: 'of', joined: 'a cup-of-ramen' },
   { lines: ['a well-docu-', 'mented case'], elsewhere: '', joined: 'a well-documented case' },
   { lines: ['see a.example/', 'for more'], elsewhere: '', joined: 'see a.example/ for more' },
+  { lines: ['https://a.example/foot-', 'path-', 'way/'], elsewhere: 'footpath', joined: 'https://a.example/foot-path-way/' },
 ])('$lines beside "$elsewhere" flow as $joined', ({ lines, elsewhere, joined }) => {
   const paragraph = paragraphOf(lines);
   expect(flow(paragraph, new Hyphens([paragraph, paragraphOf([elsewhere])])).map(run => run.text)).toEqual([joined]);

@@ -1,6 +1,6 @@
 // Joins a paragraph's lines into one flow of runs, and writes them with their looks and links.
 import type { IRunOptions, ParagraphChild } from 'docx';
-import { SECOND_PARTS } from '../../../shared/text/softEnds';
+import { HYPHEN_OF_ADDRESS, SECOND_PARTS } from '../../../shared/text/softEnds';
 import { UNSPACED } from '../../../shared/text/unspacedWords';
 import type { Draft, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { width } from '../../base/boxes';
@@ -71,7 +71,8 @@ function endBefore(text: string, next: string, above: string, hyphens: Hyphens):
   if (LEAVES_WORD_OPEN.test(above.trimEnd()) && OPENS_SECOND.test(next)) return `${text.trimEnd()} `;
   const [, before, letters, sign] = /(^|\P{L})(\p{L}+)([-\u2010\u00ad])$/u.exec(above.trimEnd()) ?? [];
   if (letters && sign && /^\p{L}/u.test(next) && text.trim()) {
-    return hyphens.onlyForTheLine(letters, sign, next, before === '-') ? text.trimEnd().slice(0, -1) : text.trimEnd();
+    const isOwn = HYPHEN_OF_ADDRESS.test(text.trimEnd()) || !hyphens.onlyForTheLine(letters, sign, next, before === '-');
+    return isOwn ? text.trimEnd() : text.trimEnd().slice(0, -1);
   }
   if (text.trim() && joinsNext(above.trimEnd(), next)) return text.trimEnd();
   const [end, start] = [text.at(-1) ?? '', next[0]!];

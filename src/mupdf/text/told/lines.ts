@@ -4,8 +4,9 @@ import type { TextChar, TextLine } from '../../../shared/operations/core';
 import { withoutRadicals } from '../../../shared/text/radicals';
 import { lib, textAt } from '../../library';
 import { withTexLetters } from '../letters/texLetters';
+import { beginsPicture } from '../places/overPictures';
 
-const TEXT_BLOCK = 0;
+const [TEXT_BLOCK, PICTURE_BLOCK] = [0, 1];
 /**
  * Where the library keeps a character, in words of its memory. Those of this build, which `repair.ts` makes sure of. Asking for one after
  * the other takes several calls for each letter of a page.
@@ -31,10 +32,19 @@ export function extractedLines(text: StructuredText, isWanted?: (bbox: TextLine[
   return withTexLetters(blocks);
 }
 
-/** Whether it holds letters that the page doesn't show, such as those over a recognised scan. */
+/** Whether it holds letters that the page doesn't show, such as those over a recognised scan, or over a picture that they name. */
 export function holdsUnseenLetters(text: StructuredText): boolean {
   const isUnseen = (char: number) => isInvisible(char) && !BLANKS.has(lib.HEAP32[char >>> 2]!);
-  return blocksOfLines(text).some(lines => lines.some(line => charPointers(line).some(isUnseen)));
+  const fontNames = new Map<number, string>();
+  const namesPicture = (line: number) =>
+    charPointers(line).some(hasNoWidth) &&
+    readLine(line, fontNames).chars.some((char, at, chars) => beginsPicture(char, chars[at - 1]));
+  return blocksOfLines(text).some(lines => lines.some(line => charPointers(line).some(isUnseen) || namesPicture(line)));
+}
+
+function hasNoWidth(char: number): boolean {
+  const at = (char >>> 2) + CHAR.quad;
+  return lib.HEAPF32[at] === lib.HEAPF32[at + 2] && lib.HEAPF32[at + 1] === lib.HEAPF32[at + 3];
 }
 
 function isInvisible(char: number): boolean {
@@ -54,16 +64,27 @@ export function colouredChars(text: StructuredText): ColouredChar[] {
     });
 }
 
+/** Of a text that was read with them. */
+export function pictureBoxes(text: StructuredText): TextLine['bbox'][] {
+  const pictures = blocksOf(text).filter(block => lib._wasm_stext_block_get_type(block) === PICTURE_BLOCK);
+  return pictures.map(block => floatsAt(lib._wasm_stext_block_get_bbox(block), 4));
+}
+
 /** Their pointers, for each block of text. */
 function blocksOfLines(text: StructuredText): number[][] {
-  const blocks: number[][] = [];
-  for (let block = lib._wasm_stext_page_get_first_block(text.pointer); block; block = lib._wasm_stext_block_get_next(block)) {
-    if (lib._wasm_stext_block_get_type(block) !== TEXT_BLOCK) continue;
+  const blocks = blocksOf(text).filter(block => lib._wasm_stext_block_get_type(block) === TEXT_BLOCK);
+  return blocks.map(block => {
     const lines: number[] = [];
     for (let line = lib._wasm_stext_block_get_first_line(block); line; line = lib._wasm_stext_line_get_next(line))
       lines.push(line);
-    blocks.push(lines);
-  }
+    return lines;
+  });
+}
+
+function blocksOf(text: StructuredText): number[] {
+  const blocks: number[] = [];
+  for (let block = lib._wasm_stext_page_get_first_block(text.pointer); block; block = lib._wasm_stext_block_get_next(block))
+    blocks.push(block);
   return blocks;
 }
 
