@@ -598,12 +598,11 @@ describe('what is seen stays in', () => {
     expect(texts).toEqual([[SENTENCE, SENTENCE, SENTENCE].join(' ')]);
   });
 
-  test('highlighted words are text', async () => {
-    const entries = '/Annots[<</Subtype/Highlight/C[1 1 0]/Rect[70 695 200 712]/QuadPoints[70 712 200 712 70 695 200 695]>>]';
-    expect(await convert([{ content: line('Marked words', 72, 700), entries }])).toMatchObject({
-      texts: ['Marked words'],
-      pictures: 0,
-    });
+  test('highlighted words are text on the colour of the marker', async () => {
+    const entries = '/Annots[<</Subtype/Highlight/C[1 1 0]/Rect[70 695 140 712]/QuadPoints[70 712 140 712 70 695 140 695]>>]';
+    const { texts, pictures, part } = await convert([{ content: line('Marked words', 72, 700), entries }]);
+    expect([texts, pictures]).toEqual([['Marked words'], 0]);
+    expect(part('document')).toMatch(/<w:shd [^>]*w:fill="FFFF00"[^>]*>.*Marked words/s);
   });
 
   test('white text on a shape that is not written is shaded in its colour', async () => {

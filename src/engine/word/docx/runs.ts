@@ -2,11 +2,13 @@
 import type { IRunOptions, ParagraphChild } from 'docx';
 import { HYPHEN_OF_ADDRESS, SECOND_PARTS } from '../../../shared/text/softEnds';
 import { UNSPACED } from '../../../shared/text/unspacedWords';
-import type { Draft, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import type { Draft, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import { width } from '../../base/boxes';
 import { stretches } from '../../base/groups';
+import { sum } from '../../base/numbers';
 import { fitInto, narrowingOf, type Fit, type Room } from '../fit/narrowing';
 import { runsBetween } from '../layout/paragraphs/runCuts';
-import type { LetterWidths } from '../fit/LetterWidths';
+import { isMeasured, type LetterWidths } from '../fit/LetterWidths';
 import { CJK, lineText } from '../measures/texts';
 import type { Hyphens } from './Hyphens';
 import { footnoteSign } from './footnoteSign';
@@ -18,6 +20,8 @@ const LOOK = ['font', 'size', 'bold', 'italic', 'underline', 'strike', 'script',
 
 /** In points. */
 const HALF_TWIP = 1 / 40;
+/** Of a text's width. */
+const LEAST_SPREAD = 0.1;
 const NATURAL: Fit = { narrowing: 1, shrinking: 1, spacing: 0 };
 
 /** A list item comes without its sign, which the numbering writes. */
@@ -132,11 +136,28 @@ function fitsOf(paragraph: WordParagraph, runs: WordRun[], room: Room, widths: L
   const isInPlace = side && onPicture && lines.length === 1 && !field && !rtl && !tabs;
   if (!isInPlace) {
     const narrowing = narrowingOf(paragraph, hang === undefined ? runs : afterLabel(runs), room, widths);
-    return () => ({ ...NATURAL, narrowing });
+    const isWrapped = side && onPicture && lines.length > 1 && narrowing === 1;
+    return () => ({ ...NATURAL, narrowing, spacing: isWrapped ? spreadOf(lines, runs, widths) : 0 });
   }
   const ends = [...runs.slice(1).map(({ x0 }) => x0), lines[0]!.bbox[2]];
-  const fits = new Map(runs.map((run, index) => [run, fitInto(ends[index]! - run.x0, run, widths)]));
+  const fits = new Map(
+    runs.map((run, index) => {
+      const { text, xs, pitch } = run;
+      // A single word ends with its last letter, wherever the next word begins.
+      const isWord = index === runs.length - 1 && /^\S{2,}$/.test(text) && xs?.length === text.length;
+      const [end, before] = isWord ? [xs.at(-1)!, { ...run, text: text.slice(0, -1) }] : [ends[index]!, run];
+      return [run, pitch ? undefined : fitInto(end - run.x0, before, widths)];
+    }),
+  );
   return run => fits.get(run) ?? NATURAL;
+}
+
+/** In points, between the letters of a text that was set so wide that it would have fewer lines. */
+function spreadOf(lines: readonly WordLine[], runs: WordRun[], widths: LetterWidths): number {
+  const own = sum(runs.map(run => widths.width(run.text, run)));
+  const spare = sum(lines.map(({ bbox }) => width(bbox))) - own;
+  const isSpread = runs.every(({ font }) => isMeasured(font)) && spare > LEAST_SPREAD * own;
+  return isSpread ? ((1 - LEAST_SPREAD) * spare) / sum(runs.map(({ text }) => text.length)) : 0;
 }
 
 function afterLabel(runs: WordRun[]): WordRun[] {

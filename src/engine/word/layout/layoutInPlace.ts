@@ -1,6 +1,6 @@
 // Keeps each line of a dense form at its place, over what the page draws. As tables, grids that overlap would tear its text from
 // its boxes.
-import type { Box, PageLayout, WordLine, WordParagraph } from '../../../shared/word/pageLayout';
+import type { Box, PageLayout, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { boxAround, byLeft, height, holds, holdsCentre, meet, middleX, middleY, width } from '../../base/boxes';
 import { expand } from '../../base/geometry';
 import { stretches } from '../../base/groups';
@@ -38,6 +38,8 @@ const SIGN = { font: 'Segoe UI Symbol', side: 0.73, width: 0.9 };
 const DIGIT = 0.55;
 /** Of it. */
 const SAME_SIZE = 0.1;
+/** In text sizes, from letter to letter. */
+const SPREAD = 1.1;
 /** In points, around what was drawn. */
 const REACH = 2;
 /** In points: what a field keeps free at its sides. */
@@ -188,8 +190,19 @@ function measuresOf(line: WordLine): Pick<WordParagraph, 'size' | 'leading' | 'l
 }
 
 /** The places where what follows would move: also around a box to tick, and after dots, which are as wide as Word likes. */
-const breaksIn = (line: WordLine): number[] =>
-  gapsIn(line, (before, word) => ENDS_IN_LEADER.test(before.text) || [before, word].some(({ text }) => TICK.test(text)));
+const breaksIn = (line: WordLine): number[] => [
+  ...gapsIn(line, (before, word) => ENDS_IN_LEADER.test(before.text) || [before, word].some(({ text }) => TICK.test(text))),
+  ...line.runs.flatMap(endsOfSpread),
+];
+
+/** Where a word follows signs that stand in a cell each. */
+const endsOfSpread = ({ xs = [], size }: WordRun): number[] =>
+  xs
+    .filter((x, at) => {
+      const [before, last] = [xs[at - 2], xs[at - 1]];
+      return before !== undefined && Math.min(x - last!, last! - before) > SPREAD * size && xs[at + 1]! - x < size;
+    })
+    .map(x => x - size / 4);
 
 /** Its dots become those of a tab, which end where they did. */
 function withLeader(paragraph: WordParagraph): WordParagraph {
