@@ -7,8 +7,8 @@ import { cidVertical, cidWidths } from './cidMetrics';
 import { cidMap, codeSpaces, toUnicodeMap } from './cmaps';
 import { glyphs, glyphUnicode } from './glyphNames';
 import { decodePDFText, logicalUnicode } from './pdfText';
-import { differences, simpleMap } from './simpleEncodings';
-import { encodedGlyphs } from './standardFonts';
+import { differences, simpleEncoding, simpleMap } from './simpleEncodings';
+import { encodedGlyphs, standardMetrics } from './standardFonts';
 
 beforeAll(startMuPDFInNode);
 
@@ -127,6 +127,12 @@ test.each<[string, Record<number, string | undefined>]>([
 ])('the encoding %s', (encoding, expected) => {
   const { unicode } = simpleMap(encoding);
   expect(Object.keys(expected).map(code => unicode.get(Number(code)))).toEqual(Object.values(expected));
+});
+
+test('ZapfDingbats names its signs by numbers, which tell no letters', () => {
+  const entry = objectOf('<</Differences[110/a73 52/a20]>>').ref;
+  const { unicode } = simpleEncoding('ZapfDingbats', entry, standardMetrics('ZapfDingbats'));
+  expect([unicode.get(110), unicode.get(52)]).toEqual(['■', '✔']);
 });
 
 test('Differences name codes one after the other', () => {

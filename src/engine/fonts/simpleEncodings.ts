@@ -74,6 +74,9 @@ export function simpleEncoding(base: string, entry: PDFObject, metrics: Standard
       unicode.set(code, glyphUnicode(glyphNames[index]!) || unicode.get(code)!);
     }
   differences(entry, unicode, names);
+  // Those of ZapfDingbats are called "a73" and the like, which in other fonts are numbers of letters.
+  const signs = new Map(base === 'ZapfDingbats' ? encodedGlyphs(base).map(({ name, text }) => [name, text]) : []);
+  for (const [code, name] of names) if (signs.has(name)) unicode.set(code, signs.get(name)!);
   const nameOfText = new Map(glyphNames.map(name => [glyphUnicode(name), name]));
   for (const [code, text] of unicode)
     if (text && !names.has(code) && nameOfText.has(text)) names.set(code, nameOfText.get(text)!);

@@ -346,6 +346,14 @@ describe('what is seen stays in', () => {
     expect([picturesOf(page).length, texts.filter(entry => !entry.includes(SENTENCE))]).toEqual([pictures, read]);
   });
 
+  test('a handwriting in which letters of all sizes were recognised stays a picture', async () => {
+    const read = [8, 30, 9, 24, 8, 40].map((size, row) => line('lLB ro', 72, 700 - 50 * row, size)).join('');
+    const { page, texts } = await convert([withImage(`q 595 0 0 842 0 0 cm /I Do Q 3 Tr ${read}`)], {
+      objects: [jpeg(250).object],
+    });
+    expect([page.scanned, page.recognised, texts]).toEqual([true, undefined, []]);
+  });
+
   test('a recognised scan that lies askew keeps its sentences whole', async () => {
     const sentences = [
       'Thank you for your letter of the third of March about the lease of the premises at',
@@ -451,7 +459,11 @@ describe('what is seen stays in', () => {
       return `${line('Ja', x, y + 12, 8)}${x} ${y} 8 8 re S ${isTicked ? tick : ''} ${line('Yes', x, y - 8, 8)}`;
     };
     const content = `${column(300, 700, true)}${column(340, 700, false)}${line(SENTENCE, 72, 600)} 300 500 9 9 re S 309 504 m 340 520 l S`;
-    const { texts } = await convert([{ content }]);
+    const joints = [400, 440]
+      .map(x => `${x} 500 9 9 re S ${x + 9} 509 m ${x + 9} 530 l S ${line('S1', x + 14, 502, 8)}`)
+      .join('');
+    const corners = [300, 340].map(x => `${x} 400 8 8 re S ${x + 2} 402 4 4 re f`).join(' ');
+    const { texts } = await convert([{ content: `${content} ${joints} ${corners}` }]);
     expect(texts.join(' ').match(/[☐☒]/g)).toEqual(['☒', '☐']);
   });
 
@@ -586,12 +598,11 @@ describe('what is seen stays in', () => {
     expect(texts).toEqual([[SENTENCE, SENTENCE, SENTENCE].join(' ')]);
   });
 
-  test('highlighted words are text', async () => {
-    const entries = '/Annots[<</Subtype/Highlight/C[1 1 0]/Rect[70 695 200 712]/QuadPoints[70 712 200 712 70 695 200 695]>>]';
-    expect(await convert([{ content: line('Marked words', 72, 700), entries }])).toMatchObject({
-      texts: ['Marked words'],
-      pictures: 0,
-    });
+  test('highlighted words are text on the colour of the marker', async () => {
+    const entries = '/Annots[<</Subtype/Highlight/C[1 1 0]/Rect[70 695 140 712]/QuadPoints[70 712 140 712 70 695 140 695]>>]';
+    const { texts, pictures, part } = await convert([{ content: line('Marked words', 72, 700), entries }]);
+    expect([texts, pictures]).toEqual([['Marked words'], 0]);
+    expect(part('document')).toMatch(/<w:shd [^>]*w:fill="FFFF00"[^>]*>.*Marked words/s);
   });
 
   test('white text on a shape that is not written is shaded in its colour', async () => {
@@ -832,6 +843,20 @@ describe('what is seen stays in', () => {
     const cells = [566, 586, 606].map(y => line('Height', 80, y) + line('120 cm', 190, y)).join('');
     const { page, texts } = await convert([{ content: `${art} ${grid} 1 0 0 rg ${cells}` }]);
     expect([texts.join(' ').split('Height').length, redsIn(page)]).toEqual([4, [0]]);
+  });
+
+  test('the title beside an icon, whose picture would cut into the line below', async () => {
+    const icon = '60 600 m 108 640 l 70 665 l f';
+    const text = `${line('In short:', 112, 650, 18)}${line('Use warm water with a little soap in it to clean the box', 130, 625, 12)}`;
+    const { page, texts } = await convert([{ content: `${icon} ${text}` }]);
+    expect(texts.join(' ')).toContain('In short: Use warm water');
+    expect(picturesOf(page).map(({ bbox }) => bbox[2] < 112)).toEqual([true]);
+  });
+
+  test('dots to sign on, with small print below', async () => {
+    const signed = `${line('\\205'.repeat(20), 72, 300)}${line('date', 110, 294, 6)}`;
+    const { page, texts } = await convert([{ content: `72 500 m 300 500 l S ${line(SENTENCE, 72, 400)} ${signed}` }]);
+    expect([page.formulas, texts.join(' ').includes('……'), texts.join(' ').includes('date')]).toEqual([undefined, true, true]);
   });
 
   test('a large sign in the text below a drawing wipes no label out of its picture', async () => {
@@ -2358,7 +2383,7 @@ test('sheet music stays a picture of its page, and a table in small print with a
   const staff = (y: number) => [0, 6, 12, 18, 24].map(step => `72 ${y + step} m 500 ${y + step} l S `).join('');
   const notes = [100, 130, 160, 190].map((x, at) => line(at % 2 ? '\\234' : 'w', x, 706 + 3 * at, 16)).join('');
   const staves = `${staff(700)}${staff(620)}${line('U-bi ca-ri-tas et a-mor', 100, 680)}${line('De-us i-bi est', 100, 600)}`;
-  expect((await convert([{ content: staves + notes }])).page.scanned).toBe(true);
+  expect((await convert([{ content: staves + notes + line('Percusión', 30, 707, 7) }])).page.scanned).toBe(true);
   expect((await convert([{ content: staves + line('Widths of small print', 100, 707, 5) }])).page.scanned).toBeUndefined();
 });
 

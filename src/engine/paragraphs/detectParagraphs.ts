@@ -8,7 +8,7 @@ import { dividersOf } from './dividers';
 import { drawnCells } from './drawnCells';
 import { layoutBasis, LEVEL_SLOPE } from './layoutBasis';
 import { linesOfPage, type Line } from './lines';
-import { firstStrong } from './lineText';
+import { firstStrong, tabStops } from './lineText';
 import { isListStart } from './listMarkers';
 import type { StoodPlaces } from './rows';
 import {
@@ -71,7 +71,8 @@ export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(
   return paragraphs.map(paragraph => (isStretched(paragraph) ? { ...paragraph, alignment: 'justified' } : paragraph));
 }
 
-function describeLine(model: PageModel, { runs, wordRun, box, baseline, text, pieces, direction, rises }: Line): PageLine {
+function describeLine(model: PageModel, line: Line): PageLine {
+  const { runs, wordRun, box, baseline, text, clusters, pieces, direction, rises } = line;
   const baselinePoint = point(wordRun.glyphs[0]!.origin, model.userToPage);
   return {
     baseline: baselinePoint[1],
@@ -84,6 +85,7 @@ function describeLine(model: PageModel, { runs, wordRun, box, baseline, text, pi
     text,
     pieces,
     direction,
+    stops: tabStops(clusters, text, box[0]),
     ...(rises && { rises }),
   };
 }

@@ -11,7 +11,7 @@ import { distance } from '../base/geometry';
 import { groupBy } from '../base/groups';
 import type { Glyph, TextRun } from '../content/model';
 import { RIGHT_TO_LEFT } from '../base/scripts';
-import { glyphSpans, letterSpacing, type PageLine, type PlacedRun } from './runs';
+import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
 
 const LETTER_OR_NUMBER = /[\p{L}\p{N}]/u;
 const STRONG = new RegExp(`${RIGHT_TO_LEFT.source}|${LETTER_OR_NUMBER.source}`, 'u');
@@ -111,8 +111,7 @@ export function clustersAsRead(runs: readonly TextRun[], direction: TextDirectio
 export const textOfPieces = (pieces: readonly LinePiece[]) => pieces.map(({ text }) => text).join('');
 
 /** For a line that reads from left to right: see `ParagraphLine.stops`. */
-export function tabStops({ runs, text, direction, layoutBBox: [left] }: PageLine): Record<number, number> {
-  const clusters = clustersAsRead(runs, direction);
+export function tabStops(clusters: readonly Cluster[], text: string, left: number): Record<number, number> {
   const stops: Record<number, number> = {};
   let cursor = 0;
   let reach = clusters[0]?.start ?? 0;
@@ -336,8 +335,9 @@ function spreadOf(clusters: readonly Cluster[], drawsBlanks: boolean): number {
   const gaps: number[] = [];
   let reach = NaN;
   for (const { text, start, end } of clusters) {
-    if (isCounted(text) && !followsLetter(text) && !isNaN(reach)) gaps.push(start - reach);
-    reach = isCounted(text) ? Math.max(isNaN(reach) ? end : reach, end) : NaN;
+    const counts = isCounted(text);
+    if (counts && !isNaN(reach) && !followsLetter(text)) gaps.push(start - reach);
+    reach = counts ? Math.max(isNaN(reach) ? end : reach, end) : NaN;
   }
   const spread = gaps.length < FEW_GAPS ? 0 : Math.max(0, gaps.sort((a, b) => a - b)[gaps.length >> 2]!);
   const ems = spread / (clusters[0]?.run.userSize ?? 1);

@@ -12,6 +12,7 @@ export interface PageParagraph extends Paragraph<TextRun> {
   /** In layout space: the cell that the page draws around its first line. */
   cell?: Rect;
 }
+/** Its `stops` are all wide gaps, also those that no tab made. */
 export type PageLine = ParagraphLine<TextRun>;
 
 export const INVISIBLE_MODE = 3;

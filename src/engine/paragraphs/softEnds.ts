@@ -3,7 +3,7 @@ import { IDEOGRAPH } from '../../shared/text/softEnds';
 import type { PageModel } from '../content/model';
 import { areEntries, isAddress, isContact } from './addresses';
 import { LEAST_INDENT } from './blocks';
-import { clustersAsRead, tabStops } from './lineText';
+import { clustersAsRead } from './lineText';
 import { isItemStart, isListStart, startsItem } from './listMarkers';
 import type { PageLine, PageParagraph } from './runs';
 import { BEGINS_SENTENCE, ENDS_SENTENCE } from './sentences';
@@ -197,7 +197,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
 /** Whether a line is a row of cells that are drawn in one go. */
 export function isRowOfCells(line: PageLine): boolean {
   const { runs, text } = line;
-  if (!Object.keys(tabStops(line)).some(at => !isItemStart(text.slice(0, Number(at)).trim()))) return false;
+  if (!Object.keys(line.stops ?? {}).some(at => !isItemStart(text.slice(0, Number(at)).trim()))) return false;
   const gaps = gapsOf(line);
   return Math.max(...gaps) > LEADS_ACROSS * Math.max(NARROWEST_SPACE * runs[0]!.userSize, Math.min(...gaps));
 }

@@ -8,7 +8,6 @@ import { PAGE_MODEL } from '../document/pageModel';
 import type { Reading } from '../document/readings';
 import { PARAGRAPHS } from './pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
-import { tabStops } from '../paragraphs/lineText';
 import { isItemStart } from '../paragraphs/listMarkers';
 import { fontStyle, isThickened, letterSpacing, type PageLine, type PageParagraph } from '../paragraphs/runs';
 
@@ -50,7 +49,7 @@ function isWatermark({ turned, lines }: PageParagraph): boolean {
 }
 
 function describeLine(line: PageLine, isFull: boolean): ParagraphLine {
-  const stops = line.direction === 'ltr' ? tabStops(line) : undefined;
+  const stops = line.direction === 'ltr' ? line.stops : undefined;
   // A full line was stretched: of its wide gaps, only the one behind an item's number is no space.
   const isTab = (at: string) => !isFull || isRowOfCells(line) || isItemStart(line.text.slice(0, Number(at)).trim());
   const tabs = stops && Object.fromEntries(Object.entries(stops).filter(([at]) => isTab(at)));

@@ -26,7 +26,7 @@ import { ruleBox } from '../../drawn/sortPath';
 import { BULLET_REACH } from '../../paragraphs/dividers';
 import { paragraphsInCells } from '../measures/blocks';
 import { areShortEntries, standLevel } from '../measures/rows';
-import { FIGURES, hasInk, inkCount, lineText, paragraphText, wordCount, wordsIn } from '../measures/texts';
+import { CAPITAL, FIGURES, hasInk, inkCount, lineText, paragraphText, wordCount, wordsIn } from '../measures/texts';
 import type { DrawnBullets } from './lists/markers';
 import { freeFills, freeLines, freePictures, freeRules, isWhole, linesIn, ownedLines, ownWork, take } from './pageWork';
 import type { OwnedLine, OwnWork, PageWork } from './pageWork';
@@ -260,12 +260,22 @@ function withLabels(region: Box, texts: WordParagraph[], work: PageWork, isAllow
     meet(region, text.bbox, TO_AXIS * body) &&
     (overlapY(text.bbox, region) > 0.9 * height(text.bbox) || overlapX(text.bbox, region) > 0.9 * width(text.bbox)) &&
     cellLines(text);
+  /** As the title beside an icon, which with it would cut through the line below. */
+  const reachesIntoText = ({ bbox }: WordParagraph) => {
+    const box = union(region, bbox);
+    const isCut = (text: Box) =>
+      meet(box, text, -2) && middleY(text) > box[1] && middleY(text) < box[3] && !holds(box, text, 2) && !meet(region, text, -2);
+    return texts.some(text => isCut(text.bbox) && !isLabel(text));
+  };
   const times = timesAround(region, texts, work);
   // A line that reaches far out of the drawing would take in the text above it.
   const own = texts.filter(
     text =>
       holdsCentre(region, text.bbox) ||
-      (!times.includes(text) && (isLabel(text) || isAlongAxis(text)) && isAllowed(union(region, text.bbox))),
+      (!times.includes(text) &&
+        (isLabel(text) || isAlongAxis(text)) &&
+        isAllowed(union(region, text.bbox)) &&
+        !reachesIntoText(text)),
   );
   const whole = boxAround([
     { bbox: region },
@@ -324,7 +334,11 @@ export function renderRegion(region: Box, work: OwnWork): WordPicture[] {
   );
   const pictures = freePictures(work);
   const whole = expand(
-    boxAround([{ bbox: region }, ...texts.filter(text => !isLong(text, work)), ...pictures.filter(liesMostlyIn)]),
+    boxAround([
+      { bbox: region },
+      ...texts.filter(text => !isLong(text, work)).map(withCapitals),
+      ...pictures.filter(liesMostlyIn),
+    ]),
     1.5,
   );
   const box = intersect(whole, work.page);
@@ -337,6 +351,12 @@ export function renderRegion(region: Box, work: OwnWork): WordPicture[] {
   );
   work.tables = work.tables.filter(table => !holds(whole, table.bbox));
   return [{ ...work.render(box, writtenIn(box, work)), drawing: true }];
+}
+
+/** Some fonts say that they are lower than their letters, which the edge of a picture would cut. */
+function withCapitals({ bbox, lines, size, turned }: WordParagraph): Boxed {
+  const top = lines[0]!.baseline - CAPITAL * size;
+  return { bbox: turned ? bbox : union(bbox, [bbox[0], top, bbox[2], bbox[3]]) };
 }
 
 /** The lines that reach into a render and stay text, so that they would show twice. Those that lie on art must. */

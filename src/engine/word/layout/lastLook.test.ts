@@ -6,16 +6,18 @@ import { compareLines } from './lastLook';
 test.each([
   { why: 'as it stands', written: 'Tax of 12 euro', told: [0, 0] },
   { why: 'with a mark between', written: 'Tax*) of 12 euro', told: [0, 0] },
+  { why: 'with its figure only in another line', written: 'Tax of euro', below: 'Rent of 12 pounds', told: [1, 0] },
   { why: 'in another order', written: 'of 12 euro Tax', told: [1, 0] },
   { why: 'without its figure', written: 'Tax of euro', told: [1, 0] },
   { why: 'without what a picture shows', written: 'Tax of', picture: [112, 95, 200, 115], told: [0, 1] },
   { why: 'without a figure in a picture', written: 'Tax of euro', picture: [113, 95, 127, 115], told: [0, 0] },
   { why: 'as a formula', written: '', picture: [60, 95, 200, 115], formula: {}, told: [0, 0] },
-])('a line that is written $why', ({ written, picture, formula, told }) => {
+])('a line that is written $why', ({ written, below = '', picture, formula, told }) => {
   const text = 'Tax of 12 euro';
   const drawn = Array.from(text, (letter, at) => ({ text: letter, bbox: [72 + 6 * at, 100, 78 + 6 * at, 110], size: 10 }));
-  const line = { bbox: [72, 100, 200, 110], baseline: 108, runs: [{ text: written }] };
-  const blocks = [{ type: 'paragraph', lines: [line] }, ...(picture ? [{ type: 'picture', bbox: picture, formula }] : [])];
+  const line = { bbox: [72, 100, 200, 110], baseline: 108, runs: [{ text: written, x0: 72, x1: 200 }] };
+  const next = { bbox: [72, 150, 200, 160], baseline: 158, runs: [{ text: below, x0: 72, x1: 200 }] };
+  const blocks = [{ type: 'paragraph', lines: [line, next] }, ...(picture ? [{ type: 'picture', bbox: picture, formula }] : [])];
   const band = { columns: [[72, 200]], blocks, column: [0] };
   const page = { index: 0, width: 595, height: 842, bands: [band] } as unknown as PageLayout;
   const linesAsRead = () => [drawn as unknown as ReadLetter[]];

@@ -1,8 +1,9 @@
 // A last look at a page's layout: whether each of its lines can still be read as the page has it. It only tells.
-import type { PageLayout, WordLine } from '../../../shared/word/pageLayout';
+import type { Box, PageLayout, WordLine, WordParagraph } from '../../../shared/word/pageLayout';
 import { expand } from '../../base/geometry';
+import { Grid } from '../../base/Grid';
 import { blocksOf, formulasOf, noteParagraphsOf, paragraphsOf, picturesIn, withMarkerAsText } from '../measures/blocks';
-import { meet, middleY, overlapX } from '../../base/boxes';
+import { holdsCentre, isEmpty, meet, middleX, middleY, overlapX, type Boxed } from '../../base/boxes';
 import { groupBy, neighbours, stretches } from '../../base/groups';
 import { best, isNear, largest, median } from '../../base/numbers';
 import { lineText } from '../measures/texts';
@@ -27,8 +28,7 @@ export function compareLines(
 ): Required<Pick<PageLayout, 'readOtherwise' | 'linesInPictures'>> {
   const paragraphs = [...paragraphsOf(page), ...noteParagraphsOf(page)].map(withMarkerAsText);
   const written = tellingOf(paragraphs.flatMap(({ lines }) => lines.map(lineText)).join(''));
-  const whole = written.join('');
-  if (textAsRead().every(line => whole.includes(tellingOf(line).join('')))) return { readOtherwise: 0, linesInPictures: 0 };
+  if (isAllWritten(textAsRead().map(tellingOf), written)) return { readOtherwise: 0, linesInPictures: 0 };
 
   const drawn = [
     ...picturesIn(blocksOf(page)),
@@ -39,7 +39,10 @@ export function compareLines(
   // The signs of roots and brackets hang below the place that their font gives them.
   const isDrawn = (letter: ReadLetter) => drawn.some(({ bbox }) => meet(bbox, letter.bbox));
 
-  const isWritten = (letters: ReadLetter[]) => standsIn(written, tellingOf(lineOf(letters)));
+  const telling = linesAsRead().map(line => line.filter(({ text }) => tellingOf(text).length > 0));
+  const placed = lettersInPlace(telling.flat(), paragraphs);
+  const isWritten = (letters: ReadLetter[]) =>
+    letters.every(letter => placed.has(letter)) && standsIn(written, tellingOf(lineOf(letters)));
   const cellsOf = (line: ReadLetter[]) =>
     stretches(line, ({ bbox, size }, cell) => overlapX(expand(bbox, APART * size), cell.at(-1)!.bbox) > 0);
   const runOn = paragraphs.flatMap(({ lines }) => neighbours(lines).flatMap(([before, line]) => (before.softEnd ? line : [])));
@@ -51,7 +54,6 @@ export function compareLines(
     return rows.length > 1 && rows.every(row => (isWritten(row) || cellsOf(row).every(isWritten)) && !hasMoved(row));
   }
   const isKept = (line: ReadLetter[]) => isWritten(line) || cellsOf(line).every(isWritten) || areRowsKept(line);
-  const telling = linesAsRead().map(line => line.filter(({ text }) => tellingOf(text).length > 0));
   const changed = telling.filter(line => !isKept(line));
   const isSeen = (line: ReadLetter[]) => isKept(line.filter(letter => !isDrawn(letter)));
   const formulas = formulasOf(page);
@@ -60,6 +62,50 @@ export function compareLines(
   const inPictures = changed.filter(isSeen);
   return { readOtherwise: changed.length - inPictures.length, linesInPictures: inPictures.filter(isOfWords).length };
 }
+
+/** Whether each line stands there as it is, and no sign more often than it is written. */
+function isAllWritten(lines: string[][], written: string[]): boolean {
+  const whole = written.join('');
+  const counts = new Map<string, number>();
+  for (const sign of written) counts.set(sign, (counts.get(sign) ?? 0) + 1);
+  for (const sign of lines.flat()) counts.set(sign, (counts.get(sign) ?? 0) - 1);
+  return lines.every(line => whole.includes(line.join(''))) && [...counts.values()].every(count => count >= 0);
+}
+
+/** Those that are written by a line of their own place. Figures are short, and would be found anywhere on a page with many. */
+function lettersInPlace(letters: ReadLetter[], paragraphs: WordParagraph[]): Set<ReadLetter> {
+  const signs = new Grid<WrittenSign>(16);
+  for (const one of paragraphs.flatMap(({ lines }) => lines).flatMap(signsIn)) signs.add(one.bbox, one);
+  const readAt = new Map<WrittenSign, Box>();
+  // Those of a ligature and of replaced text may have no place of their own.
+  const isInPlace = ({ text, bbox, size }: ReadLetter) =>
+    isEmpty(bbox) ||
+    tellingOf(text).every(sign => {
+      // A letter may be drawn twice, to look bold.
+      const isFree = (one: WrittenSign) => !readAt.has(one) || holdsCentre(readAt.get(one)!, bbox);
+      const there = signs.near(bbox).filter(one => one.sign === sign && isFree(one) && holdsCentre(one.bbox, bbox, size / 2));
+      const own = best(there, one => -distance(one.bbox, bbox));
+      if (own) readAt.set(own, bbox);
+      return own !== undefined;
+    });
+  return new Set(letters.filter(isInPlace));
+}
+
+interface WrittenSign extends Boxed {
+  sign: string;
+}
+
+/** With the box of their run, where those of its letters aren't known. */
+function signsIn({ bbox: [, top, , bottom], runs }: WordLine): WrittenSign[] {
+  return runs.flatMap(({ text, xs, x0, x1 }) =>
+    [...text.matchAll(/./gsu)].flatMap(({ 0: letter, index }) => {
+      const [left, right] = xs?.length === text.length ? [xs[index]!, xs[index + letter.length] ?? x1] : [x0, x1];
+      return tellingOf(letter).map((sign): WrittenSign => ({ sign, bbox: [left, top, right, bottom] }));
+    }),
+  );
+}
+
+const distance = (a: Box, b: Box) => Math.hypot(Math.max(0, a[0] - middleX(b), middleX(b) - a[2]), middleY(a) - middleY(b));
 
 const lineOf = (letters: ReadLetter[]) => letters.map(({ text }) => text).join('');
 

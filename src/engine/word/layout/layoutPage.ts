@@ -111,6 +111,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     tables: [],
     leftInTables: [],
     turned: [],
+    strokes: primitives.strokes,
   };
   const { frame, formulas, bullets, turned, unreadTexts, ...found } = takePicturesAndTables(whole, textTables, watermarks);
   const { flow, work, panels } = flowOf(found.work, panelEdges(seen), bullets);

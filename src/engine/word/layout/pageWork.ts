@@ -24,6 +24,8 @@ export interface PageWork extends LayoutTools {
   readonly leftInTables: readonly Fill[];
   /** Where text stands that does not read level. It keeps its place. */
   readonly turned: readonly Box[];
+  /** Of a marker, over words. */
+  readonly strokes: readonly Fill[];
 }
 
 type Taken = WordLine | WordPicture | Rule | Fill;

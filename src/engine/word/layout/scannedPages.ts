@@ -1,8 +1,8 @@
 // Tells a picture of text from an ordinary page, and finds what to write for it.
-import { stretches } from '../../base/groups';
+import { neighbours, stretches } from '../../base/groups';
 import { segments, type Segment } from '../../drawn/grid';
 import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-import { boxAround, height, holds, holdsCentre, width, middleY } from '../../base/boxes';
+import { boxAround, height, holds, holdsCentre, middleY, width } from '../../base/boxes';
 import { area } from '../../base/geometry';
 import { commonest, isNear, sum } from '../../base/numbers';
 import { inkCount, paragraphText } from '../measures/texts';
@@ -22,6 +22,8 @@ const COVERING = 0.6;
 /** Of hidden letters to visible ones, on a scan that has been stamped or got a header; of the lines beside a log to those on it. */
 const MUCH_MORE = 2;
 const FEWEST_LAYERS = 10;
+/** From the height of one recognised line to the next; and of those lines. Seen: 0.17 in print, and 0.48 or more in handwriting. */
+const [LEAST_JUMP, MOST_JUMPS] = [1.5, 1 / 3];
 /** Of the page's width; and in points, from one line of a staff to the next. */
 const [SHORTEST_STAFF, WIDEST_STAFF] = [0.3, 9];
 const FEWEST_STAVES = 2;
@@ -41,6 +43,7 @@ export function kindOfPage(primitives: PagePrimitives, tools: LayoutTools): Page
 
   const scan = big.length ? big : stripsOf(primitives);
   if (scan.length && hidden.length && (letters < FEWEST_LETTERS || lettersIn(hidden) > MUCH_MORE * letters)) {
+    if (isMisread(linesIn(hidden))) return { kind: 'scanned', picture: wholePicture(primitives, tools) };
     const drawn = inkOfScan([...hidden.map(asVisibleText), ...visible], [0, 0, width, height], tools);
     const others = pictures.filter(picture => !scan.includes(picture));
     return { kind: 'recognised', ...drawn, pictures: [...others, ...drawn.pictures] };
@@ -92,6 +95,15 @@ function isSheetMusic({ rules, paragraphs, width: across }: PagePrimitives): boo
         new Set(runs.flatMap(({ text }) => text.match(/\p{L}/gu) ?? [])).size >= LETTERS_OF_WORDS,
     );
   return staves.length >= FEWEST_STAVES && !staves.some(holdsWords);
+}
+
+/** In a handwriting or a drawing, recognition finds letters of all sizes, one after the other. */
+function isMisread(lines: WordLine[]): boolean {
+  const jumps = neighbours(lines).filter(pair => {
+    const [lower, higher] = pair.map(({ bbox }) => height(bbox)).sort((a, b) => a - b);
+    return higher! > LEAST_JUMP * lower!;
+  });
+  return jumps.length > MOST_JUMPS * lines.length;
 }
 
 const lettersIn = (paragraphs: WordParagraph[]) => sum(paragraphs.map(paragraph => inkCount(paragraphText(paragraph))));

@@ -30,7 +30,8 @@ export function setInBands(
   const placed = placePictures(free, text, work);
   const readable = shadingOnLostGrounds(placed, work);
   const strokes = new Grid<Fill>(64);
-  for (const fill of [...freeFills(work), ...work.leftInTables]) if (!isWhite(fill.color)) strokes.add(fill.rect, fill);
+  for (const fill of [...freeFills(work), ...work.leftInTables, ...work.strokes])
+    if (!isWhite(fill.color)) strokes.add(fill.rect, fill);
   const shaded = (paragraph: WordParagraph) => withHighlights(readable(paragraph), strokes.near(paragraph.bbox));
   const flow = text
     .map(shaded)

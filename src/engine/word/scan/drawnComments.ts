@@ -1,9 +1,10 @@
 // Makes pictures of the comments that are drawn on a page: signatures, stamps, arrows. Each is drawn without the page,
 // whose text under it stays text.
-import type { PDFAnnotation, PDFPage, PDFWidget } from 'mupdf';
-import type { Box, WordPicture } from '../../../shared/word/pageLayout';
+import type { PDFAnnotation, PDFPage, PDFWidget, Quad } from 'mupdf';
+import type { Box, Colour, WordPicture } from '../../../shared/word/pageLayout';
 import { holdsCentre, isEmpty, meet } from '../../base/boxes';
-import { concat, intersect, transformRect, type Matrix } from '../../base/geometry';
+import { bounds, concat, intersect, transformRect, type Matrix, type Point } from '../../base/geometry';
+import type { Fill } from '../../drawn/drawing';
 import { mergeOverlapping } from '../layout/drawings';
 import type { NextId } from './primitives';
 import { asPng, paint, RENDER_SCALE } from './renders';
@@ -48,6 +49,25 @@ export const hidingComments = (page: PDFPage, toPlace: Matrix): Box[] =>
     shownDrawings(page).filter(comment => !isSeeThrough(comment)),
     toPlace,
   );
+
+/** The strokes of a marker over lines of text, as they show on white paper. */
+export function markerStrokes(page: PDFPage, pageToLayout: Matrix): Fill[] {
+  const marks = page.getAnnotations().filter(comment => comment.getType() === 'Highlight' && isShown(comment));
+  return marks.flatMap(mark => {
+    const color = coloursOf(mark);
+    const alpha = mark.getOpacity();
+    const onPaper = color?.map(channel => 1 - alpha * (1 - channel)) as Colour | undefined;
+    const boxOf = (quad: Quad): Box =>
+      transformRect(bounds([0, 2, 4, 6].map((at): Point => [quad[at]!, quad[at + 1]!])), pageToLayout);
+    return onPaper ? mark.getQuadPoints().map(quad => ({ rect: boxOf(quad), color: onPaper })) : [];
+  });
+}
+
+/** Only those that state red, green and blue, or a grey. */
+function coloursOf(mark: PDFAnnotation): Colour | undefined {
+  const [red, green = red, blue = red, more] = mark.getColor();
+  return red === undefined || more !== undefined ? undefined : [red, green!, blue!];
+}
 
 /** No text of the page, and useless in Word. */
 export function drawnButtons(page: PDFPage, pageToLayout: Matrix, nextId: NextId, visible: Box): WordPicture[] {

@@ -135,7 +135,9 @@ export function limitsAt({ text, bbox, size, baseline }: Piece, piecesIn: Pieces
   const isPartOfWord = piecesIn(expand(bbox, TOUCHING * size)).some(
     piece => piece.text !== text && /^\p{L}+$/u.test(text + piece.text) && isNear(piece.baseline, baseline, 0.5),
   );
-  if (isPartOfWord) return undefined;
+  const beside: Box = [bbox[0] - NEARBY * size, bbox[1], bbox[2] + NEARBY * size, bbox[3]];
+  const isLineToSignOn = text === '…' && piecesIn(beside).filter(piece => piece.text === text).length > 2;
+  if (isPartOfWord || isLineToSignOn) return undefined;
   const reach = CLOSE * size;
   const limits = piecesIn([bbox[0], bbox[1] - reach, bbox[2], bbox[3] + reach]).filter(
     other =>

@@ -9,10 +9,11 @@ import { Grid } from '../../base/Grid';
 import { interpretPage } from '../../content/interpretPage';
 import { pageLines } from '../../paragraphs/pageLines';
 import { holdsCentre } from '../../base/boxes';
+import { neighbours } from '../../base/groups';
 import type { ReadLetter } from './primitives';
 
 /** The letters of such a font are those of the keys. InDesign states that of a bullet twice. */
-const isDingbat = ({ font }: TextChar) => /wingdings|marlett/i.test(font);
+const isDingbat = ({ font }: TextChar) => /wingdings|dingbats|marlett/i.test(font);
 
 export const textAsRead = (page: PDFPage): string[] =>
   destroyAfter(page.toStructuredText(TEXT_OPTIONS), text => text.asText()).split('\n');
@@ -28,11 +29,15 @@ export function linesAsRead(
 ): ReadLetter[][] {
   const places = new Grid<Box>(16);
   for (const box of hidden) places.add(box, box);
-  return pageLines(page, () => interpretPage(pdf, index)).map(({ chars }) =>
-    chars.flatMap(({ c: text, quad: [x0, y0, x1, y1, x2, y2, x3, y3], size, isInvisible }, at): ReadLetter[] => {
-      const next = chars[at + 1];
-      const isSign = isDingbat(chars[at]!) || (next?.c === text && isDingbat(next));
-      if (!text.trim() || isInvisible || isSign) return [];
+  const lines = pageLines(page, () => interpretPage(pdf, index)).map(({ chars }) => chars);
+  const statedTwice = new Set(
+    neighbours(lines.flat()).flatMap(pair => (pair[0].c === pair[1].c && pair.some(isDingbat) ? pair : [])),
+  );
+  return lines.map(chars =>
+    chars.flatMap((char): ReadLetter[] => {
+      const { c: text, quad, size, isInvisible } = char;
+      const [x0, y0, x1, y1, x2, y2, x3, y3] = quad;
+      if (!text.trim() || isInvisible || isDingbat(char) || statedTwice.has(char)) return [];
       const corners = bounds([
         [x0, y0],
         [x1, y1],

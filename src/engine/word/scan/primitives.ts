@@ -1,6 +1,6 @@
 // What the scan finds on a page, in layout space.
 import type { Box, Colour, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-import type { Drawing } from '../../drawn/drawing';
+import type { Drawing, Fill } from '../../drawn/drawing';
 
 export interface Link {
   rect: Box;
@@ -22,6 +22,8 @@ export interface PagePrimitives extends Drawing {
   /** By the letters that stand for them; those of one letter stand far apart. */
   formulasInText: Map<string, WordPicture[]>;
   comments: WordPicture[];
+  /** Of a marker, over words. */
+  strokes: Fill[];
   /** Those that signs of the text stand for. */
   tickBoxes: Box[];
   /** The values of form fields, and typed text boxes. */

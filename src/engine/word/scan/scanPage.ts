@@ -19,7 +19,7 @@ import { readDrawnStyles } from '../../text/shaping/drawnStyles';
 import { sharedArea } from '../../base/boxes';
 import { blanksToText } from './blanks';
 import { blackoutsToText } from './blackouts';
-import { drawnButtons, drawnComments } from './drawnComments';
+import { drawnButtons, drawnComments, markerStrokes } from './drawnComments';
 import { takeDrawnSigns } from './drawnSigns';
 import { takeFormulas, type Formula } from './formulas';
 import { coloursBehind, renderForm, renderGround } from './ground';
@@ -117,6 +117,7 @@ export function scanPage<Result>(
       formulasInText: inText,
       fieldCount: countFields(page),
       comments: drawnComments(page, pageToLayout, nextId, visible),
+      strokes: markerStrokes(page, pageToLayout),
       tickBoxes,
       links: readLinks(page, pageToLayout),
       fields: [...fields, ...readTextBoxes(page, pageToLayout, nextId, visible)],

@@ -21,6 +21,8 @@ const [OPEN, CHOSEN] = ['○', '◉'] as const;
 const [SMALLEST, LARGEST] = [4, 20];
 /** In text sizes: a smaller square is a bullet. */
 const LOWEST = 0.5;
+/** In heights of a box, to the words above or below it. Further away lie the corners of a QR code, and parts of drawings. */
+const FARTHEST = 2;
 /** Of a box: a larger fill is its ground. */
 const LARGEST_DOT = 0.75;
 
@@ -62,7 +64,7 @@ export function tickBoxesToText(
     field => isTickField(field) && !squares.some(square => meet(square, field.bbox) && !single.includes(square)),
   );
   const boxes: TickBox[] = [
-    ...single.filter(isFree).map(rect => ({ rect })),
+    ...single.filter(square => isFree(square) && standsAlone(square, drawing)).map(rect => ({ rect })),
     ...rounds.map(rect => ({ rect, isRound: true })),
     ...toClick.map(field => ({ rect: single.find(square => holdsCentre(square, field.bbox)) ?? squareIn(field.bbox), field })),
   ];
@@ -83,7 +85,8 @@ export function tickBoxesToText(
     const distanceTo = ({ baseline, left, right }: PlacedRun) =>
       Math.hypot(baseline - middleY(rect), Math.max(0, left - rect[2], rect[0] - right));
     const neighbour = best(fitting, run => -distanceTo(run));
-    if (!neighbour || !single.some(isAlike)) return [];
+    if (!neighbour || distanceTo(neighbour) > FARTHEST * height(rect)) return [];
+    if (!single.some(isAlike)) return [];
     return [{ rect, text: isTicked(rect) ? TICKED : EMPTY, baseline: rect[3], neighbour }];
   }
   const isOnWord = (rect: Box) =>
@@ -142,8 +145,8 @@ function squareIn(box: Box): Box {
 const isDotIn = (box: Box, dot: Box) => holds(box, dot) && width(dot) < LARGEST_DOT * width(box);
 
 /** No knot of a drawing, to which lines lead. */
-function standsAlone(circle: Box, { rules, shapes }: Drawing): boolean {
-  const touches = (box: Box) => meet(box, circle) && !holds(expand(circle, 2), box);
+function standsAlone(sign: Box, { rules, shapes }: Drawing): boolean {
+  const touches = (box: Box) => meet(box, sign, 0.5) && !holds(expand(sign, 2), box);
   return !rules.some(rule => touches(ruleBox(rule))) && !shapes.some(({ bbox }) => touches(bbox));
 }
 

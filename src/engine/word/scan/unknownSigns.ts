@@ -150,6 +150,7 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   const ofFont = (name: RegExp) => runs.filter(({ fontKey }) => name.test(model.fonts.get(fontKey)?.baseName ?? ''));
   readLargeSigns(ofFont(LARGE_SIGNS), LARGE_TEX_SIGNS);
   readLargeSigns(ofFont(WIDEST_SIGNS), WIDEST_TEX_SIGNS);
+  forgetFalseLetters(pdf, model, runs);
   readByShape(pdf, model, runs);
   readAs(ofFont(DOUBLE_STRUCK), letter => DOUBLE_STRUCK_LETTERS.get(letter) ?? letter);
   readAs(ofFont(EUROS), () => '€');
@@ -169,6 +170,21 @@ function readLargeSigns(runs: TextRun[], signs: ReadonlyMap<number, string>): vo
     for (const glyph of run.glyphs) glyph.unicode = signs.get(glyph.code) ?? UNREAD;
     run.text = run.glyphs.map(({ unicode }) => unicode).join('');
   }
+}
+
+/** Beside a number, the fonts of drawings have signs such as that of a diameter under the codes of accented letters. */
+function forgetFalseLetters(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void {
+  const doubtful = runs.filter(({ text, fontKey }, at) => {
+    const [before, next] = [runs[at - 1], runs[at + 1]];
+    const isBesideNumber = /\d$/.test(before?.text ?? '') || /^\d/.test(next?.text ?? '');
+    return /^[À-ÖØ-Þ]$/.test(text) && isBesideNumber && [before, next].every(other => other?.fontKey !== fontKey);
+  });
+  const owners = new Map(doubtful.map(run => [run.glyphs[0]!, run]));
+  visitDrawnGlyphs(pdf, model, [...owners.keys()], (glyph, font, gid) => {
+    const run = owners.get(glyph)!;
+    const shape = shapeOf(font, gid, statedSize(run));
+    if (shape && unlikeness(shape, glyph.unicode, own => own) > MOST_UNLIKE) glyph.unicode = run.text = UNKNOWN;
+  });
 }
 
 function readByShape(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void {

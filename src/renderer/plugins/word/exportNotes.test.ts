@@ -3,6 +3,11 @@ import { exportNotes } from './exportNotes';
 
 test('scans whose text was recognised are no pictures; pages that were left out are named, and signs that stand as boxes', () => {
   expect(exportNotes([{ index: 0 }, { index: 1, scanned: true, recognised: true }], [])).toEqual([]);
+  const read = [1, 3].map(index => ({ index, recognised: true as const }));
+  expect([read.slice(1), read].map(pages => exportNotes(pages, []))).toEqual([
+    ['Page 4 is a scan. Its text was recognised by a program: look for mistakes, above all in numbers.'],
+    ['2 pages are scans, first page 2. Their text was recognised by a program: look for mistakes, above all in numbers.'],
+  ]);
   expect(exportNotes([{ index: 0 }, { index: 2, unreadSigns: 4 }, { index: 3, unreadSigns: 8 }], [])).toEqual([
     '12 signs could not be read, first on page 3. They stand as □ in the Word file.',
   ]);

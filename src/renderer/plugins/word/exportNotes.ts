@@ -7,6 +7,14 @@ export function exportNotes(pages: (Pick<PageLayout, 'index'> & Partial<PageLayo
   const pictures = pages.filter(page => page.scanned && !page.recognised).length;
   if (pictures === 1) notes.push('1 page is a picture of text: it is in the Word file as a picture.');
   if (pictures > 1) notes.push(`${pictures} pages are pictures of text: they are in the Word file as pictures.`);
+  const recognised = pages.filter(page => page.recognised && !page.scanned);
+  if (recognised[0]) {
+    const scans =
+      recognised.length === 1
+        ? `Page ${recognised[0].index + 1} is a scan. Its`
+        : `${recognised.length} pages are scans, first page ${recognised[0].index + 1}. Their`;
+    notes.push(`${scans} text was recognised by a program: look for mistakes, above all in numbers.`);
+  }
   const formulas = pages.reduce((sum, page) => sum + (page.formulas ?? 0), 0);
   if (formulas === 1) notes.push('1 formula is in the Word file as a picture.');
   if (formulas > 1) notes.push(`${formulas} formulas are in the Word file as pictures.`);

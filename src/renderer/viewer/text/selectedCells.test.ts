@@ -4,7 +4,7 @@ import type { RuledTable } from '../../../shared/operations/core';
 import { rowPlace } from '../../../shared/text/tableCells';
 import { copiedText } from './copiedText';
 import { ruledTables, tablesToCopy } from './ruledCells';
-import { cellsBetween, linesBetween, tableAcross } from './selectedCells';
+import { cellsBetween, linesBetween, tableAcross, takenBetween } from './selectedCells';
 import { placeLine, type Caret } from './textLines';
 
 const TOPS = [10, 24, 50, 64];
@@ -167,4 +167,33 @@ test('a drag from a dish down to a price takes the rows between, though the pric
     { line: 3, offset: 0 },
   ]);
   expect(ranges?.map(({ line }) => menu[line]!.text).sort()).toEqual(['$5', '$7', '$9', 'Juice', 'Milk', 'Tea']);
+});
+
+test('a drag over rows whose cells the file draws in any order takes all that is seen between its ends, and of a text its column', () => {
+  const taken = (own: ReturnType<typeof at>[], from: string, to: string) => {
+    const placed = own.map(placeLine);
+    const places = own.map(rowPlace);
+    const ends = [from, to]
+      .map((text, end) => ({ line: own.findIndex(other => other.text === text), offset: end * text.length }))
+      .sort((a, b) => a.line - b.line) as [Caret, Caret];
+    const { ranges, table } = takenBetween(placed, tablesToCopy(places, []), ends, [...own.keys()]);
+    return copiedText(places, ranges, [], table && [table]);
+  };
+  const form = [
+    ...[at('Blood:', 0, 14), at('Heart:', 0, 28), at('Other:', 0, 42), at('New', 100, 0)],
+    ...[at('Iron', 100, 14), at('Pulse', 100, 28), at('Sugar', 200, 14), at('Echo', 300, 28), at('Salt', 300, 14)],
+    at('Rhythm', 200, 28),
+  ];
+  expect(taken(form, 'Blood:', 'Echo')).toBe('Blood:\tIron\tSugar\tSalt\nHeart:\tPulse\tRhythm\tEcho');
+  const menu = [
+    ...[at('$9', 300, 0), at('$7', 300, 28), at('with rice', 0, 42), at('Today', 0, -30), at('Soup', 0, 0)],
+    ...[at('of leeks', 0, 14), at('Curry', 0, 28), at('Cake', 0, 56), at('$4', 300, 56)],
+  ];
+  expect(taken(menu, 'Soup', 'Cake')).toBe('Soup\t$9\nof leeks\nCurry\t$7\nwith rice\nCake');
+  const text = [
+    ...['The club met', 'in the hall', 'for tea and', 'cake. It was'].map((line, row) => at(line, 0, 14 * row)),
+    ...['decided that', 'all go home', 'and meet the', 'next evening'].map((line, row) => at(line, 200, 14 * row)),
+  ];
+  expect(taken(text, 'in the hall', 'cake. It was')).toBe('in the hall\nfor tea and\ncake. It was');
+  expect(taken(text, 'cake. It was', 'decided that')).toBe('cake. It was\ndecided that');
 });

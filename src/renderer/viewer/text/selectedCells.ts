@@ -2,9 +2,25 @@
 // from the upper to the lower end.
 import { areOfOneText } from '../../../shared/text/countedLines';
 import { asOneLine, type Lines } from '../../../shared/text/levelEntries';
-import { AMOUNT, FIGURE, overlap, runAlike, spanAround, tablesOfCells, type Cell } from '../../../shared/text/tableCells';
+import {
+  AMOUNT,
+  FIGURE,
+  overlap,
+  runAlike,
+  spanAround,
+  tablesOfCells,
+  type Cell,
+  type RowPlace,
+} from '../../../shared/text/tableCells';
+import { LINES_OF_MAP } from '../../../shared/text/tablesWithEntries';
 import type { CopiedTable } from './ruledCells';
 import type { Caret, LineRange, PlacedLine } from './textLines';
+
+export interface Taken {
+  ranges: LineRange[];
+  /** Where none of the page's own was dragged over. */
+  table?: CopiedTable;
+}
 
 interface Place {
   row: number;
@@ -12,6 +28,37 @@ interface Place {
   /** Nothing lies between it and the cell's first letter, or its last. */
   isAtStart: boolean;
   isAtEnd: boolean;
+}
+
+/** `order` are the page's lines as the window has them, in which the ends follow each other. */
+export function takenBetween(
+  lines: readonly PlacedLine[],
+  tables: readonly CopiedTable[],
+  ends: readonly [Caret, Caret],
+  order: readonly number[],
+): Taken {
+  const rows = lines.map(({ row }) => row);
+  const cells = cellsBetween(tables, ends);
+  if (cells) return { ranges: cells };
+  const table = tableAcross(rows, tables, ends);
+  const across = table && cellsBetween([table], ends);
+  if (across) return { ranges: across, table };
+  const ranges = linesBetween(lines, ends) ?? drawnBetween(lines, ends, order);
+  return rowsLeftOut(rows, ranges, ends) ?? { ranges };
+}
+
+function drawnBetween(
+  lines: readonly PlacedLine[],
+  [first, last]: readonly [Caret, Caret],
+  order: readonly number[],
+): LineRange[] {
+  const between = order.slice(order.indexOf(first.line), order.indexOf(last.line) + 1);
+  const ranges = between.map(line => ({
+    line,
+    start: line === first.line ? first.offset : 0,
+    end: line === last.line ? last.offset : lines[line]!.text.length,
+  }));
+  return ranges.filter(({ start, end }) => end > start);
 }
 
 /** None where the two ends aren't in two columns of one table. */
@@ -22,18 +69,21 @@ export function cellsBetween(tables: readonly CopiedTable[], ends: readonly [Car
     // Addresses, and clauses behind their numbers, stand side by side too.
     const areOfTable = hasColumns && Array.from({ length: columns }, (_, at) => at).some(at => at && isOfFigures(rows, at));
     if (!isRuled && (!areOfTable || ends[0].line === ends[1].line)) return undefined;
-    const between = rows.slice(first.row, last.row + 1).flatMap((cells, at) =>
-      cells.filter(cell => {
-        const isBefore = at === 0 && (cell === first.cell ? first.isAtEnd : cell.column < first.cell.column);
-        const isBehind = at === last.row - first.row && (cell === last.cell ? last.isAtStart : cell.column > last.cell.column);
-        return !isBefore && !isBehind;
-      }),
-    );
+    const between = cellsFrom(first, last, rows);
     const isColumn = first.cell.column === last.cell.column;
     return between.length && !(isColumn && isWellDrawn(between, first.cell.column, tables, ends)) ? rangesOf(between) : undefined;
   }
   return undefined;
 }
+
+const cellsFrom = (first: Place, last: Place, rows: Cell[][]): Cell[] =>
+  rows.slice(first.row, last.row + 1).flatMap((cells, at) =>
+    cells.filter(cell => {
+      const isBefore = at === 0 && (cell === first.cell ? first.isAtEnd : cell.column < first.cell.column);
+      const isBehind = at === last.row - first.row && (cell === last.cell ? last.isAtStart : cell.column > last.cell.column);
+      return !isBefore && !isBehind;
+    }),
+  );
 
 /** Straight down a column, the order in which it is drawn tells whether its rows belong together, as long as it takes them whole. */
 function isWellDrawn(between: Cell[], column: number, tables: readonly CopiedTable[], ends: readonly [Caret, Caret]): boolean {
@@ -51,6 +101,8 @@ const WITH_UNIT = /^\P{L}*(\p{N}\P{L}*\p{L}{1,4}\.?$|\p{Sc})/u;
 
 /** In the letters' size: a price in a box of its own may stand so much higher or lower than what it is for. */
 const LEVEL = 0.6;
+
+const SAME_ROW = 0.2;
 
 /** The lines about a dish are shorter. */
 const WORDS_OF_TEXT = 7;
@@ -84,13 +136,69 @@ export function tableAcross(
   // Unless the order of drawing leads beyond the ends' rows.
   const [first, last] = ends.map(({ line }) => line).sort((a, b) => a - b);
   if (lines.every((line, at) => !line?.words.length || at <= first! || at >= last! || level.includes(at))) return undefined;
-  own.sort((a, b) => lines[a]!.baseline - lines[b]!.baseline);
   // Nor across the columns of a text with numbered formulas.
-  const column = own.map(at => lines[at]!).filter(line => overlap(line, upper));
-  const counted = column.map(({ text, start, end }) => ({ text, left: start, right: end }));
-  if (areOfOneText(counted, WORDS_OF_TEXT)) return undefined;
+  return isOfText(own, upper, lines) ? undefined : tableAround(own, lines);
+}
+
+/**
+ * The rows between the ends, where `taken` leaves out some of what stands there: designed forms, and bills that are filled in from
+ * a template, are drawn in any order. From the foot of a column, text goes on at the top of the next.
+ */
+export function rowsLeftOut(lines: Lines, taken: readonly LineRange[], ends: readonly [Caret, Caret]): Taken | undefined {
+  if (lines.length > LINES_OF_MAP) return undefined;
+  const [from, to] = ends.map(({ line }) => lines[line]);
+  if (!from?.words.length || !to?.words.length || from === to || !runAlike(from, to)) return undefined;
+  const areLevel = isLevel(from, to);
+  const isReversed = from.letters.left > from.letters.right;
+  const isBehind = (a: RowPlace, b: RowPlace) => (isReversed ? a.end <= b.end : a.start >= b.start);
+  const isDown = areLevel ? isBehind(to, from) : from.baseline < to.baseline;
+  if (!isDown && !areLevel && !overlap(from, to)) return undefined;
+  const [upper, lower] = isDown ? [from, to] : [to, from];
+  const column = spanAround([upper, lower]);
+  const between = lines.flatMap((line, at) => {
+    const isBetween =
+      line?.words.length &&
+      runAlike(line, upper) &&
+      (isLevel(line, upper) ? isBehind(line, upper) : line.baseline > upper.baseline) &&
+      (isLevel(line, lower) ? isBehind(lower, line) : line.baseline < lower.baseline);
+    return isBetween ? at : [];
+  });
+  const within = between.filter(at => overlap(lines[at]!, column));
+  const isTaken = new Set([...taken, ...ends].map(({ line }) => line));
+  const isLeftOut = (at: number) => !isTaken.has(at) && /[\p{L}\p{N}]/u.test(lines[at]!.text);
+  if (!within.some(isLeftOut) || isOfText(within, upper, lines)) return undefined;
+  // Beside them, what has its place in their rows.
+  const others = between.filter(at => !within.some(own => isLevel(lines[own]!, lines[at]!)));
+  const isBeside = (at: number) =>
+    !others.some(other => overlap(lines[other]!, lines[at]!)) && !isOfText(between, lines[at]!, lines);
+  const own = between.filter(at => within.includes(at) || isTaken.has(at) || isBeside(at));
+  if (!areRows(own, lines)) return undefined;
+  const table = tableAround(own, lines);
+  const [first, last] = ends.flatMap(end => placeIn(table.rows, end) ?? []).sort(inOrder);
+  return first && last && { ranges: rangesOf(cellsFrom(first, last, table.rows)), table };
+}
+
+/** What stands alone between the first and the last is below a name, unlike the lines of a text's columns. */
+function areRows(own: number[], lines: Lines): boolean {
+  const placed = own.map(at => lines[at]!);
+  const first = placed.reduce((a, b) => (b.start < a.start ? b : a));
+  const between = placed.filter(line => [Math.min, Math.max].every(end => line.baseline !== end(...placed.map(b => b.baseline))));
+  return between.every(line => overlap(line, first) || placed.some(other => other !== line && isLevel(line, other)));
+}
+
+/** In the column of an end. */
+function isOfText(own: number[], end: RowPlace, lines: Lines): boolean {
+  const column = own.map(at => lines[at]!).filter(line => overlap(line, end));
+  const counted = column
+    .sort((a, b) => a.baseline - b.baseline)
+    .map(({ text, start, end }) => ({ text, left: start, right: end }));
+  return areOfOneText(counted, WORDS_OF_TEXT);
+}
+
+/** Of lines that no table of the page holds together, as they are seen. */
+function tableAround(own: number[], lines: Lines): CopiedTable {
   const rows: number[][] = [];
-  for (const at of own) {
+  for (const at of own.toSorted((a, b) => lines[a]!.baseline - lines[b]!.baseline)) {
     const line = lines[at]!;
     const row = rows.at(-1);
     const isBeside = (other: number) =>
@@ -158,6 +266,8 @@ function isFigure(cell: Cell): boolean {
   const text = textOf(cell);
   return FIGURE.test(text) || WITH_UNIT.test(text);
 }
+
+const isLevel = (a: RowPlace, b: RowPlace) => Math.abs(a.baseline - b.baseline) < SAME_ROW * Math.max(a.size, b.size);
 
 const textOf = ({ words }: Cell) => words.map(({ text }) => text).join(' ');
 

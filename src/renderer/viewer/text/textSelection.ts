@@ -10,7 +10,7 @@ import { pageIndexOf, pagesBetween } from '../pageElements';
 import { copiedText } from './copiedText';
 import { copyWholeText, wholeTextSelected } from './wholeText';
 import type { CopiedTable } from './ruledCells';
-import { cellsBetween, linesBetween, tableAcross } from './selectedCells';
+import { takenBetween, type Taken } from './selectedCells';
 import { hitText, wordAround, type Caret, type LineRange, type PlacedLine } from './textLines';
 
 /** The text of every page of a selection has to stay in the window. */
@@ -130,16 +130,10 @@ function caretAt(layer: Element, node: Node, offset: number): Caret | undefined 
   return line && layer.contains(line) ? { line: Number(line.dataset.line), offset: offsetWithin(line, node, offset) } : undefined;
 }
 
-interface Selected {
-  ranges: LineRange[];
-  /** Where none of the page's own was dragged over. */
-  table?: CopiedTable;
-}
-
 /** What the window's selection covers of a text layer, in the order in which that is seen. */
 export const selectedRanges = (layer: Element): LineRange[] => selectedOn(layer).ranges;
 
-function selectedOn(layer: Element): Selected {
+function selectedOn(layer: Element): Taken {
   const elements = [...layer.querySelectorAll<HTMLElement>('.text-line')];
   const rangeOf = (element: HTMLElement, start = 0, end = element.textContent.length): LineRange[] =>
     end > start ? [{ line: Number(element.dataset.line), start, end }] : [];
@@ -150,18 +144,8 @@ function selectedOn(layer: Element): Selected {
   const ends = [caretAt(layer, range.startContainer, range.startOffset), caretAt(layer, range.endContainer, range.endOffset)];
   const contents = layerContents.get(layer);
   if (contents && ends[0] && ends[1]) {
-    const between: [Caret, Caret] = [ends[0], ends[1]];
-    const cells = cellsBetween(contents.tables, between);
-    if (cells) return { ranges: cells };
-    const table = tableAcross(
-      contents.lines.map(({ row }) => row),
-      contents.tables,
-      between,
-    );
-    const across = table && cellsBetween([table], between);
-    if (across) return { ranges: across, table };
-    const seen = linesBetween(contents.lines, between);
-    if (seen) return { ranges: seen };
+    const order = elements.map(({ dataset }) => Number(dataset.line));
+    return takenBetween(contents.lines, contents.tables, [ends[0], ends[1]], order);
   }
   // To ask it of each of a map's thousand labels takes seconds.
   const first = firstIndexWhere(elements, element => range.comparePoint(element, element.childNodes.length) >= 0);
