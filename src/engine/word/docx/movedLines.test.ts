@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PageLayout, WordBlock, WordCell } from '../../../shared/word/pageLayout';
+import type { PageLayout, WordBlock, WordCell, WordParagraph } from '../../../shared/word/pageLayout';
 import { withMovedLinesTold } from './movedLines';
 
 const text = (words: string, x: number, baseline: number, more: object = {}): WordBlock => {
@@ -45,6 +45,18 @@ test.each<{ why: string; blocks: WordBlock[]; overlays?: { bbox: number[] }[]; m
     blocks: [table(50, 100, [[], []]), text('260 Ft', 300, 112)],
     overlays: [{ bbox: [290, 135, 360, 160] }],
     moved: 1,
+  },
+  {
+    why: 'two dishes in one paragraph, with a price each',
+    blocks: [
+      {
+        ...text('Hash with eggs', 50, 100),
+        lines: [text('Hash with eggs', 50, 100), text('Bacon and eggs', 50, 114)].flatMap(one => (one as WordParagraph).lines),
+      } as WordBlock,
+      text('13.5', 400, 100),
+      text('15.8', 400, 114),
+    ],
+    moved: 2,
   },
 ])('$why', ({ blocks, overlays, moved }) => {
   const band = { columns: [[50, 550]], blocks, column: blocks.map(() => 0) };

@@ -7,7 +7,7 @@ import { neighbours } from '../../base/groups';
 import { isNear, largest } from '../../base/numbers';
 import { lineSize } from '../layout/paragraphs/lineMeasures';
 import { extent, isParagraph, paragraphsIn } from '../measures/blocks';
-import { LETTER_OR_DIGIT, lineText } from '../measures/texts';
+import { isFigure, LETTER_OR_DIGIT, lineText } from '../measures/texts';
 import { borderAbove, bottomAfter, squeezed, stacked, stackHeight } from './heights';
 
 // All in text sizes.
@@ -28,6 +28,8 @@ interface Placed extends Boxed {
 interface PlacedLine extends Placed {
   line: WordLine;
   size: number;
+  /** What runs on from it. */
+  next?: WordLine;
   /** Each of Word's columns is read by itself. */
   column: unknown;
   /** Amid running text, which is not read together with what stands beside it. */
@@ -79,8 +81,20 @@ function countMovedLines(page: PageLayout): number {
     const covered = (y: number) => overlap(top + y, bottom + y, picture[1], picture[3]);
     return overlap(left, right, picture[0], picture[2]) > 0 && covered(lower) - covered(0) > MOST_COVERED * (bottom - top);
   }
+  const hasFigure = ({ bbox: [, top, right, bottom], baseline }: WordLine, column: unknown) =>
+    linesNear([right, top, page.width, bottom]).some(
+      other =>
+        other.column === column &&
+        other.bbox[0] >= right - 1 &&
+        isNear(other.line.baseline, baseline, LEVEL * other.size) &&
+        isFigure(lineText(other.line)),
+    );
+  /** Of two dishes with a price each, the second would begin behind the first. */
+  const joinsRows = ({ line, next, column }: PlacedLine) =>
+    next !== undefined && !isFigure(lineText(line)) && hasFigure(line, column) && hasFigure(next, column);
   const isHidden = (one: PlacedLine) => fixed.some(picture => comesToLieOn(one, picture));
-  return lines.filter(one => leavesRow(one) || passesNext(one) || leavesCell(one) || isHidden(one)).length;
+  const moved = lines.filter(one => leavesRow(one) || passesNext(one) || leavesCell(one) || isHidden(one));
+  return moved.length + 2 * lines.filter(joinsRows).length;
 }
 
 function gridOf<Item extends Boxed>(items: Item[]): Grid<Item>['near'] {
@@ -100,7 +114,8 @@ function placesIn({ bands }: PageLayout): { lines: PlacedLine[]; cells: PlacedCe
     block.lines.forEach((line, index, { length }) => {
       if (!LETTER_OR_DIGIT.test(lineText(line))) return;
       const isRunning = length > 2 && (line.softEnd ?? block.lines[index - 1]?.softEnd) === true;
-      lines.push({ line, bbox: line.bbox, size: lineSize(line), lower, column, isRunning });
+      const next = block.lines[index + 1];
+      lines.push({ line, bbox: line.bbox, size: lineSize(line), lower, column, isRunning, ...(next && { next }) });
     });
   }
   function placeCells(table: WordTable, lower: number, column: unknown): void {
