@@ -563,6 +563,30 @@ test.each([
     text: 'We send you this,\nsince you asked\nfor it when you\nhad been with us\nat our house and\nmet us all there.\nName\nStreet\nCity',
   },
   {
+    why: 'each of a full grid is one, however many lines it holds',
+    ruled: ruledAt(4, [10, 24, 122, 206]),
+    lines: [
+      ...['Course', 'Hours', 'Teacher', 'Price'].map((text, column) => at(text, 100 * column, 20)),
+      ...['English', 'for all', 'who like', 'it, and', 'also for', 'children', 'of seven'].map((text, row) =>
+        at(text, 0, 34 + 13 * row),
+      ),
+      ...[
+        at('60', 100, 73),
+        at('Ann', 200, 66),
+        at('or Bob', 200, 79),
+        at('99 EUR', 300, 60),
+        at('(online)', 300, 73),
+        at('120 EUR', 300, 86),
+      ],
+      ...['Polish', 'or Czech', 'for those', 'who stay'].map((text, row) => at(text, 0, 140 + 13 * row)),
+      ...[at('45', 100, 160), at('Eva', 200, 160), at('80 EUR', 300, 160)],
+    ],
+    text:
+      'Course\tHours\tTeacher\tPrice\n' +
+      'English for all who like it, and also for children of seven\t60\tAnn or Bob\t99 EUR (online) 120 EUR\n' +
+      'Polish or Czech for those who stay\t45\tEva\t80 EUR',
+  },
+  {
     why: 'figures keep the names of their rows, which stand outside',
     ruled: ruledAt(2, [10, 24, 38, 52]),
     lines: [

@@ -223,11 +223,26 @@ function isTable(entries: Entry[], lines: Lines): boolean {
   const areLessons = high.length >= ROWS_OF_LESSONS && !high.flat().some(isOfFigures);
   return (
     rows.filter(row => row.length > 1).length > 1 &&
-    entries.filter(entry => runsOn(entry, entries)).length <= MOST_RUNNING_ON &&
-    (areOfText(rows, lines) ||
-      ((high.length === 0 || areLessons) && !entries.some(entry => entry.lines.length > MOST_LINES || isText(entry)))) &&
+    (isGrid(rows) ||
+      (entries.filter(entry => runsOn(entry, entries)).length <= MOST_RUNNING_ON &&
+        (areOfText(rows, lines) ||
+          ((high.length === 0 || areLessons) && !entries.some(entry => entry.lines.length > MOST_LINES || isText(entry)))))) &&
     !entries.some(entry => LEADER_WITHIN.test(textOf(entry))) &&
     !hasColumnOfRows(entries, lines)
+  );
+}
+
+/** Rows with an entry in each of many columns, however long it is. Where figures stand side by side in several lines, only the columns are ruled. */
+function isGrid(rows: Entry[][]): boolean {
+  const columns = new Set(rows.flat().map(({ cell }) => cell.col)).size;
+  const whole = rows.filter(row => row.length === columns);
+  const several = rows.filter(row => row.length > 1);
+  const isList = (entry: Entry) => entry.lines.length >= LINES_OF_ROWS && textsIn(entry).every(text => FIGURE.test(text));
+  return (
+    columns >= COLUMNS_OF_PLAN &&
+    whole.length >= ROWS_OF_LESSONS &&
+    2 * whole.length > several.length &&
+    !rows.some(row => row.filter(isList).length > 1)
   );
 }
 
