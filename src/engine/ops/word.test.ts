@@ -1659,16 +1659,16 @@ test('an item that Word would count otherwise opens a list of its own', async ()
 
 test('a number in the middle of its cell is text, as Word would set it outside', async () => {
   const grid = `${[600, 620, 640, 660].map(y => `72 ${y} m 322 ${y} l`).join(' ')} 72 600 m 72 660 l 192 600 m 192 660 l 322 600 m 322 660 l S `;
-  const rows = ['XIII. Result', 'XIV. Total income', 'XV. Total'].map((label, row) => {
+  const rows = ['XIII. Result', 'XIV. Total income', 'XV. Total costs'].map((label, row) => {
     const y = 646 - 20 * row;
-    return line(label, 132 - 2.75 * label.length, y) + line(`${row + 1}00,00`, 250, y);
+    return line(label, 132 - 2.75 * label.length, y).replace('/F1', '/F2') + line(`${row + 1}00,00`, 250, y);
   });
   const { paragraphs } = await convert([{ content: grid + rows.join('') }]);
   const labels = paragraphs.filter(({ text }) => text.startsWith('X'));
   expect(labels.map(({ text, xml }) => [text, /<w:numPr>/.test(xml)])).toEqual([
     ['XIII. Result', false],
     ['XIV. Total income', false],
-    ['XV. Total', false],
+    ['XV. Total costs', false],
   ]);
 });
 
