@@ -585,6 +585,12 @@ describe('what is seen stays in', () => {
     expect(signs.at(-1)).toBe('○');
   });
 
+  test('the entries of a row keep their distance, also where signs part their letters', async () => {
+    const heads = ['U-0', 'U-0', 'R/W-0', 'R/W-0'].map((head, at) => `1 0 0 1 ${72 + 40 * at} 700 Tm (${head}) Tj`);
+    const { texts } = await convert([{ content: `BT /F1 11 Tf ${heads.join(' ')} ET` }]);
+    expect(texts).toEqual(['U-0\tU-0\tR/W-0\tR/W-0']);
+  });
+
   test('boxes and texts on one line stay on one', async () => {
     const content = `72 698 10 10 re S 172 698 10 10 re S ${line('Single', 90, 700)}${line('Married', 190, 700)}${line('Code', 72, 680)}`;
     expect((await convert([{ content }])).texts).toEqual(['☐ Single\t☐ Married', 'Code']);

@@ -47,7 +47,7 @@ export function withGapsKept(paragraph: WordParagraph): WordParagraph {
     return paragraph;
   const [first, ...later] = piecesOf(line, gapsIn(line));
   // The letters of a spread title are no words. Signs, such as a box to tick, belong to what follows, and Chinese blanks are wide.
-  const isWords = (piece: WordLine) => /[\p{L}\p{N}]{2}/u.test(lineText(piece)) && !CJK.test(lineText(piece));
+  const isWords = (piece: WordLine) => /[\p{L}\p{N}]\S*[\p{L}\p{N}]/u.test(lineText(piece)) && !CJK.test(lineText(piece));
   const areNumbers = (piece: WordLine) => /^[\d\s]+$/.test(lineText(piece));
   if (!later.length || !([first!, ...later].every(isWords) || [first!, ...later].every(areNumbers))) return paragraph;
   const runs = [...first!.runs, ...later.flatMap(piece => [tabBefore(piece.runs[0]!), ...piece.runs])];
