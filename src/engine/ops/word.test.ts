@@ -3592,6 +3592,13 @@ describe('where pictures would take the words of a page along', () => {
   });
 });
 
+test('a page with many lines to write on keeps each beside its label', async () => {
+  const rows = Array.from({ length: 16 }, (_, row) => 760 - 40 * row);
+  const content = rows.map(y => `${line('Name of the applicant', 72, y)} 300 ${y} m 500 ${y} l S`).join(' ');
+  const { page } = await convert([{ content }]);
+  expect(paragraphsOf(page).map(({ side, rule }) => [side, rule])).toEqual(rows.map(() => [true, undefined]));
+});
+
 test('a page that is there to be filled in keeps its lines in place, and out of header and footer', async () => {
   const fields = Array.from({ length: 20 }, (_, row) => widgetAt(100 + 30 * row, '/FT/Tx'));
   const content = line('Your name', 300, 760) + line('Employer', 300, 500);
