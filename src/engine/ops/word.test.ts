@@ -530,6 +530,14 @@ describe('what is seen stays in', () => {
     expect([texts, page.readOtherwise]).toEqual([['☑ Track 700', '☐ Track 680', '◉ Track 660'], undefined]);
   });
 
+  test('those that are a white square on a coloured one, but no coloured square with a white dot', async () => {
+    const square = (y: number, edge: number) =>
+      `0 .7 .7 rg 72 ${y} 12 12 re f 1 g ${72 + edge} ${y + edge} ${12 - 2 * edge} ${12 - 2 * edge} re f 0 g `;
+    const content = square(698, 1) + line('Single', 90, 700) + square(658, 4) + line('Code', 90, 660);
+    const { texts } = await convert([{ content }]);
+    expect(texts.filter(text => text.includes('\u2610'))).toEqual(['\u2610 Single']);
+  });
+
   test('those to be clicked, with their state, whether or not the page prints a square under them', async () => {
     const box = (y: number, state: string) =>
       `<</Subtype/Widget/Rect[72 ${y} 82 ${y + 10}]/FT/Btn/T(${y})/V/${state}/AS/${state}>>`;
