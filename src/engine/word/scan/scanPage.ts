@@ -28,7 +28,7 @@ import { takeLineNumbers } from './lineNumbers';
 import { raiseLowQuotes } from './lowQuotes';
 import { withOverlines } from './overlines';
 import type { LayoutTools, Link, PagePrimitives } from './primitives';
-import { countFields, readFields } from './readFields';
+import { countFields, framedBoxes, readFields } from './readFields';
 import { readParagraph } from './readParagraph';
 import { readTextBoxes } from './readTextBoxes';
 import { FORMULA_SCALE, isBlank, render, renderTurned, type Encoded } from './renders';
@@ -92,7 +92,7 @@ export function scanPage<Result>(
     takeSeenColours(model, box => colourBehind(transformRect(box, userToLayout)));
     const textAsPictures = [...takeLineNumbers(model, drawing, visible), ...takeDrawnSigns(model, visible)];
     const unprinted = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
-    const { fields, tickBoxes } = tickBoxesToText(model, drawing, unprinted);
+    const { fields, tickBoxes } = tickBoxesToText(model, drawing, unprinted, framedBoxes(page, pageToLayout));
     blanksToText(
       model,
       drawing,
@@ -150,7 +150,7 @@ export function scanPage<Result>(
     return use(primitives, {
       nextId,
       render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
-      renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround)),
+      renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround, tickBoxes)),
       renderForm: isDrawn => picture(visible, renderForm(recorded(), pageToLayout, visible, isDrawn)),
       colourBehind,
       textAsRead: () => textAsRead(page),
