@@ -190,6 +190,14 @@ test('a drag over rows whose cells the file draws in any order takes all that is
     ...[at('of leeks', 0, 14), at('Curry', 0, 28), at('Cake', 0, 56), at('$4', 300, 56)],
   ];
   expect(taken(menu, 'Soup', 'Cake')).toBe('Soup\t$9\nof leeks\nCurry\t$7\nwith rice\nCake');
+  const sums = [
+    ...[at('Total', 0, 47), at('Rate', 0, 0), at('Net', 100, 0), at('Gross', 400, 0), at('20%', 0, 19), at('600 EUR', 400, 19)],
+    ...[at('100 EUR', 200, 19), at('500 EUR', 100, 19), at('502 EUR', 100, 47), at('102 EUR', 200, 47), at('602 EUR', 400, 47)],
+    ...[at('VAT', 200, 0), at('26 Ft', 300, 19), at('27 Ft', 300, 47), at('in Ft', 300, 0)],
+  ];
+  expect(taken(sums, 'Rate', '602 EUR')).toBe(
+    'Rate\tNet\tVAT\tin Ft\tGross\n20%\t500 EUR\t100 EUR\t26 Ft\t600 EUR\nTotal\t502 EUR\t102 EUR\t27 Ft\t602 EUR',
+  );
   const text = [
     ...['The club met', 'in the hall', 'for tea and', 'cake. It was'].map((line, row) => at(line, 0, 14 * row)),
     ...['decided that', 'all go home', 'and meet the', 'next evening'].map((line, row) => at(line, 200, 14 * row)),

@@ -39,12 +39,24 @@ export function takenBetween(
 ): Taken {
   const rows = lines.map(({ row }) => row);
   const cells = cellsBetween(tables, ends);
-  if (cells) return { ranges: cells };
+  if (cells) return withRowsWhole(cells, rows, tables, ends) ?? { ranges: cells };
   const table = tableAcross(rows, tables, ends);
   const across = table && cellsBetween([table], ends);
   if (across) return { ranges: across, table };
   const ranges = linesBetween(lines, ends) ?? drawnBetween(lines, ends, order);
   return rowsLeftOut(rows, ranges, ends) ?? { ranges };
+}
+
+/** Some cells of a table that no lines are drawn around may be read as text beside it. */
+function withRowsWhole(
+  cells: LineRange[],
+  lines: Lines,
+  tables: readonly CopiedTable[],
+  ends: readonly [Caret, Caret],
+): Taken | undefined {
+  if (tables.some(({ rows, isRuled }) => isRuled && placeIn(rows, ends[0]))) return undefined;
+  const whole = rowsLeftOut(lines, cells, ends);
+  return whole && cells.every(({ line }) => whole.ranges.some(range => range.line === line)) ? whole : undefined;
 }
 
 function drawnBetween(
