@@ -3,6 +3,7 @@ import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { drawnLetters, LETTERS } from '../support/fixtures/drawnLetters';
 import { numberedPages, pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { temporaryFolder } from '../support/temporaryFolder';
@@ -21,10 +22,13 @@ const lines = (...texts: string[]) =>
 const textsOf = async (file: string, password?: string) =>
   (await textsInSecondReader(readFileSync(file), password)).map(text => text.replace(/\s+/g, ' ').trim());
 
+/** Which no search finds. */
+const LETTERHEAD = drawnLetters([...LETTERS, ...LETTERS], 40, 20);
+
 function letter(): Uint8Array {
   return pdfOfPages(
     [
-      { size: [400, 300], content: lines('ann@example.org', 'office@example.org', 'Verdict begins') },
+      { size: [400, 300], content: lines('ann@example.org', 'office@example.org', 'Verdict begins') + ` ${LETTERHEAD}` },
       { size: [400, 300], content: lines('and ends', 'bob@example.org') },
       { size: [400, 300], content: lines('Salary', 'Harmless'), entries: '/Rotate 90' },
     ],
@@ -113,7 +117,7 @@ test('what is found, selected or boxed is gone from the saved file, the history 
   expect(documentsIn(userData)).toEqual([]);
 });
 
-test('results follow a change of the document, and a redaction that is undone removes no backup', async () => {
+test('results follow a change of the document, what they can’t hold is told again, and a redaction that is undone removes no backup', async () => {
   const file = putFile(temporaryFolder(), 'letter.pdf', letter());
   const { page, userData } = await startForTest({ args: [file] });
   await drawnPage(page, 1).waitFor();
@@ -126,6 +130,10 @@ test('results follow a change of the document, and a redaction that is undone re
   await dialog.getByText('Page 3', { exact: true }).waitFor();
 
   await button(dialog, 'Mark and apply').click();
+  await page
+    .getByRole('dialog', { name: 'Apply redactions' })
+    .getByText('A few words on page 3 are pictures or shapes')
+    .waitFor();
   await button(page, 'Apply 1 redaction').click();
   await page.getByText('Redacted 1 area on 1 page.').waitFor();
   await page.keyboard.press('Control+z');

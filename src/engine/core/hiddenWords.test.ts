@@ -1,22 +1,13 @@
 import { beforeAll, expect, test } from 'vitest';
+import { drawnLetters, LETTERS } from '../../../test/support/fixtures/drawnLetters';
 import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
 
 let engine: TestEngine;
 beforeAll(async () => void (engine = await startTestEngine()));
 
-/** Letters of lines, 5 points wide and 8 high, as programs for plans draw them. */
-const LETTERS = [
-  '0 0 m 0 8 l 5 8 l 0 4 m 3 4 l',
-  '0 8 m 0 0 l 5 0 l',
-  '0 0 m 0 8 l 5 0 l 5 8 l',
-  '0 8 m 6 8 l 3 8 m 3 0 l',
-  '0 0 m 0 8 l 5 8 l 5 0 l h',
-];
-const drawn = (letters: string[], x: number, y: number) =>
-  letters.map((lines, at) => `q 1 0 0 1 ${x + 8 * at} ${y} cm ${lines} S Q `).join('');
 const rows = (count: number) =>
-  Array.from({ length: count }, (_, at) => drawn([...LETTERS, ...LETTERS], 40, 700 - 20 * at)).join('');
+  Array.from({ length: count }, (_, at) => drawnLetters([...LETTERS, ...LETTERS], 40, 700 - 20 * at)).join('');
 /** Over the whole page. */
 const PICTURE: PageSketch = { content: 'q 595 0 0 842 0 0 cm /X Do Q', resources: `/XObject<</X ${pageObject(1)} 0 R>>` };
 const onPicture = (content: string) => ({ ...PICTURE, content: `${PICTURE.content} ${content}` });
@@ -33,7 +24,7 @@ test.each<{ why: string; page: PageSketch; hidden?: string }>([
   { why: 'a letterhead in shapes', page: { text: 'Dear Ms Bold', content: rows(1) }, hidden: 'few' },
   { why: 'white letters on a dark ground', page: { content: `0 0 595 842 re f 1 G ${rows(1)}` }, hidden: 'few' },
   { why: 'letters of lines with their text laid unseen on them', page: { content: rows(1) + unseen('FLNTO FLNTO', 700) } },
-  { why: 'a row of boxes to fill in', page: { content: drawn(Array(12).fill(LETTERS[4]), 40, 700) } },
+  { why: 'a row of boxes to fill in', page: { content: drawnLetters(Array(12).fill(LETTERS[4]), 40, 700) } },
   {
     why: 'a stamp that was placed as a comment',
     page: { entries: `/Annots[<</Subtype/Stamp/Rect[0 0 595 842]/AP<</N ${pageObject(1) + 1} 0 R>>>>]` },

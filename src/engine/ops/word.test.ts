@@ -1657,6 +1657,21 @@ test('an item that Word would count otherwise opens a list of its own', async ()
   expect(part('numbering')).toMatch(/<w:start w:val="3"\/><w:numFmt w:val="lowerLetter"/);
 });
 
+test('a number in the middle of its cell is text, as Word would set it outside', async () => {
+  const grid = `${[600, 620, 640, 660].map(y => `72 ${y} m 322 ${y} l`).join(' ')} 72 600 m 72 660 l 192 600 m 192 660 l 322 600 m 322 660 l S `;
+  const rows = ['XIII. Result', 'XIV. Total income', 'XV. Total costs'].map((label, row) => {
+    const y = 646 - 20 * row;
+    return line(label, 132 - 2.75 * label.length, y).replace('/F1', '/F2') + line(`${row + 1}00,00`, 250, y);
+  });
+  const { paragraphs } = await convert([{ content: grid + rows.join('') }]);
+  const labels = paragraphs.filter(({ text }) => text.startsWith('X'));
+  expect(labels.map(({ text, xml }) => [text, /<w:numPr>/.test(xml)])).toEqual([
+    ['XIII. Result', false],
+    ['XIV. Total income', false],
+    ['XV. Total costs', false],
+  ]);
+});
+
 test("a chapter's title is no header, while the page numbers start where the pages' own do", async () => {
   const pages = Array.from({ length: 9 }, (_, index) => ({
     content:
@@ -3530,6 +3545,15 @@ describe('where the grids of a form overlap', () => {
     expect(look('1234', /<w:spacing w:val="(\d+)"/g)).toEqual([289, 289, 289]);
     expect(look('\u2610', /<w:r>.*<w:sz w:val="(\d+)"/g)).toEqual([44]);
     expect(page.overlays?.map(({ bbox }) => bbox.map(Math.round))).toEqual([[72, 268, 172, 282]]);
+  });
+
+  test('a box to click that draws its own frame over a printed one stands where that is, once', async () => {
+    const look = stream('1 0 0 RG 2 w 1 1 16 16 re S', '/Type/XObject/Subtype/Form/BBox[0 0 18 18]');
+    const field = `<</Subtype/Widget/Rect[60 500 78 518]/FT/Btn/T(Single)/AS/Off/MK<</BC[1 0 0]>>/AP<</N<</Off ${reference()}>>>>>>`;
+    const content = form + box(65, 502, 12, 14) + line('Single', 84, 504);
+    const { page, paragraphs } = await convert([{ content, entries: `/Annots[${field}]` }], { objects: [look] });
+    const sign = paragraphs.find(({ text }) => text === '\u2610')!;
+    expect([/<w:r>.*<w:sz w:val="(\d+)"/.exec(sign.xml)?.[1], redsIn({ ...page, overlays: page.ground })]).toEqual(['49', [0]]);
   });
 });
 

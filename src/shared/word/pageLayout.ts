@@ -41,6 +41,8 @@ export interface WordRun {
   readonly pitch?: number;
   readonly underline?: boolean;
   readonly strike?: boolean;
+  /** Its small letters are drawn as low capitals. */
+  readonly smallCaps?: true;
   readonly link?: string;
   /** Shows the page's number or the count of pages. */
   readonly field?: 'page' | 'pages';

@@ -16,7 +16,7 @@ import { imageInLine } from './pictures';
 import { halfPoints, hex, twips, xmlSafe } from './units';
 import type { Writer } from './writer';
 
-const LOOK = ['font', 'size', 'bold', 'italic', 'underline', 'strike', 'script', 'link', 'rtl', 'pitch'] as const;
+const LOOK = ['font', 'size', 'bold', 'italic', 'smallCaps', 'underline', 'strike', 'script', 'link', 'rtl', 'pitch'] as const;
 
 /** In points. */
 const HALF_TWIP = 1 / 40;
@@ -184,6 +184,7 @@ function runOptions(run: WordRun, isExplicit: boolean, { narrowing, shrinking, s
     ...(run.shading && { shading: { type: 'clear', color: 'auto', fill: hex(run.shading) } }),
     ...(run.underline && { underline: { type: 'single' } }),
     ...(run.strike && { strike: true }),
+    ...(run.smallCaps && { smallCaps: true }),
     ...(run.script === 'super' && { superScript: true }),
     ...(run.script === 'sub' && { subScript: true }),
     ...(run.rtl && { rightToLeft: true }),

@@ -19,6 +19,8 @@ const MEASURED_BY = new Map([
 ]);
 /** The size of a raised or lowered mark, as a share of its run's. */
 const SCRIPT_SIZE = 0.65;
+/** Of a capital's size, as Word draws them. */
+const SMALL_CAP = 0.8;
 const USUAL_EMS = 0.5;
 
 /** Every word processor has the family, or one of the same measures. */
@@ -32,7 +34,7 @@ export class LetterWidths {
     const measured = runs.filter(({ font }) => isMeasured(font));
     const emsByFace = new Map<string, Map<string, number>>();
     for (const alike of groupBy(measured, faceKey)) {
-      emsByFace.set(faceKey(alike[0]!), await measure(alike[0]!, new Set(` ${alike.map(({ text }) => text).join('')}`)));
+      emsByFace.set(faceKey(alike[0]!), await measure(alike[0]!, new Set(` ${alike.map(textAsDrawn).join('')}`)));
     }
     return new LetterWidths(emsByFace);
   }
@@ -41,9 +43,18 @@ export class LetterWidths {
   width(text: string, run: WordRun): number {
     if (run.shows) return width(run.shows.picture.bbox);
     const known = this.emsByFace.get(faceKey(run));
-    const ems = sum([...text].map(letter => known?.get(letter) ?? guessedEms(letter)));
+    const ems = sum([...text].map(letter => (run.smallCaps ? emsOfSmallCap(letter, known) : emsOf(letter, known))));
     return ems * toHalfPoints(run.size) * (run.script ? SCRIPT_SIZE : 1);
   }
+}
+
+const textAsDrawn = ({ text, smallCaps }: WordRun) => (smallCaps ? text.toUpperCase() : text);
+
+const emsOf = (letter: string, known?: Map<string, number>) => known?.get(letter) ?? guessedEms(letter);
+
+function emsOfSmallCap(letter: string, known?: Map<string, number>): number {
+  const capital = letter.toUpperCase();
+  return capital === letter ? emsOf(letter, known) : SMALL_CAP * emsOf(capital, known);
 }
 
 function guessedEms(letter: string): number {

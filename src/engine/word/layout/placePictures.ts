@@ -66,7 +66,7 @@ export function placePictures(
       placed.inRows.push(asPiece(picture, row));
       continue;
     }
-    const level = flow.filter(({ bbox }) => standsBeside(bbox, picture.bbox));
+    const level = flow.filter(paragraph => standsBeside(paragraph.bbox, picture.bbox) || goesAround(paragraph, picture.bbox));
     const beside = headsColumn(picture.bbox, level, flow, body)
       ? []
       : level.filter(({ bbox }) => !areInColumns(bbox, picture.bbox, flow, body));
@@ -146,6 +146,10 @@ function headsColumn(picture: Box, beside: WordParagraph[], flow: WordParagraph[
   const isAsWide = picture[0] > left - EDGE * body && picture[2] < right + EDGE * body;
   return isAsWide && bottom - top >= LOWEST_COLUMNS * body;
 }
+
+/** Some of its lines are shorter, to leave room for the picture. */
+const goesAround = ({ bbox, lines }: WordParagraph, picture: Box) =>
+  overlaps(bbox, picture) && lines.some(line => standsBeside(line.bbox, picture));
 
 function standsBeside(text: Box, picture: Box): boolean {
   const isClear = text[0] >= picture[2] - 2 || text[2] <= picture[0] + 2;

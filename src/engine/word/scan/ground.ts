@@ -6,7 +6,7 @@ import type { DeviceCallbacks } from '../../../mupdf/drawing/listen';
 import { NO_STROKE, withListener } from '../../../mupdf/drawing/listen';
 import { clamp } from '../../../shared/clamp';
 import type { Box, Colour } from '../../../shared/word/pageLayout';
-import { expansion, width } from '../../base/boxes';
+import { expansion, holds, width } from '../../base/boxes';
 import { BLACK, isWhite } from '../../base/colours';
 import { area, concat, intersect, transformRect, type Matrix } from '../../base/geometry';
 import { best } from '../../base/numbers';
@@ -25,9 +25,11 @@ const QUALITY = 85;
 const COARSE = 1;
 const MOST_COARSE_PIXELS = 2e6;
 
-export function renderGround(page: DisplayList, pageToLayout: Matrix, box: Box, isGround: BoxTest): Encoded {
+/** `written` tells what signs in the text stand for: nothing of it is painted, white ground included. */
+export function renderGround(page: DisplayList, pageToLayout: Matrix, box: Box, isGround: BoxTest, written: Box[] = []): Encoded {
   const canvas = { box, scale: RENDER_SCALE };
-  const draw = (device: Device, toPixels: Matrix) => runWithoutText(page, device, pageToLayout, toPixels, box, isGround);
+  const draw = (device: Device, toPixels: Matrix) =>
+    runWithoutText(page, device, pageToLayout, toPixels, box, isGround, { written });
   const withHoles = (pixmap: Pixmap) => (hasHoles(pixmap) ? asPng(pixmap) : undefined);
   return (
     paint({ ...canvas, seeThrough: true }, draw, withHoles) ??
@@ -39,7 +41,7 @@ export function renderGround(page: DisplayList, pageToLayout: Matrix, box: Box, 
 export function renderForm(page: DisplayList, pageToLayout: Matrix, box: Box, isDrawn: BoxTest): Encoded {
   return paint(
     { box, scale: RENDER_SCALE, seeThrough: false },
-    (device, toPixels) => runWithoutText(page, device, pageToLayout, toPixels, box, isDrawn, true),
+    (device, toPixels) => runWithoutText(page, device, pageToLayout, toPixels, box, isDrawn, { withRules: true }),
     pixmap => {
       const [sharp, small] = [asPng(pixmap), asJpeg(pixmap, QUALITY)];
       return sharp.data.byteLength < small.data.byteLength ? sharp : small;
@@ -101,7 +103,7 @@ function runWithoutText(
   toPixels: Matrix,
   visible: Box,
   isGround: BoxTest,
-  withRules = false,
+  { withRules = false, written = [] }: { withRules?: boolean; written?: Box[] } = {},
 ): void {
   const clips = new Clips(visible);
   const onDevice = (matrix: Matrix) => concat(matrix, toPixels);
@@ -112,7 +114,9 @@ function runWithoutText(
   function paintsGround(path: Path, ctm: Matrix, look: Paint): boolean {
     if (open.length) return open.at(-1)!;
     const isWhiteFill = look.stroke === undefined && isWhite(look.color);
-    if (isWhiteFill && withRules) return isGround(intersect(path.getBounds(NO_STROKE, ctm), clips.box));
+    const shown = () => intersect(path.getBounds(NO_STROKE, ctm), clips.box);
+    if (isWhiteFill && withRules) return isGround(shown());
+    if (written.length && written.some(sign => holds(sign, shown(), 1))) return false;
     const drawing = emptyDrawing();
     sortPath(clips.seenOf(walkPath(path, ctm), look), look, clips.box, drawing);
     // A white panel makes the text on it readable. A white line may be an underline.

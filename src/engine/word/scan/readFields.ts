@@ -38,6 +38,15 @@ export function readFields(pdf: PDFDocument, page: PDFPage, pageToLayout: Matrix
   return (attempt(() => page.getWidgets()) ?? []).flatMap(widget => attempt(() => read(widget)) ?? []);
 }
 
+/** The places of the boxes to click that draw a frame of their own, over a printed one that may stand elsewhere. */
+export const framedBoxes = (page: PDFPage, pageToLayout: Matrix): Box[] =>
+  (attempt(() => page.getWidgets()) ?? [])
+    .filter(widget => isShown(widget) && (widget.isCheckbox() || widget.isRadioButton()) && hasFrame(widget))
+    .map(widget => transformRect(widget.getBounds(), pageToLayout));
+
+/** Its border has a colour. */
+const hasFrame = (widget: PDFWidget) => widget.getObject().get('MK', 'BC').length > 0;
+
 /** Also those that are still empty. */
 export const countFields = (page: PDFPage): number =>
   (attempt(() => page.getWidgets()) ?? []).filter(widget => isShown(widget) && !widget.isPushButton()).length;

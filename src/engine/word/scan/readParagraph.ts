@@ -17,7 +17,7 @@ import { fontStyle, INVISIBLE_MODE, USUAL_LEADING, type PageLine, type PageParag
 import { runsBetween } from '../layout/paragraphs/runCuts';
 import { hasInk, hasLetters, LETTER_OR_DIGIT, lineText, runsOf, withSpaceBehind } from '../measures/texts';
 import { OUTLINE_MODES } from './shownText';
-import { wordFont } from './wordFonts';
+import { hasSmallCaps, wordFont } from './wordFonts';
 
 export interface TextSetting {
   fonts: PageModel['fonts'];
@@ -316,7 +316,8 @@ function append(runs: Draft<WordRun>[], run: WordRun, joinsAtAnyDistance: boolea
 }
 
 function sameLook(a: WordRun, b: WordRun): boolean {
-  const isSameStyle = a.font === b.font && a.bold === b.bold && a.italic === b.italic && a.script === b.script;
+  const isSameStyle =
+    a.font === b.font && a.bold === b.bold && a.italic === b.italic && a.script === b.script && a.smallCaps === b.smallCaps;
   return isSameStyle && a.rtl === b.rtl && Math.abs(a.size - b.size) < 0.05 && colourGap(a.color, b.color) < 0.01;
 }
 
@@ -328,6 +329,7 @@ function lookOf(run: TextRun, fonts: PageModel['fonts']) {
     size: run.userSize,
     bold: bold || run.renderMode === FILL_AND_STROKE_MODE,
     italic: italic || hasSimulatedItalic(run),
+    ...(font && hasSmallCaps(font) && { smallCaps: true as const }),
     color: colourOf(run),
   };
 }

@@ -26,7 +26,7 @@ import { coloursBehind, renderForm, renderGround } from './ground';
 import { takeLineNumbers } from './lineNumbers';
 import { raiseLowQuotes } from './lowQuotes';
 import type { LayoutTools, Link, PagePrimitives } from './primitives';
-import { countFields, readFields } from './readFields';
+import { countFields, framedBoxes, readFields } from './readFields';
 import { readParagraph } from './readParagraph';
 import { readTextBoxes } from './readTextBoxes';
 import { FORMULA_SCALE, isBlank, render, renderTurned, type Encoded } from './renders';
@@ -89,7 +89,7 @@ export function scanPage<Result>(
     takeSeenColours(model, box => colourBehind(transformRect(box, userToLayout)));
     const textAsPictures = [...takeLineNumbers(model, drawing, visible), ...takeDrawnSigns(model, visible)];
     const unprinted = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
-    const { fields, tickBoxes } = tickBoxesToText(model, drawing, unprinted);
+    const { fields, tickBoxes } = tickBoxesToText(model, drawing, unprinted, framedBoxes(page, pageToLayout));
     blanksToText(
       model,
       drawing,
@@ -145,7 +145,7 @@ export function scanPage<Result>(
     return use(primitives, {
       nextId,
       render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
-      renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround)),
+      renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround, tickBoxes)),
       renderForm: isDrawn => picture(visible, renderForm(recorded(), pageToLayout, visible, isDrawn)),
       colourBehind,
       textAsRead: () => textAsRead(page),

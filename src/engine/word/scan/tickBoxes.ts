@@ -41,6 +41,7 @@ export function tickBoxesToText(
   model: PageModel,
   drawing: Drawing,
   fields: WordParagraph[],
+  framed: Box[],
 ): { fields: WordParagraph[]; tickBoxes: Box[] } {
   const dots = [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.flatMap(({ bbox, color }) => (color ? [bbox] : []))];
   const hasDot = (box: Box) => dots.some(dot => isDotIn(box, dot));
@@ -111,7 +112,10 @@ export function tickBoxesToText(
 
   // The sign of a field that stands alone shows its box as well.
   const isLeft = ({ field }: TickBox) => field && !written.has(field);
-  const shown = [...signs, ...boxes.filter(isLeft)].map(({ rect }) => rect);
+  const shown = [...signs, ...boxes.filter(isLeft)].map(({ rect }) => {
+    const frame = framed.find(box => holdsCentre(box, rect));
+    return frame ? squareIn(frame) : rect;
+  });
   const isPartOf = (box: Box) => shown.some(rect => holds(expand(rect, 3), box));
   drawing.rules = drawing.rules.filter(rule => !isPartOf([rule.x0, rule.y0, rule.x1, rule.y1]));
   drawing.shapes = drawing.shapes.filter(({ bbox }) => !isPartOf(bbox));

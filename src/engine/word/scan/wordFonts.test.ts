@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { wordFont } from './wordFonts';
+import { hasSmallCaps, wordFont } from './wordFonts';
 
 test.each([
   ['ＭＳ明朝', 'MS Mincho'],
@@ -8,4 +8,9 @@ test.each([
   ['ArialMT', 'Arial'],
 ])('a font that is called "%s" is %s in Word', (baseName, font) => {
   expect(wordFont({ baseName, serif: true, fixedPitch: false, ascent: 900, descent: -200 }).font).toBe(font);
+});
+
+test('fonts of small capitals are known by their names, and those of Simplified Chinese are none', () => {
+  const names = ['CMCSC10', 'Fact-SemiExpandedBold-SC700', 'EquityCapsA-Bold', 'NotoSansSC-Regular', 'NotoSansCJKsc-Light'];
+  expect(names.map(baseName => hasSmallCaps({ baseName }))).toEqual([true, true, true, false, false]);
 });

@@ -82,6 +82,11 @@ export interface WordFont {
   kind?: FontKind;
 }
 
+/** As in "CMCSC10" and "Fact-SC700". Names such as "NotoSansSC" speak of Simplified Chinese. */
+const SMALL_CAPS = /SC\d+$|Caps[AB]?\d*(-|$)/;
+
+export const hasSmallCaps = ({ baseName }: Pick<FontFacts, 'baseName'>) => SMALL_CAPS.test(baseName);
+
 export function wordFont(facts?: FontFacts): WordFont {
   // The font of recognised text has no look of its own.
   const font = facts && !/glyphless/i.test(facts.baseName) ? wordFamily(facts) : 'Arial';

@@ -26,6 +26,9 @@ const MOST_LEVELS = 9;
 
 const valueOf = (marker: ListMarker) => marker.value ?? 1;
 
+/** Word would set the sign apart from the middle, and out of a narrow cell. */
+const isCentredWithSign = ({ align, marker }: WordParagraph) => align === 'centre' && marker?.strip !== undefined;
+
 /** A level has one sign: a cross among ticks needs another list. */
 function fits(level: ListLevel, { kind, text, format, pattern }: ListMarker): boolean {
   const isAlike = level.format === format && level.pattern === pattern;
@@ -72,7 +75,7 @@ class ListGatherer {
   private readonly ended: Counting[] = [];
 
   read(paragraph: WordParagraph): void {
-    if (!paragraph.marker) {
+    if (!paragraph.marker || isCentredWithSign(paragraph)) {
       if (!this.continuesItem(paragraph)) this.endList();
       return;
     }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { TextChar } from '../../../shared/operations/core';
-import { boxesOver, commonFontSize, hitText, isHeading, placeLine, textLineStyle, wordAround } from './textLines';
+import { boxesOver, commonFontSize, hitText, isHeading, placeLine, textLineStyle } from './textLines';
 
 /** Glyphs 10 high, each given as [character, left, right, bidi level]. */
 function lineOf(glyphs: [string, number, number, number?][], top = 0) {
@@ -102,10 +102,6 @@ test('a selection over a change of direction is marked in pieces', () => {
       [10, 50],
     ],
   ]);
-});
-
-test('a word ends at punctuation', () => {
-  expect(wordAround('So, größer.', 6)).toEqual([4, 10]);
 });
 
 test('lines in larger letters than most are headings, but for bare numbers', () => {

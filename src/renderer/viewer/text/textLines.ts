@@ -180,8 +180,3 @@ export function boxesOver(line: PlacedLine, start: number, end: number): Point<'
     onPage(line, from, line.height),
   ]);
 }
-
-export function wordAround(text: string, offset: number): [start: number, end: number] {
-  const word = new Intl.Segmenter(undefined, { granularity: 'word' }).segment(text).containing(offset);
-  return word ? [word.index, word.index + word.segment.length] : [offset, offset];
-}

@@ -4,6 +4,7 @@ import type { ClipboardEvent, MouseEvent as ReactMouseEvent } from 'react';
 import { firstIndexWhere } from '../../../shared/firstIndexWhere';
 import { eventToP } from '../../geometry';
 import type { RuledTable } from '../../../shared/operations/core';
+import { wordAround } from '../../../shared/text/wordAround';
 import type { PageGeometry } from '../../host/types';
 import { toast } from '../../state/ui';
 import { pageIndexOf, pagesBetween } from '../pageElements';
@@ -11,7 +12,7 @@ import { copiedText } from './copiedText';
 import { copyWholeText, wholeTextSelected } from './wholeText';
 import type { CopiedTable } from './ruledCells';
 import { takenBetween, type Taken } from './selectedCells';
-import { hitText, wordAround, type Caret, type LineRange, type PlacedLine } from './textLines';
+import { hitText, type Caret, type LineRange, type PlacedLine } from './textLines';
 
 /** The text of every page of a selection has to stay in the window. */
 const MOST_PAGES = 200;
@@ -58,8 +59,10 @@ function stretchAt(viewer: Element, pointer: Pointer, clicks: number): Stretch |
   if (!hit) return undefined;
   const { text } = contents.lines[hit.caret.line]!;
   const node = lineElement(layer, hit.caret.line).firstChild!;
-  const [start, end] =
-    clicks > 2 ? [0, text.length] : clicks === 2 ? wordAround(text, hit.character.offset) : [hit.caret.offset, hit.caret.offset];
+  const { offset } = hit.caret;
+  const caret = { start: offset, end: offset };
+  const word = () => wordAround(text, hit.character.offset) ?? caret;
+  const { start, end } = clicks > 2 ? { start: 0, end: text.length } : clicks === 2 ? word() : caret;
   return { start: [node, start], end: [node, end] };
 }
 

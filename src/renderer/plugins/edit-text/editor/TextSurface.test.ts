@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
+import { select } from './editorNodes';
 import { plainText } from './styledText';
 import { TextSurface } from './TextSurface';
 
@@ -10,7 +11,7 @@ test('a double click selects the word under the caret, also when another field h
   const other = document.createElement('input');
   document.body.append(editor, other);
   const session = {
-    content: plainText('48 of the panels'),
+    content: plainText('48 of the panels at 13:40'),
     lines: [],
     edits: [],
     history: { past: [], future: [] },
@@ -26,4 +27,9 @@ test('a double click selects the word under the caret, also when another field h
   getSelection()!.removeAllRanges();
   surface.selectWord();
   expect(surface.selection()).toEqual({ from: 10, to: 16 });
+
+  // The browser has selected one half of the time.
+  select(editor, { from: 23, to: 25 });
+  editor.dispatchEvent(new MouseEvent('dblclick'));
+  expect(surface.selection()).toEqual({ from: 20, to: 25 });
 });

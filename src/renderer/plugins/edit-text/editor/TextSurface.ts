@@ -2,6 +2,7 @@
 // new text and the element is drawn from that again, so that nothing is shown that would not be applied.
 import type { NewTextBox } from '../../../../shared/operations/text';
 import type { Alignment, TextStyle } from '../../../../shared/text/paragraphs';
+import { wordAround } from '../../../../shared/text/wordAround';
 import { shortcutForEvent } from '../../../host/shortcuts';
 import { copyText, pastedText } from './clipboardText';
 import { drawRows, focusPosition, isUnseen, moveFocus, select, selectedRange, shownText, type Look } from './editorNodes';
@@ -34,8 +35,6 @@ const CARET_KEYS: Record<string, [direction: string, unit: string, furtherUnit: 
 
 /** Keys that go by one letter, and whether it is the next one. */
 const LETTER_KEYS: Record<string, boolean> = { ArrowLeft: false, Backspace: false, ArrowRight: true, Delete: true };
-
-const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' });
 
 /** What Ctrl+Z brings back. */
 interface Undoable {
@@ -101,6 +100,7 @@ export class TextSurface {
     const options = { signal: this.listening.signal };
     element.addEventListener('keydown', event => this.onKeyDown(event), options);
     element.addEventListener('mousedown', event => this.onPress(event), options);
+    element.addEventListener('dblclick', () => this.onDoubleClick(), options);
     element.addEventListener('beforeinput', event => this.onBeforeInput(event), options);
     element.addEventListener('input', event => this.isComposing || this.takeText((event as InputEvent).inputType), options);
     // Another field takes the caret away with the focus, and the browser brings it back to the start.
@@ -181,9 +181,17 @@ export class TextSurface {
   selectWord(): void {
     const caret = (this.selection() ?? this.lastRange)?.from;
     if (caret === undefined) return;
-    const words = WORDS.segment(this.session.content.text);
-    const [word] = [caret, caret - 1].map(at => words.containing(at)).filter(segment => segment?.isWordLike);
-    if (word) select(this.element, { from: word.index, to: word.index + word.segment.length });
+    const { text } = this.session.content;
+    const [word] = [caret, caret - 1].map(at => wordAround(text, at)).filter(found => found?.isWordLike);
+    if (word) select(this.element, { from: word.start, to: word.end });
+  }
+
+  /** The browser has selected what it takes for a word. */
+  private onDoubleClick(): void {
+    const range = this.selection();
+    if (!range || range.from === range.to) return;
+    const word = wordAround(this.session.content.text, range.from);
+    if (word?.isWordLike && range.to <= word.end) this.selectWord();
   }
 
   /** Does what the keys would have done, had the editor been there when they were pressed. */

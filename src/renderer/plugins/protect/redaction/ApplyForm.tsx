@@ -15,6 +15,7 @@ import { sendFieldFonts, useLackingLetter } from '../../../services/fonts/fieldF
 import { queueOf } from '../../../state/engine';
 import { makePermanentAtSave } from '../permanence';
 import { appliedText, needsCare, unsureText } from './appliedText';
+import { HiddenWordsNotice } from './HiddenWordsNotice';
 import { pagesAmong, RowList } from './RowList';
 
 const USUAL_OVERLAY = 'Redacted';
@@ -31,12 +32,24 @@ const FIRST_CHOICES: Choices = {
   removeAnnotations: true,
 };
 
-export async function applyRedactions(context: PluginContext, docId: string): Promise<void> {
-  if (!(await queueOf(docId).ask(() => true))) return;
-  await openDialog('Apply redactions', close => <ApplyForm context={context} docId={docId} close={close} />, { wide: true });
+interface ApplyOptions {
+  /** By a search, which may have missed some: who applies its marks at once hasn't been told there yet. */
+  areFound?: boolean;
 }
 
-function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginContext; docId: string; close(): void }) {
+export async function applyRedactions(context: PluginContext, docId: string, options?: ApplyOptions): Promise<void> {
+  if (!(await queueOf(docId).ask(() => true))) return;
+  const render = (close: () => void) => <ApplyForm context={context} docId={docId} close={close} {...options} />;
+  await openDialog('Apply redactions', render, { wide: true });
+}
+
+interface ApplyFormProps extends ApplyOptions {
+  context: PluginContext;
+  docId: string;
+  close(): void;
+}
+
+function ApplyForm({ context: { engine, ui }, docId, close, areFound }: ApplyFormProps) {
   const [marks, setMarks] = useState<RedactionMark[]>();
   const [choices, setChoices] = useState(FIRST_CHOICES);
   const [progress, setProgress] = useState<RedactApplyProgress>();
@@ -83,6 +96,7 @@ function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginC
       onClose={close}
     >
       <Marks marks={marks} onRemove={remove} />
+      {areFound && <HiddenWordsNotice docId={docId} isAnswered isFree={!busy} />}
       {unsure.length > 0 && <Notice>{unsureText(unsure)}</Notice>}
       <Options choices={choices} lacking={lacking} onChange={changed => setChoices({ ...choices, ...changed })} />
       <Notice>

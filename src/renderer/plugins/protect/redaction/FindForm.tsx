@@ -16,18 +16,18 @@ import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { errorText } from '../../../kit/errorText';
 import { Progress } from '../../../kit/forms';
 import { EmptyState, ErrorText, Note, Notice } from '../../../kit/messages';
-import { hiddenWordsText } from '../../../services/hidden-words/hiddenWordsText';
-import { useHiddenWords } from '../../../services/hidden-words/useHiddenWords';
 import { queueOf } from '../../../state/engine';
 import { tabFor, useApp } from '../../../state/store';
 import { applyRedactions } from './ApplyForm';
 import { FindQuestion, FIRST_QUESTION, nameOf, specOf } from './FindQuestion';
+import { HiddenWordsNotice } from './HiddenWordsNotice';
 import { pagesAmong, RowList } from './RowList';
 
 export async function findAndRedact(context: PluginContext, docId: string): Promise<void> {
   if (!(await queueOf(docId).ask(() => true))) return;
   const render = (close: FindFormProps['close']) => <FindForm context={context} docId={docId} close={close} />;
-  if (await openDialog<boolean>('Find and redact', render, { wide: true })) await applyRedactions(context, docId);
+  if (await openDialog<boolean>('Find and redact', render, { wide: true }))
+    await applyRedactions(context, docId, { areFound: true });
 }
 
 /** What was found, and what it answers. Hits that are spelled otherwise come first, where they are noticed. */
@@ -36,9 +36,6 @@ interface Answer extends Omit<RedactionFindResult, 'otherwise'> {
 }
 
 const isOtherwise = (hit: RedactionHit) => hit.label === SPELLED_OTHERWISE;
-
-/** Looked at in a moment. */
-const FEW_PAGES = 10;
 
 interface FindFormProps {
   context: PluginContext;
@@ -192,20 +189,6 @@ function Results({ docId, found: { spec, hits, truncated, broken, outside }, exc
             </label>
           )}
         </RowList>
-      )}
-    </>
-  );
-}
-
-/** Every page has to be looked at: where that takes a while, or "No results" may not be all, it shows how far that is. */
-function HiddenWordsNotice({ docId, isAnswered }: { docId: string; isAnswered: boolean }) {
-  const { hidden, done } = useHiddenWords(docId, true);
-  const total = useApp(() => tabFor(docId)?.info.pages.length ?? 0);
-  return (
-    <>
-      {hidden.size > 0 && <Notice>{hiddenWordsText(hidden)}. Look there yourself, and mark an area over what must go.</Notice>}
-      {done < total && (total > FEW_PAGES || !isAnswered) && (
-        <Progress label="Looking for words that are not text" done={done} total={total} />
       )}
     </>
   );

@@ -3,7 +3,8 @@ import { expect, test, vi } from 'vitest';
 import type { PluginContext, SelectionItem } from '../../../host/types';
 import { useApp } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
-import { connectAnnotStore, useAnnots, type Annotation } from './annotationStore';
+import { host } from '../../../state/host';
+import { connectAnnotStore, selectOnceMade, useAnnots, type Annotation } from './annotationStore';
 import { deleteAnnotation } from './changes';
 
 const selectNothing = { get: () => [], set: () => {}, subscribe: () => () => {} };
@@ -42,4 +43,19 @@ test('a comment that is listed anew stays selected, but takes nothing from what 
   listAnew();
   expect(kinds()).toEqual(['text']);
   disconnect();
+});
+
+test.each([
+  { chosen: 'the paragraph from before, which is listed anew', bounds: [0, 0, 90, 10], isSelected: true },
+  { chosen: 'another paragraph', bounds: [0, 50, 90, 60], isSelected: false },
+])('a new comment is selected unless another thing was chosen since: $chosen', ({ bounds, isSelected }) => {
+  const paragraph = { id: '1', providerId: 'text', kind: 'text', docId: 'a', pageId: 1, bounds: [0, 0, 90, 10] } as SelectionItem;
+  const chosen = vi.spyOn(host.ctx.selection, 'get').mockReturnValue([paragraph]);
+  const made = { docId: 'a', pageId: 1, id: 8 };
+  useAnnots.setState({ docId: 'a', selected: null });
+  const selectMade = selectOnceMade();
+  chosen.mockReturnValue([{ ...paragraph, id: '2', bounds } as SelectionItem]);
+  selectMade(made);
+  expect(useAnnots.getState().selected).toEqual(isSelected ? made : null);
+  chosen.mockRestore();
 });

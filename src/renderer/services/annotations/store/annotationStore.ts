@@ -8,6 +8,7 @@ import type { Dispose, PluginContext } from '../../../host/types';
 import { host } from '../../../state/host';
 import { holdDraft } from '../../../state/openEditors';
 import { tabFor, useApp } from '../../../state/store';
+import { findAgain } from '../../../viewer/edit-overlay/selectionItems';
 import { DocumentFollower, type Listed } from '../../follow-document/DocumentFollower';
 import { isTextPicture } from './descriptions';
 import { listAnnotations } from './listAnnotations';
@@ -133,9 +134,10 @@ export function selectOnceMade(): (made: AnnotRef, options?: { inspector?: boole
   const before = host.ctx.selection.get();
   useAnnots.setState({ awaited });
   return (made, options) => {
-    // After a switch of modes it may be a picture or a paragraph.
+    // After a switch of modes it may be a picture or a paragraph. One that was chosen before is listed anew after a change.
     const chosen = host.ctx.selection.get();
-    const hasOther = chosen !== before && chosen.some(({ providerId }) => providerId !== PROVIDER);
+    const kept = findAgain(before, chosen);
+    const hasOther = chosen.some(item => item.providerId !== PROVIDER && !kept.includes(item));
     if (useAnnots.getState().awaited === awaited && !hasOther) select(made, options);
   };
 }
