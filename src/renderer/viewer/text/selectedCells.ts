@@ -179,7 +179,6 @@ export function rowsLeftOut(lines: Lines, taken: readonly LineRange[], ends: rea
   const isTaken = new Set([...taken, ...ends].map(({ line }) => line));
   const isLeftOut = (at: number) => !isTaken.has(at) && /[\p{L}\p{N}]/u.test(lines[at]!.text);
   if (!within.some(isLeftOut) || isOfText(within, upper, lines)) return undefined;
-  // Beside them, what has its place in their rows.
   /** As in a menu of two columns, each with its prices: behind one of these, another row begins. */
   const areOfTwoRows = (a: RowPlace, b: RowPlace) => {
     const across = spanAround([a, b]);
@@ -189,6 +188,7 @@ export function rowsLeftOut(lines: Lines, taken: readonly LineRange[], ends: rea
   };
   const isOfRow = (at: number) => within.some(own => isLevel(lines[own]!, lines[at]!) && !areOfTwoRows(lines[own]!, lines[at]!));
   const others = between.filter(at => !isOfRow(at));
+  // Beside them, what has its place in their rows.
   const isBeside = (at: number) =>
     !others.some(other => overlap(lines[other]!, lines[at]!)) && !isOfText(between, lines[at]!, lines);
   const own = between.filter(at => within.includes(at) || isTaken.has(at) || isBeside(at));
