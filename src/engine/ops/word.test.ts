@@ -14,6 +14,7 @@ import { tabbed } from '../word/layout/sideBySide';
 import { blocksOf, isParagraph, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
 import { printPage } from '../../../test/support/printPage';
 import { groupBy } from '../base/groups';
+import { sum } from '../base/numbers';
 import { lineText, paragraphText, runsOf } from '../word/measures/texts';
 
 const engine = await startTestEngine();
@@ -554,6 +555,23 @@ describe('what is seen stays in', () => {
     const [text, ...others] = (await convert([{ content }])).texts;
     expect(text).toMatch(/^I, born on _{10,} in Ashby, agree\.$/);
     expect(others.join()).not.toContain('_');
+  });
+
+  test('short ones amid words, and the bars over names, but not those of fractions, roots and frames', async () => {
+    const blank = `${line('The order is', 72, 700)} 135 695.8 m 152 695.8 l S ${line('or more.', 155, 700)}`;
+    const width = (text: string) =>
+      destroyAfter(
+        new mupdf.Font('Helvetica'),
+        font => 11 * sum(Array.from(text, letter => font.advanceGlyph(font.encodeCharacter(letter.charCodeAt(0))))),
+      );
+    const bar = (text: string, x: number, y: number) => `${line(text, x, y)} ${x} ${y + 10} m ${x + width(text)} ${y + 10} l S `;
+    const names = `${line('Pull', 72, 660)}${bar('RESET', 93.4, 660)}${line('low.', 133.2, 660)}`;
+    const root = `${bar('AB', 96, 620)} 88 624 m 91 620 l 95.5 630 l S`;
+    const fraction = `${line('AB', 72, 593)}${bar('AB', 72, 580)}`;
+    const framed = `${bar('AB', 72, 540)} 72 539.5 m ${72 + width('AB')} 539.5 l S`;
+    const { texts } = await convert([{ content: `0.5 w ${blank} ${names} ${root} ${fraction} ${framed}` }]);
+    expect(texts.slice(0, 2)).toEqual(['The order is ___ or more.', 'Pull R\u0305E\u0305S\u0305E\u0305T\u0305 low.']);
+    expect(texts.slice(2).join()).not.toMatch(/[_\u0305]/);
   });
 
   test('one over the blanks behind its label is whole', async () => {
@@ -2381,6 +2399,30 @@ test('a font that tells no letter is read by all of its shapes, and of others on
   expect(picturesOf(page)).toHaveLength(1);
 });
 
+test("the letters of Word's equations are known by their numbers, and others by another part of their font", async () => {
+  const program = readFileSync('resources/fonts/LiberationSans-Regular.ttf');
+  const first = pageObject(1);
+  const codeOf = (letter: string) =>
+    destroyAfter(new mupdf.Font('F', program), font =>
+      font.encodeCharacter(letter.codePointAt(0)!).toString(16).padStart(4, '0'),
+    );
+  const codesOf = (text: string) => Array.from(text, codeOf).join('');
+  const told = (letters: string) => {
+    const pairs = Array.from(letters, letter => `<${codeOf(letter)}> <${letter.charCodeAt(0).toString(16).padStart(4, '0')}>`);
+    return stream(
+      `1 begincodespacerange <0000> <ffff> endcodespacerange ${pairs.length} beginbfchar ${pairs.join(' ')} endbfchar`,
+    );
+  };
+  const fontAt = (at: number, letters: string) => [...namelessFont(program, at, `/ToUnicode ${at + 4} 0 R`), told(letters)];
+  const equations = fontAt(first + 10, '=').map(object => object.toString().replaceAll('/BaseFont/F', '/BaseFont/CambriaMath'));
+  const objects = [...fontAt(first, 'né;s'), ...fontAt(first + 5, 'ns'), ...equations];
+  const show = (font: string, codes: string, y: number) => `BT /${font} 11 Tf 72 ${y} Td <${codes}> Tj ET `;
+  const content = show('U', codesOf('né;s'), 700) + show('V', codesOf('nés;n'), 660) + show('W', '0723074a07440b36', 620);
+  const resources = `/Font<</F1 3 0 R/U ${first} 0 R/V ${first + 5} 0 R/W ${first + 10} 0 R>>`;
+  const { texts, page } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect([texts, page.unreadSigns]).toEqual([['né;s', 'nés;n', '𝐴𝑛ℎ2'], undefined]);
+});
+
 test("the numbers of a form's lines stay beside their texts, though one column holds them all", async () => {
   const rows = [23, 24, 25, 26].map((number, row) => {
     const y = 680 - 18 * row;
@@ -3604,6 +3646,13 @@ describe('where pictures would take the words of a page along', () => {
     expect(look('Seven', /<w:color w:val="(\w+)"/)).toBe('336699');
     expect(redsIn({ ...page, overlays: page.ground })).toEqual([0]);
   });
+});
+
+test('a page with many lines to write on keeps each beside its label', async () => {
+  const rows = Array.from({ length: 16 }, (_, row) => 760 - 40 * row);
+  const content = rows.map(y => `${line('Name of the applicant', 72, y)} 300 ${y} m 500 ${y} l S`).join(' ');
+  const { page } = await convert([{ content }]);
+  expect(paragraphsOf(page).map(({ side, rule }) => [side, rule])).toEqual(rows.map(() => [true, undefined]));
 });
 
 test('a page that is there to be filled in keeps its lines in place, and out of header and footer', async () => {

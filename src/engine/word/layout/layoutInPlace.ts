@@ -30,7 +30,7 @@ const BULLET = /^[•·▪■]$/;
 const TICK = /^[☐☒○◉]$/;
 const ENDS_IN_DOTS = /^(.*?)\s*(?:[.·…]\s*){4,}$/;
 /** What was drawn, and has become letters. */
-const DRAWN_LINE = /_{3,}/g;
+const DRAWN_LINE = /_{3,}|(?:.\u0305)+/gu;
 
 /** Of what Word and others draw for a box to tick, in text sizes: how wide it is, and how wide with its margins. */
 const SIGN = { font: 'Segoe UI Symbol', side: 0.73, width: 0.9 };

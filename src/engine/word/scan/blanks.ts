@@ -15,12 +15,12 @@ import { letteredRuns, partsOf, writeDrawnLetters, type DrawnLetters } from './d
 // In text sizes.
 /** How wide an underscore is in most fonts. */
 const UNDERSCORE_WIDTH = 0.55;
-/** Shorter lines belong to a sign. */
-const SHORTEST = 2;
+/** Shorter lines belong to a sign, unless words stand on both sides. */
+const [SHORTEST, SHORTEST_AMID_WORDS] = [2, 1];
 /** To the text before or behind it: a space. */
 const REACH = 0.6;
 /** How far above and below the baseline of that text they are drawn. */
-const [HIGHEST, LOWEST] = [0.05, 0.35];
+const [HIGHEST, LOWEST] = [0.05, 0.4];
 const THICKEST = 0.12;
 
 /** Adds the underscores to the model, whose forms must be dissolved, and takes the lines out of the drawing. */
@@ -41,13 +41,15 @@ export function blanksToText(model: PageModel, drawing: Drawing, fields: Box[]):
     const { x0, x1, y0, width } = rule;
     const inLine = [...runsNear(y0, LOWEST * largestSize)].filter(({ run: { size, baseline } }) => {
       const below = (y0 - baseline) / size;
-      return below >= -HIGHEST && below <= LOWEST && x1 - x0 >= SHORTEST * size && width <= THICKEST * size;
+      return below >= -HIGHEST && below <= LOWEST && x1 - x0 >= SHORTEST_AMID_WORDS * size && width <= THICKEST * size;
     });
     const distance = ({ from, to }: (typeof runs)[number]) => Math.max(x0 - to, from - x1);
     const beside = inLine.filter(one => distance(one) > -0.1 * one.run.size && distance(one) <= REACH * one.run.size);
     const next = best(beside, one => -distance(one));
     if (!next) continue;
     const { run } = next;
+    const isAmidWords = [true, false].every(isBefore => beside.some(({ from }) => from < x0 === isBefore));
+    if (x1 - x0 < SHORTEST * run.size && !isAmidWords) continue;
     if (run.text.endsWith('√')) continue;
     const room: Box = [x0, run.baseline - run.size, x1, run.baseline + 0.2 * run.size];
     if (inLine.some(({ letters }) => letters.some(letter => holdsCentre(room, letter))) || isSide(rule, drawing.rules)) continue;
@@ -71,9 +73,14 @@ export function blanksToText(model: PageModel, drawing: Drawing, fields: Box[]):
 const boxOfRule = ({ x0, y0, x1, y1 }: Rule): Box => [x0, y0, x1, y1];
 
 /** Of a cell or a frame, or of the line below a table's row, which is drawn piece by piece. */
-const isSide = ({ x0, x1, y0: y }: Rule, rules: Rule[]) =>
+export const isSide = ({ x0, x1, y0: y }: Rule, rules: Rule[]) =>
   rules.some(rule =>
     rule.vertical
-      ? !isWhite(rule.color) && rule.y1 - rule.y0 >= 3 && y >= rule.y0 - 2.5 && y <= rule.y1 + 2.5 && rule.x0 >= x0 - 2.5 && rule.x0 <= x1 + 2.5
+      ? !isWhite(rule.color) &&
+        rule.y1 - rule.y0 >= 3 &&
+        y >= rule.y0 - 2.5 &&
+        y <= rule.y1 + 2.5 &&
+        rule.x0 >= x0 - 2.5 &&
+        rule.x0 <= x1 + 2.5
       : isNear(rule.y0, y, 0.5) && (isNear(rule.x1, x0, 1) || isNear(rule.x0, x1, 1)),
   );

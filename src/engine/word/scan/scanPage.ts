@@ -19,12 +19,14 @@ import { readDrawnStyles } from '../../text/shaping/drawnStyles';
 import { sharedArea } from '../../base/boxes';
 import { blanksToText } from './blanks';
 import { blackoutsToText } from './blackouts';
+import { readCambriaMath } from './cambriaMath';
 import { drawnButtons, drawnComments, markerStrokes } from './drawnComments';
 import { takeDrawnSigns } from './drawnSigns';
 import { takeFormulas, type Formula } from './formulas';
 import { coloursBehind, renderForm, renderGround } from './ground';
 import { takeLineNumbers } from './lineNumbers';
 import { raiseLowQuotes } from './lowQuotes';
+import { withOverlines } from './overlines';
 import type { LayoutTools, Link, PagePrimitives } from './primitives';
 import { countFields, framedBoxes, readFields } from './readFields';
 import { readParagraph } from './readParagraph';
@@ -67,6 +69,7 @@ export function scanPage<Result>(
     const letterShapes = takeLooksOfShapes(model);
     const blackedOut = takeUnseenLetters(model, page, recorded);
     const shownGlyphs = new Set(textRuns(model).flatMap(({ glyphs }) => glyphs));
+    readCambriaMath(pdf, model);
     const readInOrder = readFontsInOrder(pdf, model);
     const isUnread = isUnreadable(model) || !readUnknownSigns(pdf, model, readInOrder);
     joinStackedSigns(model);
@@ -101,14 +104,16 @@ export function scanPage<Result>(
       blackedOut.map(box => transformRect(box, userToLayout)),
     );
     const formulas = isUnread ? [] : takeFormulas(page, model, drawing, pageToLayout);
+    const detected = apartFromHidden(model).flatMap(layer => {
+      const found = detectParagraphs(layer);
+      return found.flatMap(one => readParagraph(one, softEnds(layer, one, found), setting, nextId()) ?? []);
+    });
+    const paragraphs = withOverlines(detected, drawing);
     const inText: PagePrimitives['formulasInText'] = new Map();
     const primitives: PagePrimitives = {
       width,
       height,
-      paragraphs: apartFromHidden(model).flatMap(layer => {
-        const detected = detectParagraphs(layer);
-        return detected.flatMap(one => readParagraph(one, softEnds(layer, one, detected), setting, nextId()) ?? []);
-      }),
+      paragraphs,
       ...drawing,
       watermarks,
       letterShapes: letterShapes.map(({ bbox }) => transformRect(bbox, userToLayout)),

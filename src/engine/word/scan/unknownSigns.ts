@@ -28,6 +28,8 @@ const MOST_DIFFERENT = 0.25;
 const SAME_LETTER = 0.09;
 /** Amid a word, a letter is told by its like, if all others are so much less alike. */
 const [LIKE_LETTER, LESS_ALIKE] = [0.28, 0.06];
+/** Two parts of one font have the same outlines. */
+const SAME_OUTLINE = 0.02;
 const ACCENTED = String.fromCharCode(...Array.from({ length: 0x180 - 0xc0 }, (_, at) => 0xc0 + at));
 
 /** Of a page's letters, those from fonts that tell nothing of theirs; and of those, the ones that read as Latin letters or digits. */
@@ -151,6 +153,7 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   readLargeSigns(ofFont(LARGE_SIGNS), LARGE_TEX_SIGNS);
   readLargeSigns(ofFont(WIDEST_SIGNS), WIDEST_TEX_SIGNS);
   forgetFalseLetters(pdf, model, runs);
+  readByKin(pdf, model, runs);
   readByShape(pdf, model, runs);
   readAs(ofFont(DOUBLE_STRUCK), letter => DOUBLE_STRUCK_LETTERS.get(letter) ?? letter);
   readAs(ofFont(EUROS), () => '€');
@@ -187,10 +190,43 @@ function forgetFalseLetters(pdf: PDFDocument, model: PageModel, runs: TextRun[])
   });
 }
 
+/** A file may hold a font in several parts, only some of which tell their letters. */
+function readByKin(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void {
+  const isMute = isMuteIn(model);
+  const nameOf = ({ fontKey }: TextRun) => model.fonts.get(fontKey)?.baseName ?? '';
+  const unknown = runs.filter(run => !isMute(run) && run.glyphs.some(isUnknown));
+  const names = new Set(unknown.map(nameOf));
+  const tells = ({ fontKey }: TextRun) => model.fonts.get(fontKey)?.hasToUnicode;
+  const kin = runs.filter(run => names.has(nameOf(run)) && tells(run));
+  if (new Set([...unknown, ...kin].map(({ fontKey }) => fontKey)).size <= names.size) return;
+
+  const owners = new Map([...unknown, ...kin].flatMap(run => run.glyphs.map(glyph => [glyph, run] as const)));
+  const shapes = new Map<string, Shape | undefined>();
+  const told = new Map<string, KnownShape[]>();
+  const untold: { glyph: Glyph; run: TextRun; shape: Shape }[] = [];
+  visitDrawnGlyphs(pdf, model, [...owners.keys()], (glyph, font, gid) => {
+    const run = owners.get(glyph)!;
+    const key = `${run.fontKey} ${gid}`;
+    const isNew = !shapes.has(key);
+    if (isNew) shapes.set(key, shapeOf(font, gid, statedSize(run)));
+    const shape = shapes.get(key);
+    if (!shape) return;
+    if (isUnknown(glyph)) untold.push({ glyph, run, shape });
+    else if (isNew && tells(run)) told.set(nameOf(run), [...(told.get(nameOf(run)) ?? []), { sign: glyph.unicode, shape }]);
+  });
+  for (const { glyph, run, shape } of untold) {
+    const like = best(told.get(nameOf(run)) ?? [], other => -difference(shape, other.shape));
+    if (like && difference(shape, like.shape) <= SAME_OUTLINE) glyph.unicode = like.sign;
+  }
+  for (const run of unknown) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+}
+
 function readByShape(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void {
   const unknown = runs.filter(run => run.glyphs.some(isUnknown));
   if (!unknown.length) return;
-  readLigaturesInWords(runs.flatMap(({ glyphs }) => glyphs));
+  // Fonts with longer codes have no such places.
+  const isOfTex = ({ fontKey }: TextRun) => model.fonts.get(fontKey)?.subtype !== 'Type0';
+  readLigaturesInWords(runs.filter(isOfTex).flatMap(({ glyphs }) => glyphs));
   const owners = new Map(unknown.flatMap(run => run.glyphs.filter(isUnknown).map(glyph => [glyph, run] as const)));
 
   const inWords = glyphsInWords(runs);
