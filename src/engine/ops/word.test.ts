@@ -1689,13 +1689,6 @@ test('an item that Word would count otherwise opens a list of its own', async ()
   expect(part('numbering')).toMatch(/<w:start w:val="3"\/><w:numFmt w:val="lowerLetter"/);
 });
 
-test('an entry whose beginning the edge of its cell hides stays apart from the one before', async () => {
-  const grid = `${[600, 620, 640].map(y => `72 ${y} m 272 ${y} l`).join(' ')} ${[72, 132, 272].map(x => `${x} 600 m ${x} 640 l`).join(' ')} S `;
-  const heads = 'BT /F1 11 Tf 1 0 0 1 84 626 Tm (Measure) Tj 1 0 0 1 130 626 Tm (Price) Tj ET ';
-  const { texts } = await convert([{ content: grid + heads + line('Metres', 80, 606) + line('300,00', 150, 606) }]);
-  expect(texts.filter(Boolean)).toEqual(['Measure', 'Price', 'Metres', '300,00']);
-});
-
 test('a number in the middle of its cell is text, as Word would set it outside', async () => {
   const grid = `${[600, 620, 640, 660].map(y => `72 ${y} m 322 ${y} l`).join(' ')} 72 600 m 72 660 l 192 600 m 192 660 l 322 600 m 322 660 l S `;
   const rows = ['XIII. Result', 'XIV. Total income', 'XV. Total costs'].map((label, row) => {

@@ -1,6 +1,6 @@
 // Parts the lines that were read across the columns of a table.
 import type { WordCell, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { middleX, middleY, type Boxed } from '../../../base/boxes';
+import { middleY, type Boxed } from '../../../base/boxes';
 import { freeLines, type OwnWork } from '../pageWork';
 import { piecesOf, wordsOf } from '../paragraphs/runCuts';
 
@@ -35,12 +35,7 @@ export function cutAtBorders(cells: WordCell[], work: OwnWork): void {
     ]);
     const crossed = [...new Set(edges)].filter(x => crosses(x, { bbox })).sort((a, b) => a - b);
     const words = crossed.length ? placedWords(line) : [];
-    return crossed.flatMap(x => {
-      const word = words.find(one => crosses(x, one));
-      if (!word) return x;
-      // The edge of its cell may hide how an entry begins.
-      return words[0] !== word && x < middleX(word.bbox) ? word.bbox[0] : [];
-    });
+    return crossed.filter(x => !words.some(word => crosses(x, word)));
   };
   const places = freeLines(work).map(({ line }) => [line, placesOf(line)] as const);
   cutLines(new Map(places.filter(([, crossed]) => crossed.length)), work);
