@@ -531,6 +531,14 @@ describe('what is seen stays in', () => {
     expect([texts, page.readOtherwise]).toEqual([['☑ Track 700', '☐ Track 680', '◉ Track 660'], undefined]);
   });
 
+  test('those that are a white square on a coloured one, but no coloured square with a white dot', async () => {
+    const square = (y: number, edge: number) =>
+      `0 .7 .7 rg 72 ${y} 12 12 re f 1 g ${72 + edge} ${y + edge} ${12 - 2 * edge} ${12 - 2 * edge} re f 0 g `;
+    const content = square(698, 1) + line('Single', 90, 700) + square(658, 4) + line('Code', 90, 660);
+    const { texts } = await convert([{ content }]);
+    expect(texts.filter(text => text.includes('\u2610'))).toEqual(['\u2610 Single']);
+  });
+
   test('those to be clicked, with their state, whether or not the page prints a square under them', async () => {
     const box = (y: number, state: string) =>
       `<</Subtype/Widget/Rect[72 ${y} 82 ${y + 10}]/FT/Btn/T(${y})/V/${state}/AS/${state}>>`;
@@ -3637,6 +3645,13 @@ describe('where pictures would take the words of a page along', () => {
     expect(look('Seven', /<w:color w:val="(\w+)"/)).toBe('336699');
     expect(redsIn({ ...page, overlays: page.ground })).toEqual([0]);
   });
+});
+
+test('a page with many lines to write on keeps each beside its label', async () => {
+  const rows = Array.from({ length: 16 }, (_, row) => 760 - 40 * row);
+  const content = rows.map(y => `${line('Name of the applicant', 72, y)} 300 ${y} m 500 ${y} l S`).join(' ');
+  const { page } = await convert([{ content }]);
+  expect(paragraphsOf(page).map(({ side, rule }) => [side, rule])).toEqual(rows.map(() => [true, undefined]));
 });
 
 test('a page that is there to be filled in keeps its lines in place, and out of header and footer', async () => {

@@ -1,9 +1,10 @@
 // Tells how a paragraph is aligned: from its own lines, or for a single line from the other lines of the page.
 import type { Alignment, TextDirection } from '../../shared/text/paragraphs';
-import { union, type Rect } from '../base/geometry';
+import { transformRect, union, type Matrix, type Rect } from '../base/geometry';
 import { DEEPEST_INDENT, NARROWEST_TEXT } from './blocks';
 import { ONE_FIGURE } from './dividers';
 import { areCentred, type Line } from './lines';
+import { isLetter } from './runs';
 import { firstOf, indexBy } from './sortedLists';
 
 const EDGES = {
@@ -60,7 +61,25 @@ function isStretched(lines: readonly Line[], start: Edge, tolerance: number): bo
 }
 
 /** Answers the alignment of a line that is a paragraph by itself. */
-export function singleLineAligner(lines: readonly Line[], pageWidth: number) {
+export function singleLineAligner(lines: readonly Line[], pageWidth: number, userToLayout: Matrix) {
+  const align = alignerAmong(lines, pageWidth);
+  const cut = new Map(lines.map(line => [line, withOneBlank(line, userToLayout)]));
+  if (lines.every(line => cut.get(line) === line)) return align;
+  const alignCut = alignerAmong([...cut.values()], pageWidth);
+  return (line: Line, direction: TextDirection): Alignment =>
+    alignCut(cut.get(line)!, direction) === 'centre' ? 'centre' : align(line, direction);
+}
+
+/** Word processors centre a line without the blanks behind it, but draw these, and one more that ends the paragraph. */
+function withOneBlank(line: Line, userToLayout: Matrix): Line {
+  const glyphs = line.runs.flatMap(run => run.glyphs);
+  const blanks = glyphs.slice(glyphs.findLastIndex(isLetter) + 1);
+  if (blanks.length < 2 || blanks.length === glyphs.length || line.direction === 'rtl') return line;
+  const [left, top, right, bottom] = line.box;
+  return { ...line, box: [left, top, Math.min(right, transformRect(blanks[0]!.bbox, userToLayout)[2]), bottom] };
+}
+
+function alignerAmong(lines: readonly Line[], pageWidth: number) {
   const boxes = lines.map(line => line.box).filter(box => box.every(Number.isFinite));
   const allText = boxes.reduce(union, [Infinity, Infinity, -Infinity, -Infinity]);
   const near = { left: indexBy(boxes, EDGES.left), right: indexBy(boxes, EDGES.right), centre: indexBy(boxes, EDGES.centre) };

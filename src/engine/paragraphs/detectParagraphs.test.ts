@@ -426,6 +426,7 @@ test.each([
   ['one line too full, as those of the text further down show', stretched(100, ' )-200(') + stretched(300), { alignment: 'justified' }],
   ['also where others near them are ragged', stretched(100, ' )-200(') + stretched(160) + RAGGED.map((line, row) => at(50, 400 + 12 * row, line)).join(''), { alignment: 'justified' }],
   ['a centred label, of which two lines end at one place', at(132, 100, 'EU general and Member States') + at(84, 112, 'Employment, social affairs and equal') + at(170, 124, 'opportunities'), { alignment: 'left' }],
+  ['a cell with two blanks behind it, in a column that is centred', at(97, 100, 'Coil  ') + at(70, 122, 'Safety Shield ') + at(76, 144, 'Stop Collar ') + at(79, 166, 'Base Board '), { alignment: 'centre' }],
   ['a cell below its centred head', at(306, 122, '6400') + at(300, 100, 'Places') + at(315, 144, '-') + at(306, 166, '1200'), { alignment: 'centre' }],
   ['a numbered item', at(50, 100, '1.') + at(68, 100, 'First') + at(68, 112, 'on'), { numberStop: 18, hangingIndent: 18 }],
   ['one whose text stands further from its number', at(50, 100, '1.') + at(80, 100, 'First') + at(80, 112, 'on'), { numberStop: 30, hangingIndent: 30 }],

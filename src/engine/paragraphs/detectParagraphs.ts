@@ -31,10 +31,10 @@ const TILTED = 'Text that runs at an angle cannot be changed yet. It can be move
 
 /** Never fails, and changes nothing. */
 export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map()): PageParagraph[] {
-  const { layoutToPage, width } = layoutBasis(model);
+  const { layoutToPage, userToLayout, width } = layoutBasis(model);
   const lines = linesOfPage(model, stood);
   const cells = drawnCells(model);
-  const alignSingleLine = singleLineAligner(lines, width);
+  const alignSingleLine = singleLineAligner(lines, width, userToLayout);
 
   const paragraphs = blocksOf(lines, dividersOf(model, cells)).map((block): PageParagraph => {
     const first = block[0]!;

@@ -32,6 +32,8 @@ const MOST_TABLES = 12;
 const [FEWEST_ROWS, FEWEST_FIGURES] = [5, 4];
 /** To fill in: a page with so many is there for nothing else, and each must stay beside its label. */
 const FIELDS_OF_FORM = 20;
+/** Drawn, to write on. They would come to stand beside other labels. */
+const LINES_OF_FORM = 15;
 /** In points. */
 const LEAST_OVERLAP = 3;
 const LARGEST_SIGN = 24;
@@ -48,7 +50,8 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
   const running = lettersIn(paragraphsOf(page).filter(isText));
   // Of an article with a table of facts beside it, most is text that people want to change.
   const isArticle = running > MOST_RUNNING * letters;
-  const isTornForm = !isArticle && isTorn(page, primitives.fieldCount);
+  const isLinedForm = paragraphsOf(page).filter(({ rule }) => rule).length >= LINES_OF_FORM;
+  const isTornForm = !isArticle && (isLinedForm || isTorn(page, primitives.fieldCount));
   if (isPicture || isTornForm || hasDrawnTable(page, primitives)) return layoutInPlace(primitives, index, tools) ?? page;
 
   const ruled = lettersIn(blocksOf(page).filter(isGrid).flatMap(paragraphsInCells));

@@ -52,7 +52,11 @@ export function tickBoxesToText(
   const filled = drawing.fills
     .map(({ rect }) => rect)
     .filter(rect => isSquare(rect) && drawing.ticks.some(tick => holds(rect, tick)));
-  const squares = outermost([...drawn, ...filled]);
+  // Others are drawn as a coloured square with a white one on it.
+  const isHollow = (rect: Box) =>
+    drawing.panels.some(panel => holds(rect, panel) && !isDotIn(rect, panel) && width(panel) < width(rect));
+  const hollow = drawing.fills.map(({ rect }) => rect).filter(rect => isSquare(rect) && isHollow(rect));
+  const squares = outermost([...drawn, ...filled, ...hollow]);
   // Squares that touch are the places of single letters, or a grid.
   const places = new Grid<Box>(LARGEST);
   for (const square of squares) places.add(square, square);

@@ -190,6 +190,8 @@ test('a drag over rows whose cells the file draws in any order takes all that is
     ...[at('of leeks', 0, 14), at('Curry', 0, 28), at('Cake', 0, 56), at('$4', 300, 56)],
   ];
   expect(taken(menu, 'Soup', 'Cake')).toBe('Soup\t$9\nof leeks\nCurry\t$7\nwith rice\nCake');
+  const beside = [at('Tea', 400, 0), at('$2', 500, 0), at('Milk', 400, 28), at('$1', 500, 28)];
+  expect(taken([...menu, ...beside], 'Soup', 'Cake')).toBe('Soup\t$9\nof leeks\nCurry\t$7\nwith rice\nCake');
   const sums = [
     ...[at('Total', 0, 47), at('Rate', 0, 0), at('Net', 100, 0), at('Gross', 400, 0), at('20%', 0, 19), at('600 EUR', 400, 19)],
     ...[at('100 EUR', 200, 19), at('500 EUR', 100, 19), at('502 EUR', 100, 47), at('102 EUR', 200, 47), at('602 EUR', 400, 47)],

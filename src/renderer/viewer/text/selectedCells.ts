@@ -179,8 +179,16 @@ export function rowsLeftOut(lines: Lines, taken: readonly LineRange[], ends: rea
   const isTaken = new Set([...taken, ...ends].map(({ line }) => line));
   const isLeftOut = (at: number) => !isTaken.has(at) && /[\p{L}\p{N}]/u.test(lines[at]!.text);
   if (!within.some(isLeftOut) || isOfText(within, upper, lines)) return undefined;
+  /** As in a menu of two columns, each with its prices: behind one of these, another row begins. */
+  const areOfTwoRows = (a: RowPlace, b: RowPlace) => {
+    const across = spanAround([a, b]);
+    const row = between.map(at => lines[at]!).filter(line => isLevel(line, b) && overlap(line, across));
+    const prices = row.filter(({ text }) => AMOUNT.test(text));
+    return row.some(line => !FIGURE.test(line.text) && prices.some(price => price.end <= line.start));
+  };
+  const isOfRow = (at: number) => within.some(own => isLevel(lines[own]!, lines[at]!) && !areOfTwoRows(lines[own]!, lines[at]!));
+  const others = between.filter(at => !isOfRow(at));
   // Beside them, what has its place in their rows.
-  const others = between.filter(at => !within.some(own => isLevel(lines[own]!, lines[at]!)));
   const isBeside = (at: number) =>
     !others.some(other => overlap(lines[other]!, lines[at]!)) && !isOfText(between, lines[at]!, lines);
   const own = between.filter(at => within.includes(at) || isTaken.has(at) || isBeside(at));
