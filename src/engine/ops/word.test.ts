@@ -574,6 +574,11 @@ describe('what is seen stays in', () => {
     expect(texts.slice(2).join()).not.toMatch(/[_\u0305]/);
   });
 
+  test('one that stands a wide space apart from the words on both sides, as in a justified line', async () => {
+    const content = `${line('The order is', 72, 700)}0.5 w 142 697 m 202 697 l S ${line('or more, and', 212, 700)}`;
+    expect((await convert([{ content }])).texts).toEqual([expect.stringMatching(/^The order is\s_+\sor more, and$/)]);
+  });
+
   test('one over the blanks behind its label is whole', async () => {
     const content = `${line(`Born in${' '.repeat(30)}`, 72, 700)} 0.5 w 108 698 m 300 698 l S`;
     expect((await convert([{ content }])).texts).toEqual([expect.stringMatching(/^Born in ?_{10,}$/)]);

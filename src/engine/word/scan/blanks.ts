@@ -17,8 +17,8 @@ import { letteredRuns, partsOf, writeDrawnLetters, type DrawnLetters } from './d
 const UNDERSCORE_WIDTH = 0.55;
 /** Shorter lines belong to a sign, unless words stand on both sides. */
 const [SHORTEST, SHORTEST_AMID_WORDS] = [2, 1];
-/** To the text before or behind it: a space. */
-const REACH = 0.6;
+/** To the text before or behind it: a space; and to that on both sides, in a justified line. */
+const [REACH, REACH_AMID_WORDS] = [0.6, 1.1];
 /** How far above and below the baseline of that text they are drawn. */
 const [HIGHEST, LOWEST] = [0.05, 0.4];
 const THICKEST = 0.12;
@@ -44,12 +44,12 @@ export function blanksToText(model: PageModel, drawing: Drawing, fields: Box[]):
       return below >= -HIGHEST && below <= LOWEST && x1 - x0 >= SHORTEST_AMID_WORDS * size && width <= THICKEST * size;
     });
     const distance = ({ from, to }: (typeof runs)[number]) => Math.max(x0 - to, from - x1);
-    const beside = inLine.filter(one => distance(one) > -0.1 * one.run.size && distance(one) <= REACH * one.run.size);
+    const beside = inLine.filter(one => distance(one) > -0.1 * one.run.size && distance(one) <= REACH_AMID_WORDS * one.run.size);
     const next = best(beside, one => -distance(one));
     if (!next) continue;
     const { run } = next;
     const isAmidWords = [true, false].every(isBefore => beside.some(({ from }) => from < x0 === isBefore));
-    if (x1 - x0 < SHORTEST * run.size && !isAmidWords) continue;
+    if (!isAmidWords && (x1 - x0 < SHORTEST * run.size || distance(next) > REACH * run.size)) continue;
     if (run.text.endsWith('√')) continue;
     const room: Box = [x0, run.baseline - run.size, x1, run.baseline + 0.2 * run.size];
     if (inLine.some(({ letters }) => letters.some(letter => holdsCentre(room, letter))) || isSide(rule, drawing.rules)) continue;

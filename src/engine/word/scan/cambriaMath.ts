@@ -10,6 +10,7 @@ const CAMBRIA_MATH = /^Cambria ?Math/;
 const lettersFrom = (first: number) => Array.from({ length: 26 }, (_, at) => String.fromCodePoint(first + at));
 /** Unicode had the italic "h" before all others: it stands for Planck's constant. */
 const ITALIC = [...lettersFrom(0x1d434), ...lettersFrom(0x1d44e).with(7, 'ℎ')];
+const BOLD_ITALIC = [...lettersFrom(0x1d468), ...lettersFrom(0x1d482)];
 /** From a number on. The second letters and the last digits are those for exponents and indices. */
 const NUMBERED: [from: number, signs: string[]][] = [
   [0x1e1, [...',;']],
@@ -17,6 +18,7 @@ const NUMBERED: [from: number, signs: string[]][] = [
   [0x200, [...'/|']],
   [0x372, [...'0123456789']],
   [0x723, ITALIC],
+  [0x86d, BOLD_ITALIC],
   [0xb34, [...'0123456789+−']],
   [0xbba, ITALIC],
   [0xd45, [...'+−']],
