@@ -104,10 +104,14 @@ function indentsOfNote({ lines, rtl, align, bbox }: WordParagraph): Omit<Indents
   return { start, shift: first! - start };
 }
 
-/** Where lines stand further apart than their font has them, the rest of the room lies below each. */
+/**
+ * Where lines stand further apart than their font has them, the rest of the room lies below each. A formula that is higher than its
+ * line begins with it.
+ */
 function topOf(note: WordParagraph): number {
-  const { leading, size, lineHeight } = note;
-  return extent(lineFactor(note) ? { ...note, leading: Math.min(leading, size * lineHeight) } : note)[0];
+  const { leading, size, lineHeight, lines } = note;
+  const [top] = extent(lineFactor(note) ? { ...note, leading: Math.min(leading, size * lineHeight) } : note);
+  return smallest([top, ...lines[0]!.runs.flatMap(({ shows }) => shows?.picture.bbox[1] ?? [])]);
 }
 
 const tabStopsOf = ({ tabs }: Pick<WordParagraph, 'tabs'>, left: number): IParagraphOptions['tabStops'] =>
