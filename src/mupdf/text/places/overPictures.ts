@@ -10,6 +10,8 @@ import { extentOf } from './linePlaces';
 const SAME_PLACE = 0.1;
 /** Shares of a picture's height: what lies below the baseline, and by how much that of the same line may differ. */
 const [DESCENT, SAME_LINE] = [0.25, 0.3];
+/** For letters of other scripts. */
+const USUAL_EMS = 0.5;
 
 /** `findPictures` is asked for pages that need it. */
 export function withTextOverPictures(blocks: TextLine[][], findPictures: () => Rect<'shown'>[]): TextLine[][] {
@@ -54,7 +56,7 @@ function cutBefore(chars: TextChar[], isCut: (char: TextChar, before: TextChar) 
 /** Each as wide as in a usual font. */
 function spreadAsPrinted(chars: TextChar[], [left, top, right, foot]: Rect<'shown'>): TextChar[] {
   const widths = destroyAfter(new mupdf.Font('Helvetica'), font =>
-    chars.map(({ c }) => font.advanceGlyph(font.encodeCharacter(c))),
+    chars.map(({ c }) => font.advanceGlyph(font.encodeCharacter(c)) || USUAL_EMS),
   );
   const height = foot - top;
   const factor = (right - left) / widths.reduce((sum, width) => sum + width, 0);
