@@ -111,7 +111,7 @@ function indentsOfNote({ lines, rtl, align, bbox }: WordParagraph): Omit<Indents
 function topOf(note: WordParagraph): number {
   const { leading, size, lineHeight, lines } = note;
   const [top] = extent(lineFactor(note) ? { ...note, leading: Math.min(leading, size * lineHeight) } : note);
-  return smallest([top, ...lines[0]!.runs.flatMap(({ shows }) => shows?.picture.bbox[1] ?? [])]);
+  return smallest([top, ...(lines[0]?.runs ?? []).flatMap(({ shows }) => shows?.picture.bbox[1] ?? [])]);
 }
 
 const tabStopsOf = ({ tabs }: Pick<WordParagraph, 'tabs'>, left: number): IParagraphOptions['tabStops'] =>
