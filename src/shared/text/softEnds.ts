@@ -33,7 +33,11 @@ const IS_NOTHING = new RegExp(
 const joinedBy = (inWord: string, between: string) => (text: string) =>
   text
     .replace(LEAVES_WORD_OPEN, ' ')
-    .replace(DIVIDES_WORD, (end, at: number) => (HYPHEN_OF_ADDRESS.test(text.slice(0, at + 1)) ? end : inWord))
+    .replace(DIVIDES_WORD, (end, at: number, whole: string) => {
+      // No address holds a blank, and a long text has many ends.
+      const word = whole.slice(whole.lastIndexOf(' ', at) + 1, at + 1);
+      return HYPHEN_OF_ADDRESS.test(word) ? end : inWord;
+    })
     .replace(IS_NOTHING, between)
     .replaceAll(SOFT_END, ' ');
 
