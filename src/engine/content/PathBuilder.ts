@@ -1,5 +1,5 @@
 // The path under construction, in user space: its segments, and the box around it.
-import { bounds, union, type Point, type Rect } from '../base/geometry';
+import { bounds, type Point, type Rect } from '../base/geometry';
 import { serializeNumber } from './syntax/operands';
 
 /** How many points each operator takes. */
@@ -52,8 +52,9 @@ export class PathBuilder {
   drawTo(operator: 'l' | 'c' | 'v' | 'y', points: Point[]): void {
     this.add(operator, points);
     if (!this.lastMove) return;
-    const box = bounds([this.lastMove, ...points]);
-    this.drawn = this.drawn ? union(this.drawn, box) : box;
+    const box = (this.drawn ??= [...this.lastMove, ...this.lastMove]);
+    reachTo(box, this.lastMove);
+    for (const end of points) reachTo(box, end);
   }
 
   close(): void {
@@ -95,9 +96,17 @@ export class PathBuilder {
   }
 
   private add(operator: Operator, points: Point[]): void {
-    this.steps.push(OPERATORS.indexOf(operator));
-    for (const [x, y] of points) this.steps.push(x, y);
-    this.end = this.steps.length;
+    const { steps } = this;
+    steps.push(OPERATORS.indexOf(operator));
+    for (const at of points) steps.push(at[0], at[1]);
+    this.end = steps.length;
     this.segmentCount++;
   }
+}
+
+function reachTo(box: Rect, [x, y]: Point): void {
+  if (x < box[0]) box[0] = x;
+  if (y < box[1]) box[1] = y;
+  if (x > box[2]) box[2] = x;
+  if (y > box[3]) box[3] = y;
 }

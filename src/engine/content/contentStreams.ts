@@ -5,7 +5,7 @@ import { joinBytes } from '../../shared/joinBytes';
 import { elements, get, streamBytes } from '../base/pdfObjects';
 import type { PageBudget } from './PageBudget';
 import { LINE_FEED } from './syntax/byteClasses';
-import { parseContent, type ParsedContent } from './syntax/parseContent';
+import { parseContent, type ContentOperation, type ParsedContent } from './syntax/parseContent';
 
 /** Where one stream lies in the joined bytes. */
 export interface ContentPart {
@@ -24,13 +24,8 @@ export interface JoinedContent {
   breaksOff: boolean;
 }
 
-interface StreamData {
-  bytes: Uint8Array;
-  breaksOff: boolean;
-}
-
 /** By handle, which belongs to one reading of a page. */
-const formStreams = new WeakMap<PDFObject, StreamData>();
+const parsedForms = new WeakMap<PDFObject, ParsedContent>();
 
 /** Entries that lead to no stream draw nothing in any reader, and are passed over. */
 export function contentRefs(page: PDFObject): PDFObject[] {
@@ -58,17 +53,27 @@ export function parseStreams(streams: PDFObject[], budget: PageBudget): JoinedCo
   return { parsed: parseWithBreaks(joinBytes(pieces), breaks, budget), parts, breaksOff: breaks.length > 0 };
 }
 
-/** Each drawing of a form has operations of its own, since editors write into them. The bytes are shared. */
+/** Each drawing of a form has operations of its own, since editors write into them. They share all that nobody changes. */
 export function parseFormContent(form: PDFObject, budget: PageBudget): ParsedContent {
-  const earlier = formStreams.get(form);
-  if (earlier) budget.spend('bytes', earlier.bytes.length);
-  const stream = earlier ?? readStream(form, budget);
-  formStreams.set(form, stream);
-  const { bytes, breaksOff } = stream;
-  return parseWithBreaks(bytes, breaksOff ? [bytes.length] : [], budget);
+  const earlier = parsedForms.get(form);
+  if (earlier) {
+    budget.spend('bytes', earlier.bytes.length);
+    budget.spend('operations', earlier.operations.length);
+    return { ...earlier, operations: earlier.operations.map(withoutReplacement) };
+  }
+  const { bytes, breaksOff } = readStream(form, budget);
+  const parsed = parseWithBreaks(bytes, breaksOff ? [bytes.length] : [], budget);
+  parsedForms.set(form, parsed);
+  return parsed;
 }
 
-function readStream(stream: PDFObject, budget: PageBudget): StreamData {
+function withoutReplacement({ operator, operands, start, end, inlineImage }: ContentOperation): ContentOperation {
+  const operation: ContentOperation = { operator, operands, start, end };
+  if (inlineImage) operation.inlineImage = inlineImage;
+  return operation;
+}
+
+function readStream(stream: PDFObject, budget: PageBudget): { bytes: Uint8Array; breaksOff: boolean } {
   const errorsBefore = readErrorCount();
   const bytes = streamBytes(stream, length => budget.spend('bytes', length));
   return { bytes, breaksOff: readErrorCount() > errorsBefore };

@@ -62,6 +62,19 @@ test('a word goes that is part of a picture, where the file states what the pict
   ).toEqual([0, 255, 0]);
 });
 
+test('a word that goes from a picture counts as gone, though a tag tells of it until the end', async () => {
+  const words = `q 110 0 0 12 40 700 cm BI /W 88 /H 4 /IM true /BPC 1 /F /AHx ID ${'555555ff555555ff555555'.repeat(4)}> EI Q`;
+  const [tag, root] = [pageObject(1), pageObject(1) + 1];
+  const objects = [
+    `<</S/P/ActualText(Ann Roe Bob)/Pg ${pageObject(0)} 0 R/P ${root} 0 R/K 0>>`,
+    `<</Type/StructTreeRoot/K ${tag} 0 R/ParentTree<</Nums[0[${tag} 0 R]]>>>>`,
+  ];
+  const page = { content: `/P<</MCID 0>>BDC ${words} EMC`, entries: '/StructParents 0' };
+  const { docId } = await engine.open(pdfOfPages([page], { objects, catalog: `/StructTreeRoot ${root} 0 R` }));
+  expect(await redactWord(docId, 'Ann')).toMatchObject({ marks: 1, residuals: [] });
+  expect((await engine.call('core.text', { docId, pageId: 1 })).text).toBe('');
+});
+
 describe('finding', () => {
   test('a name that a field or a text comment shows is found, and goes with them', async () => {
     const look = '/F 4/DA(/Helv 12 Tf 0 g)';

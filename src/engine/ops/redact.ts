@@ -17,6 +17,7 @@ import { dropPlaceNames } from '../pages/references/dropPlaceNames';
 import { ALL_LETTERS } from '../redaction/allLetters';
 import { applyPage } from '../redaction/applyPage';
 import { isLargeEnough, patchesOf, type RedactionArea } from '../redaction/areas';
+import { drawOverlayText } from '../redaction/drawOverlayText';
 import { findHits } from '../redaction/find/findHits';
 import { flattenSignatures, signaturesOf } from '../redaction/flattenSignatures';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
@@ -175,16 +176,17 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   let left!: ReturnType<typeof clearElsewhere>;
   const change = (changing: PDFDocument) => {
     removeUnseenCopies(changing);
+    const doubtful: (() => RedactionResidual[])[] = [];
     withLeftovers(changing, leftovers => {
       // Where fields stay, a mark takes from a signature what it covers. Else the signature goes whole.
       if (!options.removeAnnotations) flattenSignatures(changing, leftovers);
       marked.forEach(({ index }, done) => {
-        const { removedAnnotations, removed, residuals } = applyPage(changing, index, options, leftovers, fonts, unseen[done]!);
+        const { removedAnnotations, removed, residuals } = applyPage(changing, index, options, leftovers, unseen[done]!);
         report.removedAnnotations += removedAnnotations;
         report.removed.fields = [...new Set([...report.removed.fields, ...removed.fields])];
         report.removed.links += removed.links;
         report.removed.comments += removed.comments;
-        report.residuals.push(...residuals);
+        if (residuals().length) doubtful.push(residuals);
         reportPage(request, done + 1, marked.length);
       });
       flattenSignatures(changing, leftovers);
@@ -193,6 +195,10 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
       );
       report.unseenCopies = [...new Set([...unread, ...uncleared.map(([index]) => index)])].sort((a, b) => a - b);
     });
+    // The tags of what is gone have told of it until now. What is written over the areas is no residue.
+    report.residuals = doubtful.flatMap(residuals => residuals());
+    for (const [index, areas] of marksByPage)
+      drawOverlayText(changing, index, areas, options.overlayText ?? '', { isWhite: options.blackBoxes, fonts });
     dropPlaceNames(changing, namesAnyOf(covered, { glued: true }));
     left = clearElsewhere(changing, covered, new Set([...marksByPage.keys(), ...areas.keys()]));
   };

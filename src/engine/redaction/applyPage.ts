@@ -1,10 +1,8 @@
 // Turns the marks of one page into a removal.
 import type { PDFDocument } from 'mupdf';
 import type { RedactionOptions, RedactionResidual } from '../../shared/operations/redact';
-import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { annotationsOf } from '../base/pdfObjects';
 import type { Patch } from './areas';
-import { drawOverlayText } from './drawOverlayText';
 import { makeWatermarksContent } from './makeWatermarksContent';
 import { isMark, marksOnPage } from './marks';
 import type { Leftovers } from './page/Leftovers';
@@ -13,7 +11,8 @@ import { removeAnnotations } from './removeAnnotations';
 import { residualText } from './residualText';
 
 export interface AppliedPage extends Pick<PageOutcome, 'removedAnnotations' | 'removed'> {
-  residuals: RedactionResidual[];
+  /** Reads the page anew each time. */
+  residuals: () => RedactionResidual[];
 }
 
 export function applyPage(
@@ -21,7 +20,6 @@ export function applyPage(
   index: number,
   options: RedactionOptions,
   leftovers: Leftovers,
-  fonts: BoxFonts,
   besideInk: Patch[],
 ): AppliedPage {
   const areas = marksOnPage(pdf, index);
@@ -31,8 +29,5 @@ export function applyPage(
   const annotations = options.removeAnnotations ? 'all' : 'links';
   const outcome = redactPage(pdf, index, areas, { ...options, annotations, besideInk }, leftovers);
   if (outcome.isPartlyUnread) throw new Error(`Part of page ${index + 1} cannot be read, so nothing was redacted.`);
-  // Before the overlay text is drawn, which is no residue.
-  const residuals = residualText(pdf, index, areas, !options.removeAnnotations, outcome.inkAt);
-  drawOverlayText(pdf, index, areas, options.overlayText ?? '', { isWhite: options.blackBoxes, fonts });
-  return { ...outcome, residuals };
+  return { ...outcome, residuals: () => residualText(pdf, index, areas, !options.removeAnnotations, outcome.inkAt) };
 }

@@ -125,6 +125,7 @@ const PLACES: Sketch[] = [
   { why: 'another version of a picture', content: placed('/X Do'), resources: '/XObject<</X 10 0 R>>', objects: [stream(PIXELS, `${GREY}/Alternates[<</Image 11 0 R>>]`), stream(PIXELS, GREY)] },
   { why: 'an inline image', content: placed(INLINE), stays: ['Visible'] },
   { why: 'marked content', content: `/P <</Alt (Secret)>> BDC /Span <</ActualText (Secret) /E (Secret)>> BDC ${SECRET} EMC EMC /Span <</Alt (Other)>> BDC ${show('x', 50)} EMC`, stays: ['Other'] },
+  { why: 'marked content in a form that is drawn twice', content: '/X Do 1 0 0 1 5 0 cm /X Do', resources: '/XObject<</X 10 0 R>>', objects: [form(`/Span <</ActualText (Secret)>> BDC ${SECRET} EMC`, LARGE)] },
   { why: 'named properties', content: `/Span /P BDC ${SECRET} EMC`, resources: '/Properties<</P<</ActualText(Secret)>>>>' },
   { why: 'tags and their parents', content: `/P <</MCID 0>> BDC ${SECRET} EMC /P <</MCID 1>> BDC ${show('x', 50)} EMC`, catalog: '/StructTreeRoot<</K 10 0 R>>', objects: ['<</S/Sect/T(Secret)/Pg 3 0 R/K[<</S/P/ActualText(Secret)/K 0>><</S/P/Alt(Other)/K 1>>]>>'], stays: ['Other'] },
   { why: 'a tagged form', content: '/X Do', resources: '/XObject<</X 10 0 R>>', catalog: '/StructTreeRoot<</K<</S/P/Alt(Secret)/K<</Type/MCR/Stm 10 0 R/MCID 0>>>>>>', objects: [form(`/P <</MCID 0>> BDC ${SECRET} EMC`, `${LARGE}/StructParents 0`)] },

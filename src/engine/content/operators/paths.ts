@@ -33,9 +33,9 @@ export const pathOperators: OperatorHandlers = {
 };
 
 /** `add` gets the operation's points in user space. */
-function segment(pointsOf: (step: Step) => Point[], add: (path: PathBuilder, points: Point[]) => void): Handler {
+function segment(pointsOf: (step: Step, ctm: Matrix) => Point[], add: (path: PathBuilder, points: Point[]) => void): Handler {
   return ({ path, state, page }, step) => {
-    const points = pointsOf(step).map(given => point(given, state.ctm));
+    const points = pointsOf(step, state.ctm);
     const sizeBefore = path.size;
     if (path.operationCount++ === 0) path.firstOperation = step.index;
     add(path, points);
@@ -43,20 +43,21 @@ function segment(pointsOf: (step: Step) => Point[], add: (path: PathBuilder, poi
   };
 }
 
-function pairs(count: number): (step: Step) => Point[] {
+function pairs(count: number): (step: Step, ctm: Matrix) => Point[] {
   const places = [0, 2, 4].slice(0, count);
-  return step => places.map(place => [step.number(place), step.number(place + 1)]);
+  return (step, ctm) => places.map(place => point([step.number(place), step.number(place + 1)], ctm));
 }
 
-function corners(step: Step): Point[] {
+function corners(step: Step, ctm: Matrix): Point[] {
   const [x0, y0] = [step.number(0), step.number(1)];
   const [x1, y1] = [x0 + step.number(2), y0 + step.number(3)];
-  return [
+  const around: Point[] = [
     [x0, y0],
     [x1, y0],
     [x1, y1],
     [x0, y1],
   ];
+  return around.map(corner => point(corner, ctm));
 }
 
 function painting({ fill = false, stroke = false, evenOdd = false, close = false }): Handler {

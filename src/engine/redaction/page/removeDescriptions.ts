@@ -48,12 +48,15 @@ function sectionsAround({ operations }: ContentRewrite, counts: (index: number) 
   return [...found];
 }
 
+/** It leaves the operands as they are, which other drawings of a form share. */
 function strip(section: ContentOperation, resources: PDFObject): void {
   const properties = section.operands[1];
   deleteEntries(namedProperties(section, resources), key => DESCRIPTION_KEYS.includes(key));
   if (!hasType(properties, 'dict')) return;
-  const removed = DESCRIPTION_KEYS.filter(key => properties.entries.delete(key));
-  if (removed.length) replaceOperation(section, `${section.operands.map(serializeValue).join(' ')} BDC`);
+  const kept = new Map([...properties.entries].filter(([key]) => !DESCRIPTION_KEYS.includes(key)));
+  if (kept.size === properties.entries.size) return;
+  const operands = section.operands.with(1, { ...properties, entries: kept });
+  replaceOperation(section, `${operands.map(serializeValue).join(' ')} BDC`);
 }
 
 /** The section's marked-content id, if it has one. */

@@ -8,7 +8,13 @@ import { covers, intersects, mappedCorners, rectPatch, type Patch } from '../are
 import { replaceOperation, type ContentRewrite } from './ContentRewrite';
 import { cutOutline, shownStretches, writeWhole, type Outline, type Part, type Stroke } from './cutFigure';
 
-/** An operation that builds a path, with its points on the page as shown. */
+/** An operation that builds a path. */
+interface Step {
+  operation: ContentOperation;
+  toPage: Matrix;
+}
+
+/** With its points on the page as shown. */
 interface Segment {
   operation: ContentOperation;
   points: Point[];
@@ -47,7 +53,7 @@ const FRAME_POINTS = 5;
 export function removeLineArt(rewrite: ContentRewrite, job: LineArtJob): void {
   const saved: Matrix[] = [];
   let toPage = concat(rewrite.source.initialCTM, job.userToPage);
-  let figures: Figure[] = [];
+  let path: Step[] = [];
   let clips = false;
 
   rewrite.operations.forEach((operation, index) => {
@@ -56,12 +62,14 @@ export function removeLineArt(rewrite: ContentRewrite, job: LineArtJob): void {
     else if (operator === 'Q') toPage = saved.pop() ?? toPage;
     else if (operator === 'cm' && operands.length >= 6) toPage = concat(numbersOf(operation).slice(-6) as Matrix, toPage);
     else if (operator === 'W' || operator === 'W*') clips = true;
-    else if (BUILDS.has(operator)) addSegment(figures, operation, toPage);
+    else if (BUILDS.has(operator)) path.push({ operation, toPage });
     else if (operator === 'sh' && !job.isSpared(index)) removeShading(rewrite, index, job);
     else if (ENDS.has(operator)) {
-      if (!job.isSpared(index) && removeFigures(figures, operation, rewrite.objects.get(index), clips, job))
+      const painted = rewrite.objects.get(index);
+      // Of the paths that are painted, only those near marks are objects: a drawing has some hundred thousand others.
+      if ((painted || operator === 'n') && !job.isSpared(index) && removeFigures(figuresOf(path), operation, painted, clips, job))
         rewrite.touched.add(index);
-      [figures, clips] = [[], false];
+      [path, clips] = [[], false];
     }
   });
 }
@@ -70,12 +78,16 @@ function numbersOf({ operands }: ContentOperation): number[] {
   return operands.map(operand => (typeof operand === 'number' ? operand : 0));
 }
 
-function addSegment(figures: Figure[], operation: ContentOperation, toPage: Matrix): void {
-  const { operator } = operation;
-  if (operator === 'm' || operator === 're' || !figures.length) figures.push({ segments: [], points: [], toPage });
-  const points = pointsOf(operation, toPage);
-  figures.at(-1)!.segments.push({ operation, points });
-  figures.at(-1)!.points.push(...points);
+function figuresOf(path: Step[]): Figure[] {
+  const figures: Figure[] = [];
+  for (const { operation, toPage } of path) {
+    const { operator } = operation;
+    if (operator === 'm' || operator === 're' || !figures.length) figures.push({ segments: [], points: [], toPage });
+    const points = pointsOf(operation, toPage);
+    figures.at(-1)!.segments.push({ operation, points });
+    figures.at(-1)!.points.push(...points);
+  }
+  return figures;
 }
 
 function pointsOf(operation: ContentOperation, toPage: Matrix): Point[] {
