@@ -427,7 +427,9 @@ function cutAtRoom(block: Block, isFull: (line: Line, next: Line) => boolean): B
     const above = block[index - 1];
     if (!above) return index;
     const isEnd = (ENDS_SENTENCE.test(above.text) && BEGINS_SENTENCE.test(line.text)) || !isFull(above, line);
-    return stepTo(index) > longest && isEnd ? index : [];
+    const isEntry = /\p{L}{3}/u.test(above.text) && !isRunningText(above);
+    const isNextEntry = isEntry && stepTo(index) > LONGEST_STEP * closest && BEGINS_SENTENCE.test(line.text);
+    return (stepTo(index) > longest && isEnd) || isNextEntry ? index : [];
   });
   return starts.map((start, part) => block.slice(start, starts[part + 1]));
 }

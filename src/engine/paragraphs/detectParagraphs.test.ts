@@ -47,6 +47,7 @@ test.each([
   ['also where a formula left a tiny leading behind', `5 TL ${at(50, 100, 'one two')}${at(50, 112, 'three')}`, ['one two three']],
   ['a label that fills its column ends where the next one has a value beside it', at(50, 100, 'Partition') + at(150, 100, 'none') + at(50, 112, 'in water \\(log\\):') + at(50, 124, 'Self-ignition') + at(150, 124, 'no') + at(50, 136, 'temperature:'), ['Partition in water (log):', 'none', 'Self-ignition temperature:', 'no']],
   ['a long step parts them', at(50, 100, 'one two') + at(50, 120, 'three'), ['one two', 'three']],
+  ['so does one that is much longer than another below it, though the first word there is long', at(50, 100, 'Ribera Sur') + at(50, 115, 'Chapnelle-Avignonesi') + at(50, 124, 'Toscana'), ['Ribera Sur', 'Chapnelle-Avignonesi Toscana']],
   ['so does another size', at(50, 100, 'one two') + at(50, 112, 'three', '/F2 12'), ['one two', 'three']],
   ['a heading at another step is cut off', at(50, 100, 'Head', '/F3 10') + at(50, 116, 'one') + at(50, 128, 'two'), ['Head', 'one two']],
   ['a bold line at the same step stays', at(50, 104, 'Head', '/F3 10') + at(50, 116, 'one') + at(50, 128, 'two'), ['Head one two']],
@@ -452,6 +453,17 @@ test.each([
   ['not below a short line, though others end where it does', ['it', 'is more of what is said'], [false], at(202, 100, 'Price') + at(202, 112, 'euros') + at(50, 136, 'is') + at(50, 148, 'all there is of it now')],
 ])('words run on from one line into the next %s', (_, lines, soft, around = '') => {
   const { model } = readContent(lines.map((line, row) => at(50, 100 + 12 * row, line)).join('') + around, FONTS);
+  const all = detectParagraphs(model);
+  expect(softEnds(model, all[0]!, all)).toEqual(soft);
+});
+
+// prettier-ignore
+test.each([
+  ['of two fonts', at(50, 100, 'Denise') + at(50, 112, 'Advanced', '/F3 10') + at(50, 124, 'Projects', '/F3 10') + at(115, 100, 'Price') + at(115, 112, 'Price') + at(115, 124, 'Price'), [false, true]],
+  ['of two figures', at(50, 100, 'Week number 45') + at(50, 112, '6-10.11.') + at(150, 100, 'Price') + at(150, 112, 'Price'), [false]],
+  ['of Chinese, with much room beside them', at(50, 100, 'hhhhhhhhhhhh', '/F4 10') + at(50, 112, 'hhhhhhhhh', '/F4 10'), [false]],
+])('two lines stay apart that are %s', (_, content, soft) => {
+  const { model } = readContent(content, FONTS);
   const all = detectParagraphs(model);
   expect(softEnds(model, all[0]!, all)).toEqual(soft);
 });

@@ -6,7 +6,7 @@ import { LEAST_INDENT } from './blocks';
 import { clustersAsRead } from './lineText';
 import { isItemStart, isListStart, startsItem } from './listMarkers';
 import type { PageLine, PageParagraph } from './runs';
-import { BEGINS_SENTENCE, ENDS_SENTENCE } from './sentences';
+import { BEGINS_SENTENCE, ENDS_SENTENCE, isRunningText } from './sentences';
 import { CJK } from '../base/scripts';
 import { growthFrame } from './growthRoom';
 
@@ -167,14 +167,16 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   const isAlone =
     lines.length === 2 &&
     !isSetIn &&
-    !CJK.test(paragraph.text) &&
     isHeldAtStart(paragraph) &&
     neighbours(paragraph, all).every(other => other.lines.length === 1);
   const runsOn = lines.slice(0, -1).map((line, index) => {
     const next = lines[index + 1]!;
     if (wasTorn(line, next)) return false;
-    const mayEndHere = isAlone && !isUnfinished(line, WORDS_OF_PROSE) && BEGINS_SENTENCE.test(next.text);
-    const [width, most] = [widthOf(line), mayEndHere ? freeWidth(model, paragraph, all) : room.widthOf(line)];
+    const width = widthOf(line);
+    // Without blanks, a full line may have room for a letter or two.
+    const endsEarly = () => !CJK.test(paragraph.text) || width < ALIKE_SHARE * freeWidth(model, paragraph, all);
+    const mayEndHere = isAlone && !isUnfinished(line, WORDS_OF_PROSE) && BEGINS_SENTENCE.test(next.text) && endsEarly();
+    const most = mayEndHere ? freeWidth(model, paragraph, all) : room.widthOf(line);
     const isFull = ENDS_IN_WORD.test(line.text) || most - width < NARROWEST_SPACE * dominantStyle.size + firstWordWidth(next);
     return isFull || (width >= LEAST_FILLED * most && isAmidSentence(line, next));
   });
@@ -186,7 +188,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     const isStretched = room.isBlock && Math.abs(room.widthOf(line) - widthOf(line)) <= SAME_END;
     if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
     if (ENDS_IN_DOTS.test(line.text) || [line, next].some(({ text }) => isContact(text))) return false;
-    if (isRowOfCells(line) || isRowOfCells(next) || areEntriesOfHead(line, next)) return false;
+    if (isRowOfCells(line) || isRowOfCells(next) || areEntriesOfHead(line, next) || areApartInCell(line, next)) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;
     if (endedEarly > SHARE_IN_LISTING) return false;
@@ -245,6 +247,13 @@ function areEntriesOfHead(line: PageLine, next: PageLine): boolean {
   const isEntry = (one: string) => NAME.test(one) || DATE.test(one);
   if (LABELLED.test(text) && LABELLED.test(below) && !text.endsWith(',')) return true;
   return (isEntry(text) && BEGINS_SENTENCE.test(below)) || (isEntry(below) && !isUnfinished(line, WORDS_OF_PROSE));
+}
+
+/** As a teacher below the subject, which is bold, and the days below the number of their week. */
+function areApartInCell(line: PageLine, next: PageLine): boolean {
+  if (isRunningText(line) || /,\s*$/.test(line.text) || !BEGINS_SENTENCE.test(next.text)) return false;
+  const fonts = new Set(line.runs.map(({ fontKey }) => fontKey));
+  return !next.runs.some(({ fontKey }) => fonts.has(fontKey)) || (/\d\s*$/.test(line.text) && /^\s*\d/.test(next.text));
 }
 
 /** Running text, and no list, verse or code. */

@@ -417,6 +417,14 @@ test.each([
     text: 'Item\tNumber\tPrice\nBench\t2\t80.00\nLamp\t1\t9.00\nWe thank you for this order, which we send to your\nhouse within a week, and ask you to pay as follows.\nTo pay now\t\t40.00\nLater\t\t49.00\nSent to\tMiller\nBill to\tOrr',
   },
   {
+    why: 'the rows of a form that is drawn in any order',
+    lines: [
+      ...[at('Arm:', 0, 60), at('Leg:', 0, 40), at('pain', 60, 60), at('pain', 60, 40), at('swelling', 120, 40)],
+      ...[at('itching', 120, 60), at('Name', 0, 20), at('Clinic', 0, 0), at('Visit', 0, -20)],
+    ],
+    text: 'Visit\nClinic\nName\nLeg:\tpain\tswelling\nArm:\tpain\titching',
+  },
+  {
     why: 'a list',
     lines: [at('1._Measure the rooms', 0, 20), at('2._Send the drawings', 0, 34), at('back in time', 18, 48)],
     text: '1. Measure the rooms\n2. Send the drawings\nback in time',

@@ -10,6 +10,7 @@ import {
   type RowPlace,
   type Span,
 } from '../../../shared/text/tableCells';
+import { readingOrder } from '../../../shared/text/readingOrder';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
 
 type Lines = readonly (RowPlace | undefined)[];
@@ -68,6 +69,17 @@ const textOf = ({ words }: Entry) => words.map(({ text }) => text).join(' ');
 
 /** All lines are in them, as those of `tablesOfCells`. */
 export function tablesToCopy(lines: Lines, ruled: readonly RuledTable[]): CopiedTable[] {
+  const order = readingOrder(lines);
+  if (!order) return tablesInOrder(lines, ruled);
+  const tables = tablesInOrder(
+    order.map(at => lines[at]),
+    ruled,
+  );
+  const asOnPage = (cell: Cell): Cell => ({ ...cell, words: cell.words.map(word => ({ ...word, line: order[word.line]! })) });
+  return tables.map(table => ({ ...table, rows: table.rows.map(row => row.map(asOnPage)) }));
+}
+
+function tablesInOrder(lines: Lines, ruled: readonly RuledTable[]): CopiedTable[] {
   const tables = ruledTables(lines, ruled);
   const taken = new Set(tables.flatMap(({ own }) => own));
   const others = tablesWithEntries(lines)(lines.map((line, at) => (taken.has(at) ? undefined : line)));

@@ -16,6 +16,11 @@ test.each([
     seen: 'Name Address Task Day Anna 12 Long Lane, Upper Hamlet, Oxford Write to all guests Monday Ben York Cook Friday',
   },
   {
+    why: 'all of a page that is drawn in any order',
+    lines: [at('Sum', 0, 96), at('Day', 0, 72), at('Street', 0, 48), at('Town', 80, 48), at('Name', 0, 24), at('Form 8', 0, 0)],
+    seen: 'Form 8 Name Street Town Day Sum',
+  },
+  {
     why: 'a table that is drawn from its foot up, but not the text around it',
     lines: [
       at('for our guests', 0, 0),

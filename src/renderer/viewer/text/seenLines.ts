@@ -2,6 +2,7 @@
 // several lines last; but who drags over it wants all that lies between, and who hears it wants one row after the other.
 import { isNextLine, withLaterEntries } from '../../../shared/text/laterEntries';
 import { tablesOfCells, type CellTable, type RowPlace } from '../../../shared/text/tableCells';
+import { readingOrder } from '../../../shared/text/readingOrder';
 import { LINES_OF_MAP } from '../../../shared/text/tablesWithEntries';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
 import { heardTables, type HeardTable } from './heardTables';
@@ -15,6 +16,15 @@ interface SeenLines {
 }
 
 export function seenLines(lines: Lines): SeenLines {
+  const read = readingOrder(lines);
+  if (!read) return seenAsDrawn(lines);
+  const { order, tables } = seenAsDrawn(read.map(at => lines[at]));
+  const asOnPage = (own: number[]) => own.map(at => read[at]!);
+  const cellsOf = ({ rows }: HeardTable) => rows.map(row => row.map(cell => ({ ...cell, lines: asOnPage(cell.lines) })));
+  return { order: asOnPage(order), tables: tables.map(table => ({ ...table, rows: cellsOf(table) })) };
+}
+
+function seenAsDrawn(lines: Lines): SeenLines {
   const placed = lines.length > LINES_OF_MAP ? lines : withLaterEntries(lines, lines);
   const tables = lines.length > LINES_OF_MAP ? [] : tablesOfCells(placed, lines);
   const order = seenOrder(lines, placed, tables);
