@@ -1709,6 +1709,13 @@ test('an item that Word would count otherwise opens a list of its own', async ()
   expect(part('numbering')).toMatch(/<w:start w:val="3"\/><w:numFmt w:val="lowerLetter"/);
 });
 
+test('an entry whose beginning the edge of its cell hides stands in that cell, and one that runs across the edge stays whole', async () => {
+  const grid = `${[600, 620, 640].map(y => `72 ${y} m 272 ${y} l`).join(' ')} ${[72, 132, 272].map(x => `${x} 600 m ${x} 640 l`).join(' ')} S `;
+  const heads = `${line('Kg', 80, 626)}q 132 600 140 40 re W n ${line('Price for each', 126, 626)}Q `;
+  const { texts } = await convert([{ content: grid + heads + line('All that was sold', 80, 606) }]);
+  expect(texts.filter(Boolean)).toEqual(['Kg', 'Price for each', 'All that was sold']);
+});
+
 test('a number in the middle of its cell is text, as Word would set it outside', async () => {
   const grid = `${[600, 620, 640, 660].map(y => `72 ${y} m 322 ${y} l`).join(' ')} 72 600 m 72 660 l 192 600 m 192 660 l 322 600 m 322 660 l S `;
   const rows = ['XIII. Result', 'XIV. Total income', 'XV. Total costs'].map((label, row) => {
@@ -2786,6 +2793,37 @@ test('where only the columns of a table are ruled, short entries that stand leve
   expect(table?.type === 'table' && table.ys).toHaveLength(4);
 });
 
+test('of two photos beside text, the one that was painted last covers the other', async () => {
+  const dishes = line('First dish', 180, 700) + line('Second dish', 180, 600);
+  const photos = 'q 90 0 0 90 72 560 cm /I Do Q q 90 0 0 90 72 640 cm /J Do Q ';
+  const { part } = await convert([withImage(dishes + photos, `/J ${reference(1)}`)], {
+    objects: [jpeg(99).object, jpeg(180).object],
+  });
+  const [upper, lower] = [...part('document').matchAll(/relativeHeight="(\d+)"/g)].map(([, level]) => Number(level));
+  expect(upper).toBeGreaterThan(lower!);
+});
+
+test('the lines to write on beside a question of several lines stand one below another', async () => {
+  const question = Array.from({ length: 6 }, (_, row) => line(SENTENCE.slice(0, 40), 72, 700 - 12 * row, 10));
+  const lines = [690, 668, 646].map(y => `340 ${y} m 520 ${y} l S `);
+  const { part } = await convert([{ content: question.join('') + lines.join('') }]);
+  const gaps = [...part('document').matchAll(/<w:pBdr>.*?w:before="(\d+)"/g)].map(([, before]) => Number(before) / 20);
+  expect(gaps.slice(1).every(gap => gap > 15)).toBe(true);
+  expect(gaps).toHaveLength(3);
+});
+
+test('words below chords are as wide as on the page, and chords that are near each other stand over theirs', async () => {
+  const song = [0, 1, 2].map(
+    row =>
+      `90 Tz ${line('Em', 72, 700 - 40 * row)}${line('H C', 150, 700 - 40 * row)}${line('The river runs down to the sea', 72, 688 - 40 * row)}`,
+  );
+  const { page, paragraphs } = await convert([{ content: song.join('') }]);
+  const [chords, words] = paragraphs.filter(({ text }) => text);
+  expect(chords!.text).toBe('Em\tH\tC');
+  expect(words!.xml).toMatch(/<w:w w:val="(89|90)"\/>/);
+  expect(paragraphsOf(page)[0]!.tabs!.map(({ x }) => Math.round(x))).toEqual([150, 160]);
+});
+
 test('text runs on around a box at its side', async () => {
   const lines = Array.from({ length: 12 }, (_, row) => line(SENTENCE.slice(0, row < 8 ? 40 : 55), 72, 700 - 14 * row));
   const { page, part, paragraphs } = await convert([
@@ -3711,6 +3749,12 @@ describe('where pictures would take the words of a page along', () => {
     expect([page.ground?.length, page.overlays, page.linesInPictures]).toEqual([1, undefined, undefined]);
   });
 
+  test('each time of a row that was typed with a space between keeps its column', async () => {
+    const times = 'BT /F1 8 Tf 72 720 Td [(18) -900 ( 38) -900 ( 58)] TJ ET ';
+    const { texts } = await convert([{ content: times + chart }]);
+    expect(texts.slice(0, 3)).toEqual(['18', '38', '58']);
+  });
+
   test('the letters of a line end where they did, however narrow, wide or outlined they were', async () => {
     const narrow = `40 Tz ${line('A narrow title', 72, 720)} 100 Tz `;
     const spread = `4 Tc ${line('Menu', 300, 720)} 0 Tc `;
@@ -3724,6 +3768,13 @@ describe('where pictures would take the words of a page along', () => {
     expect(look('Seven', /<w:color w:val="(\w+)"/)).toBe('336699');
     expect(redsIn({ ...page, overlays: page.ground })).toEqual([0]);
   });
+});
+
+test('words on a white card of a coloured page stay on it, though a title reaches into their lines', async () => {
+  const rows = [0, 1, 2, 3].map(row => line(SENTENCE, 72, 741 - 9 * row, 8));
+  const card = `.2 .4 .7 rg 0 0 595 842 re f 1 g 60 600 300 148 re f ${line('Our news', 72, 750, 40)} 0 g `;
+  const { page } = await convert([{ content: card + rows.join('') }]);
+  expect(paragraphsOf(page).map(({ side }) => side)).toEqual([true, true]);
 });
 
 test('a page with many lines to write on keeps each beside its label', async () => {

@@ -19,6 +19,7 @@ import { lostDrawings, lostFills } from './lostDrawings';
 import { shownInk } from './shownInk';
 import type { PageWork } from './pageWork';
 import { panelEdges } from './panels';
+import { withChordsKept } from './paragraphs/chords';
 import { withGapsInCells, withGapsKept } from './paragraphs/gaps';
 import { cutParagraph, withLines } from './paragraphs/lineMeasures';
 import { runsBetween } from './paragraphs/runCuts';
@@ -119,7 +120,9 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const { flow, work, panels } = flowOf(found.work, panelEdges(seen), bullets);
   const isRecognised = content.kind === 'recognised';
   // Recognised words are placed unevenly.
-  const [texts, tables] = isRecognised ? [flow, work.tables] : [flow.map(withGapsKept), work.tables.map(withGapsInCells)];
+  const [texts, tables] = isRecognised
+    ? [flow, work.tables]
+    : [withChordsKept(flow.map(withGapsKept), tools.nextId), work.tables.map(withGapsInCells)];
   const { bands: plain, pinned } = setInBands(
     texts,
     formulas,
