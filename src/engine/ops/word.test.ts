@@ -52,15 +52,16 @@ function jpeg(level: number, entries = ''): { object: string; bytes: Uint8Array 
 }
 const withImage = (content: string, more = ''): PageSketch => ({ content, resources: `/XObject<</I ${reference()}${more}>>` });
 
-test('Japanese letters that stand apart get no blanks between them, and a name keeps its own', async () => {
-  const letters = [...'南国市長平山'];
+test('Japanese letters that stand apart get no blanks between them; a name keeps its own, and a date those to fill in', async () => {
+  const letters = [...'南国市長平山年月日'];
   const codes = letters.map((letter, at) => `<${(65 + at).toString(16)}> <${letter.charCodeAt(0).toString(16)}>`);
   const map = `1 begincodespacerange <00> <ff> endcodespacerange ${letters.length} beginbfchar ${codes.join(' ')} endbfchar`;
   const widths = letters.map(() => 1000).join(' ');
-  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Mincho/FirstChar 65/LastChar 70/Widths[${widths}]/ToUnicode ${reference()}>>`;
-  const placed = letters.map((_, at) => `1 0 0 1 ${72 + 12.4 * at + (at > 3 ? 12 : 0)} 700 Tm (${'ABCDEF'[at]}) Tj`);
-  const page = { content: `BT /F2 10 Tf ${placed.join('\n')} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
-  expect((await convert([page], { objects: [stream(map)] })).texts).toEqual(['南国市長 平山']);
+  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Mincho/FirstChar 65/LastChar 73/Widths[${widths}]/ToUnicode ${reference()}>>`;
+  const placed = letters.slice(0, 6).map((_, at) => `1 0 0 1 ${72 + 12.4 * at + (at > 3 ? 12 : 0)} 700 Tm (${'ABCDEF'[at]}) Tj`);
+  const date = '1 0 0 1 72 600 Tm [(G) -2300 (H) -2300 (I)] TJ';
+  const page = { content: `BT /F2 10 Tf ${placed.join('\n')} ${date} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
+  expect((await convert([page], { objects: [stream(map)] })).texts).toEqual(['南国市長 平山', '年　　月　　日']);
 });
 
 test('a report that a word processor made comes back with its headings, lists, tables, columns, header and page numbers', async () => {
@@ -569,9 +570,12 @@ describe('what is seen stays in', () => {
     const root = `${bar('AB', 96, 620)} 88 624 m 91 620 l 95.5 630 l S`;
     const fraction = `${line('AB', 72, 593)}${bar('AB', 72, 580)}`;
     const framed = `${bar('AB', 72, 540)} 72 539.5 m ${72 + width('AB')} 539.5 l S`;
-    const { texts } = await convert([{ content: `0.5 w ${blank} ${names} ${root} ${fraction} ${framed}` }]);
+    const ofGrid = `${line('Hill', 72, 500)} [${width('l')} ${width('Hil') - 2 * width('l')}] 0 d 72 508.5 m 140 508.5 l S [] 0 d`;
+    const pins = `${line('WE', 72, 453)}${line('OE', 72, 440)}72 448.2 m ${72 + width('OE')} 448.2 l S`;
+    const { texts } = await convert([{ content: `0.5 w ${blank} ${names} ${root} ${fraction} ${framed} ${ofGrid} ${pins}` }]);
     expect(texts.slice(0, 2)).toEqual(['The order is ___ or more.', 'Pull R\u0305E\u0305S\u0305E\u0305T\u0305 low.']);
-    expect(texts.slice(2).join()).not.toMatch(/[_\u0305]/);
+    expect(texts.slice(2, -1).join()).not.toMatch(/[_\u0305]/);
+    expect(texts.at(-1)).toMatch(/O\u0305E\u0305$/);
   });
 
   test('one that stands a wide space apart from the words on both sides, as in a justified line', async () => {
@@ -706,6 +710,17 @@ describe('what is seen stays in', () => {
       },
     );
     expect(pictures).toBe(1);
+  });
+
+  test('white cells that are painted over the grey ground of their table stay white', async () => {
+    const lines = [640, 660, 680].map(y => `72 ${y} m 372 ${y} l`).concat([72, 222, 372].map(x => `${x} 640 m ${x} 680 l`));
+    const texts = ['Rent', '36.00', 'Total', '36.00'].map((text, at) => line(text, 76 + 150 * (at % 2), 666 - 20 * (at >> 1)));
+    const content = `.9 g 72 640 300 40 re f 1 g 72 660 150 20 re f 222 660 150 20 re f 0 g ${lines.join(' ')} S ${texts.join('')}`;
+    const { page } = await convert([{ content }]);
+    const fills = blocksOf(page).flatMap(block =>
+      block.type === 'table' ? block.cells.map(({ fill }) => fill !== undefined) : [],
+    );
+    expect(fills).toEqual([false, false, true, true]);
   });
 
   test('the coloured rows of a table are no ground, also where they run off the page', async () => {
@@ -1694,6 +1709,13 @@ test('an item that Word would count otherwise opens a list of its own', async ()
   expect(part('numbering')).toMatch(/<w:start w:val="3"\/><w:numFmt w:val="lowerLetter"/);
 });
 
+test('an entry whose beginning the edge of its cell hides stands in that cell, and one that runs across the edge stays whole', async () => {
+  const grid = `${[600, 620, 640].map(y => `72 ${y} m 272 ${y} l`).join(' ')} ${[72, 132, 272].map(x => `${x} 600 m ${x} 640 l`).join(' ')} S `;
+  const heads = `${line('Kg', 80, 626)}q 132 600 140 40 re W n ${line('Price for each', 126, 626)}Q `;
+  const { texts } = await convert([{ content: grid + heads + line('All that was sold', 80, 606) }]);
+  expect(texts.filter(Boolean)).toEqual(['Kg', 'Price for each', 'All that was sold']);
+});
+
 test('a number in the middle of its cell is text, as Word would set it outside', async () => {
   const grid = `${[600, 620, 640, 660].map(y => `72 ${y} m 322 ${y} l`).join(' ')} 72 600 m 72 660 l 192 600 m 192 660 l 322 600 m 322 660 l S `;
   const rows = ['XIII. Result', 'XIV. Total income', 'XV. Total costs'].map((label, row) => {
@@ -2404,6 +2426,20 @@ test('a font that tells no letter is read by all of its shapes, and of others on
   expect(picturesOf(page)).toHaveLength(1);
 });
 
+test('a sign that the file calls a blank, as another one of its font, stands as a box', async () => {
+  const first = pageObject(1);
+  const program = readFileSync('resources/fonts/LiberationSans-Regular.ttf');
+  const [sign, blank] = destroyAfter(new mupdf.Font('F', program), font =>
+    ['№', ' '].map(letter => font.encodeCharacter(letter.charCodeAt(0)).toString(16).padStart(4, '0')),
+  );
+  const map = `1 begincodespacerange <0000> <ffff> endcodespacerange 2 beginbfchar <${sign}> <0020> <${blank}> <0020> endbfchar`;
+  const objects = [...namelessFont(program, first, `/ToUnicode ${first + 4} 0 R`), stream(map)];
+  const content = `BT /U 11 Tf 72 700 Td <${sign}${blank}> Tj ET ${line('of the paper', 90, 700)}`;
+  const resources = `/Font<</F1 3 0 R/U ${first} 0 R>>`;
+  const { texts, page } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect([texts, page.unreadSigns]).toEqual([['□ of the paper'], 1]);
+});
+
 test("the letters of Word's equations are known by their numbers, and others by another part of their font", async () => {
   const program = readFileSync('resources/fonts/LiberationSans-Regular.ttf');
   const first = pageObject(1);
@@ -2719,6 +2755,37 @@ test('where only the columns of a table are ruled, short entries that stand leve
   const { page } = await convert([{ content: `.5 w ${grid} ${entries.join('')}` }]);
   const [table] = blocksOf(page);
   expect(table?.type === 'table' && table.ys).toHaveLength(4);
+});
+
+test('of two photos beside text, the one that was painted last covers the other', async () => {
+  const dishes = line('First dish', 180, 700) + line('Second dish', 180, 600);
+  const photos = 'q 90 0 0 90 72 560 cm /I Do Q q 90 0 0 90 72 640 cm /J Do Q ';
+  const { part } = await convert([withImage(dishes + photos, `/J ${reference(1)}`)], {
+    objects: [jpeg(99).object, jpeg(180).object],
+  });
+  const [upper, lower] = [...part('document').matchAll(/relativeHeight="(\d+)"/g)].map(([, level]) => Number(level));
+  expect(upper).toBeGreaterThan(lower!);
+});
+
+test('the lines to write on beside a question of several lines stand one below another', async () => {
+  const question = Array.from({ length: 6 }, (_, row) => line(SENTENCE.slice(0, 40), 72, 700 - 12 * row, 10));
+  const lines = [690, 668, 646].map(y => `340 ${y} m 520 ${y} l S `);
+  const { part } = await convert([{ content: question.join('') + lines.join('') }]);
+  const gaps = [...part('document').matchAll(/<w:pBdr>.*?w:before="(\d+)"/g)].map(([, before]) => Number(before) / 20);
+  expect(gaps.slice(1).every(gap => gap > 15)).toBe(true);
+  expect(gaps).toHaveLength(3);
+});
+
+test('words below chords are as wide as on the page, and chords that are near each other stand over theirs', async () => {
+  const song = [0, 1, 2].map(
+    row =>
+      `90 Tz ${line('Em', 72, 700 - 40 * row)}${line('H C', 150, 700 - 40 * row)}${line('The river runs down to the sea', 72, 688 - 40 * row)}`,
+  );
+  const { page, paragraphs } = await convert([{ content: song.join('') }]);
+  const [chords, words] = paragraphs.filter(({ text }) => text);
+  expect(chords!.text).toBe('Em\tH\tC');
+  expect(words!.xml).toMatch(/<w:w w:val="(89|90)"\/>/);
+  expect(paragraphsOf(page)[0]!.tabs!.map(({ x }) => Math.round(x))).toEqual([150, 160]);
 });
 
 test('text runs on around a box at its side', async () => {
@@ -3198,6 +3265,14 @@ describe('formulas', () => {
     expect(page.bands.map(({ columns }) => columns.length)).toEqual([2]);
   });
 
+  test('of two rows that touch are two, and whole, whatever stands at the foot of the page', async () => {
+    const rows = ['Speed:', 'Way back:'].map(
+      (label, row) => line(label, 72, 700 - 23 * row) + sum(170, 700 - 23 * row) + line('-', 188, 700 - 23 * row),
+    );
+    const { texts, page } = await convert([{ content: rows.join('') + line(SENTENCE, 190, 40) }]);
+    expect([page.formulas, texts.join(' ').includes('v =')]).toEqual([2, false]);
+  });
+
   test('within a sentence stand in it as pictures, at their height', async () => {
     const { texts, page, paragraphs } = await convert([
       { content: line('The speed is', 72, 700) + sum(140, 700) + line('in all of these cases', 182, 700) },
@@ -3638,6 +3713,12 @@ describe('where pictures would take the words of a page along', () => {
     expect([page.ground?.length, page.overlays, page.linesInPictures]).toEqual([1, undefined, undefined]);
   });
 
+  test('each time of a row that was typed with a space between keeps its column', async () => {
+    const times = 'BT /F1 8 Tf 72 720 Td [(18) -900 ( 38) -900 ( 58)] TJ ET ';
+    const { texts } = await convert([{ content: times + chart }]);
+    expect(texts.slice(0, 3)).toEqual(['18', '38', '58']);
+  });
+
   test('the letters of a line end where they did, however narrow, wide or outlined they were', async () => {
     const narrow = `40 Tz ${line('A narrow title', 72, 720)} 100 Tz `;
     const spread = `4 Tc ${line('Menu', 300, 720)} 0 Tc `;
@@ -3651,6 +3732,13 @@ describe('where pictures would take the words of a page along', () => {
     expect(look('Seven', /<w:color w:val="(\w+)"/)).toBe('336699');
     expect(redsIn({ ...page, overlays: page.ground })).toEqual([0]);
   });
+});
+
+test('words on a white card of a coloured page stay on it, though a title reaches into their lines', async () => {
+  const rows = [0, 1, 2, 3].map(row => line(SENTENCE, 72, 741 - 9 * row, 8));
+  const card = `.2 .4 .7 rg 0 0 595 842 re f 1 g 60 600 300 148 re f ${line('Our news', 72, 750, 40)} 0 g `;
+  const { page } = await convert([{ content: card + rows.join('') }]);
+  expect(paragraphsOf(page).map(({ side }) => side)).toEqual([true, true]);
 });
 
 test('a page with many lines to write on keeps each beside its label', async () => {

@@ -126,6 +126,8 @@ export interface WordParagraph {
   readonly tabs?: TabStop[];
   /** Where the text stands behind a label, which a tab parts from it. */
   readonly hang?: number;
+  /** Its only line is as wide as on the page, in whatever font: each word belongs to what stands above it or below. */
+  readonly keepsWidth?: true;
   /** Part of an index set in columns. */
   readonly entry?: true;
   /** A short note beside the main column. */
@@ -156,6 +158,8 @@ export interface WordPicture {
   readonly behind?: boolean;
   /** A render of vector art. */
   readonly drawing?: boolean;
+  /** Of text that does not read level. */
+  readonly turned?: boolean;
   /** A formula that is more than a line of text, and where its number stands. */
   readonly formula?: { numbers: Box[] };
   /** Stands beside text. */

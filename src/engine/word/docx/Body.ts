@@ -41,6 +41,10 @@ const LOWEST_BLANK_FOOT = 60;
 /** With the paragraph that it continues. */
 const isWritten = (block: WordBlock) => isParagraph(block) && block.isContinuation === true;
 
+/** Of a line that ends at the right, some word processors let the picture hide the beginning that it holds beside it. */
+const fromLeft = <Block extends WordBlock>(block: Block): Block =>
+  isParagraph(block) && block.lines.length === 1 && block.align === 'right' && !block.rtl ? { ...block, align: 'left' } : block;
+
 export class Body {
   readonly sections: Section[] = [];
   /** Both wait for the next element that is written. */
@@ -167,7 +171,8 @@ export class Body {
       children.push(spacer(writer, { ...place, anchored: [...place.anchored, block] }));
     else {
       const after = next && block.type === 'paragraph' && !block.rule ? gapAboveColumns(next, bottomAfter(cursor, block)) : 0;
-      children.push(writeBlock(writer, block, { ...place, after }));
+      const holdsFloat = place.anchored.some(({ float }) => float);
+      children.push(writeBlock(writer, holdsFloat ? fromLeft(block) : block, { ...place, after }));
       return bottomAfter(cursor, block) + after;
     }
     return bottomAfter(cursor, block);

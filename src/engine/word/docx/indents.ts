@@ -20,7 +20,7 @@ const LEAST_SET_IN = 0.6;
 /** In text sizes, a short word: so much shorter than the room may the longest of ragged lines be. */
 const RAGGED_SPARE = 2;
 
-export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used = [left, right] }: Area): Indents {
+export function indentsOf(paragraph: WordParagraph, { left, right, margin, used = [left, right] }: Area): Indents {
   const { lines, rtl, align, bbox, list, marker, size, hang, turned } = paragraph;
   if (turned) return { start: 0, end: 0, shift: 0 };
   const [areaStart, areaEnd] = rtl ? [-right, -left] : [left, right];
@@ -28,7 +28,7 @@ export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used 
   const ends = lines.map(line => areaEnd - endOf(line, rtl));
   const isSingle = lines.length === 1;
   // A cell's margins are those of most cells. Text that is wider than they allow reaches into them instead of wrapping.
-  const spare = isCell ? 1 : -Infinity;
+  const spare = margin !== undefined ? 1 : -Infinity;
 
   if (align === 'centre') {
     const offCentre = (middleX(bbox) - (left + right) / 2) * (rtl ? -1 : 1);
@@ -39,10 +39,12 @@ export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used 
   const textStart = smallest(isSingle ? starts : starts.slice(1));
   const startAt = (x: number) => (rtl ? -x : x) - areaStart;
   const textAt = hang === undefined ? textStart : startAt(hang);
+  // What the edge of its cell hides would reach into the one before.
+  const held = Math.max(textAt, -(margin ?? Infinity));
   const { start, shift } =
     list && marker && !isSetIn(paragraph)
       ? hanging(marker, size, startAt)
-      : { start: textAt, shift: (marker ? startAt(marker.x) : starts[0]!) - textAt };
+      : { start: held, shift: (marker ? startAt(marker.x) : starts[0]!) - textAt };
   if (align === farAligned(rtl)) {
     return {
       start: isSingle ? Math.min(0, start - spare) : Math.max(0, start - Math.max(12, 0.15 * width(bbox))),

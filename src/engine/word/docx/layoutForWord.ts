@@ -1,6 +1,6 @@
 // Chooses how a page is laid out: so that its text flows, or, where Word would tear a form apart that way, line by line in its place.
 import type { Box, PageLayout, WordBlock, WordLine, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
-import { height, holdsCentre, meet } from '../../base/boxes';
+import { height, holds, holdsCentre, meet } from '../../base/boxes';
 import { groupBy } from '../../base/groups';
 import { sum } from '../../base/numbers';
 import { isRunningText } from '../layout/arrange';
@@ -11,7 +11,7 @@ import { wordsOf } from '../layout/paragraphs/runCuts';
 import { blocksOf, paragraphsInCells, paragraphsOf, picturesIn } from '../measures/blocks';
 import { inkCount, isFigure, lineText, paragraphText, wordsIn } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
-import { overflowOf, withMovedLinesTold } from './movedLines';
+import { linesBelowPlace, overflowOf, withMovedLinesTold } from './movedLines';
 
 /** Of a page's letters. */
 const MOST_RUNNING = 2 / 3;
@@ -26,6 +26,8 @@ const LONGEST_LABEL = 15;
 /** Signs, and lines of a table. */
 const FEWEST_LOST = 3;
 const FEWEST_BLANKS = 3;
+/** Lines: the white cells of a table hold fewer. */
+const FEWEST_ON_CARD = 4;
 /** On a page: more are the labels and boxes of a form, row by row. */
 const MOST_TABLES = 12;
 /** The marks along the axes of two charts are fewer rows. */
@@ -56,9 +58,18 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
 
   const ruled = lettersIn(blocksOf(page).filter(isGrid).flatMap(paragraphsInCells));
   const isPlain = running + ruled > LEAST_PLAIN * letters;
-  if (!hasTornFigure(page) && (isArticle || !fallsApart(page, isPlain))) return page;
+  const isOffGround = leavesGround(page, primitives);
+  if (!isOffGround && !hasTornFigure(page) && (isArticle || !fallsApart(page, isPlain))) return page;
   const inPlace = layoutInPlace(primitives, index, tools);
-  return inPlace && readsBetter(inPlace, page) ? inPlace : page;
+  return inPlace && (isOffGround || readsBetter(inPlace, page)) ? inPlace : page;
+}
+
+/** The white cards of a newsletter stay where they are, as parts of its picture, and so must what is written on them. */
+function leavesGround(page: PageLayout, { panels, width, height }: PagePrimitives): boolean {
+  const { ground = [], overlays = [] } = page;
+  const art = [...ground, ...overlays.filter(({ behind }) => behind)].filter(({ drawing }) => !drawing);
+  const cards = panels.filter(card => !holds(card, [0, 0, width, height], 1) && art.some(({ bbox }) => meet(bbox, card)));
+  return cards.length > 0 && linesBelowPlace(page, cards).some(lines => lines >= FEWEST_ON_CARD);
 }
 
 /** Also the short paragraphs of a report or a letter. */

@@ -2,6 +2,7 @@
 // tells.
 import type { Box, PageLayout, WordBlock, WordLine, WordTable } from '../../../shared/word/pageLayout';
 import { byLeft, byTop, holdsCentre, overlap, overlapX, type Boxed } from '../../base/boxes';
+import { expand } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
 import { neighbours } from '../../base/groups';
 import { isNear, largest } from '../../base/numbers';
@@ -50,10 +51,15 @@ export function overflowOf(page: PageLayout): number {
   return largest(placesIn(page).lines.map(({ bbox, lower }) => bbox[3] + lower)) - page.height;
 }
 
+/** Of each box, how many lines Word sets lower than the page does. */
+export function linesBelowPlace(page: PageLayout, boxes: Box[]): number[] {
+  const below = placesIn(page).lines.filter(({ lower, size }) => lower > APART * size);
+  return boxes.map(box => below.filter(({ bbox }) => holdsCentre(box, bbox)).length);
+}
+
 function countMovedLines(page: PageLayout): number {
-  const { lines, cells } = placesIn(page);
-  const linesNear = gridOf(lines);
-  const cellsNear = gridOf(cells);
+  const { lines, cells, formulas } = placesIn(page);
+  const [linesNear, cellsNear, formulasNear] = [gridOf(lines), gridOf(cells), gridOf(formulas)];
   const movesFrom = (one: PlacedLine, other: Placed) => !isNear(one.lower, other.lower, APART * one.size);
 
   function leavesRow(one: PlacedLine): boolean {
@@ -76,6 +82,12 @@ function countMovedLines(page: PageLayout): number {
   }
   const leavesCell = (one: PlacedLine) =>
     cellsNear(one.bbox).some(cell => holdsCentre(cell.bbox, one.bbox) && !cell.lines.has(one.line) && movesFrom(one, cell));
+  /** Of which it is a part. */
+  const leavesFormula = (one: PlacedLine) =>
+    formulasNear(expand(one.bbox, one.size)).some(formula => {
+      const isLevel = one.line.baseline > formula.bbox[1] && one.line.baseline < formula.bbox[3];
+      return isLevel && movesFrom(one, formula);
+    });
   const fixed = (page.overlays ?? []).map(({ bbox }) => bbox);
   function comesToLieOn({ bbox: [left, top, right, bottom], lower }: PlacedLine, picture: Box): boolean {
     const covered = (y: number) => overlap(top + y, bottom + y, picture[1], picture[3]);
@@ -93,7 +105,7 @@ function countMovedLines(page: PageLayout): number {
   const joinsRows = ({ line, next, column }: PlacedLine) =>
     next !== undefined && !isFigure(lineText(line)) && hasFigure(line, column) && hasFigure(next, column);
   const isHidden = (one: PlacedLine) => fixed.some(picture => comesToLieOn(one, picture));
-  const moved = lines.filter(one => leavesRow(one) || passesNext(one) || leavesCell(one) || isHidden(one));
+  const moved = lines.filter(one => leavesRow(one) || passesNext(one) || leavesCell(one) || leavesFormula(one) || isHidden(one));
   return moved.length + 2 * lines.filter(joinsRows).length;
 }
 
@@ -103,13 +115,21 @@ function gridOf<Item extends Boxed>(items: Item[]): Grid<Item>['near'] {
   return box => grid.near(box);
 }
 
+interface Places {
+  lines: PlacedLine[];
+  cells: PlacedCell[];
+  formulas: Placed[];
+}
+
 /** The ruled cells, and the lines that can be read, as the page's blocks are written below one another. */
-function placesIn({ bands }: PageLayout): { lines: PlacedLine[]; cells: PlacedCell[] } {
+function placesIn({ bands }: PageLayout): Places {
   const lines: PlacedLine[] = [];
+  const formulas: Placed[] = [];
   const cells: PlacedCell[] = [];
 
   function place(block: WordBlock, lower: number, column: unknown): void {
     if (block.type === 'table') placeCells(block, lower, column);
+    if (block.type === 'picture' && block.formula) formulas.push({ bbox: block.bbox, lower });
     if (!isParagraph(block) || block.turned) return;
     block.lines.forEach((line, index, { length }) => {
       if (!LETTER_OR_DIGIT.test(lineText(line))) return;
@@ -150,7 +170,7 @@ function placesIn({ bands }: PageLayout): { lines: PlacedLine[]; cells: PlacedCe
     const blocksIn = (index: number) => blocks.filter((_, at) => column[at] === index);
     return largest([top, ...columns.map((own, index) => placeInTurn(blocksIn(index), top, 0, own))]);
   }, 0);
-  return { lines, cells };
+  return { lines, cells, formulas };
 }
 
 const keepsPlace = (block: WordBlock) => (isParagraph(block) ? block.side : block.float) === true;

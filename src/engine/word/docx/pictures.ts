@@ -6,6 +6,8 @@ import { emu, halfPoints } from './units';
 import type { Writer } from './writer';
 
 const PIXELS_PER_POINT = 96 / 72;
+/** More than a document has pictures. */
+const OVER_OTHERS = 1e6;
 
 export function inlineImage(writer: Writer, picture: WordPicture, room: number): ImageRun {
   return image(writer, picture, room > 10 ? Math.min(1, room / width(picture.bbox)) : 1);
@@ -23,8 +25,7 @@ export function floatingImage(writer: Writer, picture: WordPicture): ImageRun {
   return image(writer, picture, 1, {
     horizontalPosition: { relative: 'page', offset: emu(picture.bbox[0]) },
     verticalPosition: { relative: 'page', offset: emu(picture.bbox[1]) },
-    // Left to the builder, the taller of two pictures would cover the other.
-    zIndex: writer.counts.pictures + 1,
+    zIndex: levelOf(writer, picture),
     allowOverlap: true,
     lockAnchor: true,
     behindDocument: picture.behind ?? false,
@@ -32,6 +33,12 @@ export function floatingImage(writer: Writer, picture: WordPicture): ImageRun {
     margins: { top: 0, bottom: 0, left: distance, right: distance },
   });
 }
+
+/**
+ * The higher of two pictures covers the other. Left to the builder, it would be the taller one. Those beside text are written in its
+ * order, but numbered in the one in which the page paints them.
+ */
+const levelOf = ({ counts }: Writer, { float, id }: WordPicture) => (float ? OVER_OTHERS + id : counts.pictures + 1);
 
 function image(
   { docx, counts }: Writer,

@@ -96,7 +96,7 @@ function areAlike(a: WordRun, b: WordRun): boolean {
 
 export function inlines(writer: Writer, paragraph: WordParagraph, room: Room): ParagraphChild[] {
   const { docx, hyphens, widths } = writer;
-  const flowing = flow(paragraph, hyphens);
+  const flowing = isAsWide(paragraph) ? [...paragraph.lines[0]!.runs] : flow(paragraph, hyphens);
   const fitOf = fitsOf(paragraph, flowing, room, widths);
 
   function textRun(run: WordRun) {
@@ -131,15 +131,21 @@ export function inlines(writer: Writer, paragraph: WordParagraph, room: Room): P
   });
 }
 
+/** Its runs are the pieces between its tabs. */
+const isAsWide = ({ keepsWidth, lines, list }: WordParagraph) => keepsWidth === true && lines.length === 1 && !list;
+
 function fitsOf(paragraph: WordParagraph, runs: WordRun[], room: Room, widths: LetterWidths): (run: WordRun) => Fit {
   const { lines, side, onPicture, field, rtl, hang, tabs } = paragraph;
-  const isInPlace = side && onPicture && lines.length === 1 && !field && !rtl && !tabs;
+  const isInPlace = isAsWide(paragraph) || (side && onPicture && lines.length === 1 && !field && !rtl && !tabs);
   if (!isInPlace) {
     const narrowing = narrowingOf(paragraph, hang === undefined ? runs : afterLabel(runs), room, widths);
     const isWrapped = side && onPicture && lines.length > 1 && narrowing === 1;
     return () => ({ ...NATURAL, narrowing, spacing: isWrapped ? spreadOf(lines, runs, widths) : 0 });
   }
-  const ends = [...runs.slice(1).map(({ x0 }) => x0), lines[0]!.bbox[2]];
+  const ends = runs.map((run, index) => {
+    const next = runs[index + 1];
+    return !next ? lines[0]!.bbox[2] : next.text === '\t' ? run.x1 : next.x0;
+  });
   const fits = new Map(
     runs.map((run, index) => {
       const { text, xs, pitch } = run;

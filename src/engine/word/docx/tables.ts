@@ -99,8 +99,8 @@ function writeCell(writer: Writer, cell: WordCell, { xs, ys, rtl }: WordTable, i
   const isTurned = turned.length > 0 && turned.length === blocks.length;
   // Its lines run along the height, and the margins of other cells may be wider than its column.
   const area = isTurned
-    ? { left: 0, right: bottom - top, isCell: true }
-    : { left: x0 + insets.side, right: x1 - insets.side, isCell: true };
+    ? { left: 0, right: bottom - top, margin: 0 }
+    : { left: x0 + insets.side, right: x1 - insets.side, margin: insets.side };
   const entries = (): Stacked[] =>
     isTurned
       ? turned.map(paragraph => ({ block: { ...paragraph, align: 'centre' as const }, before: 0 }))

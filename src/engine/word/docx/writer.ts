@@ -19,7 +19,8 @@ export interface Writer {
 export interface Area {
   left: number;
   right: number;
-  isCell?: boolean;
+  /** Of a cell, at its sides. */
+  margin?: number;
   /** Where the text ended, in a column that had to be widened to the page's margins. */
   used?: Span;
   /** Tables at the side, around which the text runs. */

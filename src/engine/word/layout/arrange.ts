@@ -181,7 +181,9 @@ function arrangeSlab(slab: WordBlock[]): Arrangement[] {
   }
   // Of several things beside one, none has to stand level with another.
   const besideOne = columnsOf(slab, LEAST_APART);
-  if (besideOne.lists.length === 2 && besideOne.lists.some(list => list.length === 1) && !slab.some(isRule)) {
+  const rules = besideOne.lists.find(list => list.every(isRule)) ?? [];
+  const areApartFromRules = !slab.some(isRule) || rules.some(rule => slab.some(text => standsAmid(rule, text)));
+  if (besideOne.lists.length === 2 && besideOne.lists.some(list => list.length === 1) && areApartFromRules) {
     return [{ way: 'row', ...besideOne }];
   }
   const lines = levelBlocks(slab);
@@ -196,6 +198,10 @@ function arrangeSlab(slab: WordBlock[]): Arrangement[] {
   }
   return linesOf(slab);
 }
+
+/** As the first lines to write on beside a question that is as high as all of them. */
+const standsAmid = ({ bbox: [, y] }: WordBlock, text: WordBlock) =>
+  isParagraph(text) && text.lines.length > 1 && y > text.bbox[1] && y < text.lines.at(-1)!.bbox[1];
 
 function levelBlocks(slab: WordBlock[]): WordBlock[][] {
   return stretches(slab, (block, [first]) => areOneLine([first!, block])).flatMap(level =>

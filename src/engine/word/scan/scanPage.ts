@@ -166,7 +166,7 @@ export function scanPage<Result>(
       renderButtons: () => drawnButtons(page, pageToLayout, nextId, visible),
       hasWordsInInk: typed => unreadRows(recorded(), []).length >= MANY_ROWS + typed,
       renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
-      renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true }),
+      renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true, turned: true }),
     });
   });
 }

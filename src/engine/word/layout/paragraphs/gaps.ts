@@ -16,10 +16,12 @@ const SAME_PITCH = 0.01;
 /** Dots that lead to a number, or a line to write on. */
 const IS_LEADER = /^[.·…_]+$/;
 
+/** Whether what lies between two words keeps them apart, however narrow it is. */
+export type IsGap = (before: PlacedWord, word: PlacedWord) => boolean;
 type PlacedWord = Pick<WordRun, 'text' | 'x0' | 'x1' | 'size'>;
 
 /** The middles of the wide spaces, and of those that `isGap` names. */
-export function gapsIn(line: WordLine, isGap: (before: PlacedWord, word: PlacedWord) => boolean = () => false): number[] {
+export function gapsIn(line: WordLine, isGap: IsGap = () => false): number[] {
   if (line.rtl) return [];
   const words = line.runs.flatMap(run => wordsOf(run).map(word => ({ ...word, size: run.size })));
   const pairs = neighbours(words);
@@ -49,10 +51,15 @@ export function withGapsKept(paragraph: WordParagraph): WordParagraph {
   // The letters of a spread title are no words. Signs, such as a box to tick, belong to what follows, and Chinese blanks are wide.
   const isWords = (piece: WordLine) => /[\p{L}\p{N}]\S*[\p{L}\p{N}]/u.test(lineText(piece)) && !CJK.test(lineText(piece));
   const areNumbers = (piece: WordLine) => /^[\d\s]+$/.test(lineText(piece));
-  if (!later.length || !([first!, ...later].every(isWords) || [first!, ...later].every(areNumbers))) return paragraph;
+  const isKept = later.length > 0 && ([first!, ...later].every(isWords) || [first!, ...later].every(areNumbers));
+  return isKept ? withTabsBetween([first!, ...later], paragraph) : paragraph;
+}
+
+/** The pieces are those of its only line. */
+export function withTabsBetween([first, ...later]: WordLine[], paragraph: WordParagraph): WordParagraph {
   const runs = [...first!.runs, ...later.flatMap(piece => [tabBefore(piece.runs[0]!), ...piece.runs])];
   const stops = later.map(({ bbox }) => ({ x: bbox[0], align: 'left' as const }));
-  return { ...paragraph, lines: [{ ...line, runs }], align: 'left', tabs: stops, numberStop: undefined };
+  return { ...paragraph, lines: [{ ...paragraph.lines[0]!, runs }], align: 'left', tabs: stops, numberStop: undefined };
 }
 
 export const withGapsInCells = (table: WordTable): WordTable => ({

@@ -2,7 +2,7 @@
 import type { WordLine, WordRun } from '../../../../shared/word/pageLayout';
 import { overlap } from '../../../base/boxes';
 import { stretches } from '../../../base/groups';
-import { hasInk, lineText } from '../../measures/texts';
+import { hasInk, LETTER_OR_DIGIT, lineText } from '../../measures/texts';
 
 /** Copies of what lies from one offset up to the other. */
 export function runsBetween({ runs }: WordLine, from: number, to: number): WordRun[] {
@@ -46,15 +46,18 @@ function nearestBoundary(letters: string[], share: number): number {
   return [0, -1, 1, -2, 2, -3, 3].map(distance => guess + distance).find(isBoundary) ?? guess;
 }
 
+/** In text sizes: a wider one holds a part of the gap behind it, as in rows of times that are typed with a space each. */
+const WIDEST_LETTER = 1;
+
 /** A run whose letters' places are unknown counts as one word. */
 export function wordsOf(run: WordRun): Pick<WordRun, 'text' | 'x0' | 'x1'>[] {
-  const { text, xs, x1 } = run;
+  const { text, xs, x1, size } = run;
   if (xs?.length !== text.length) return hasInk(run) ? [run] : [];
-  return [...text.matchAll(/\S+/g)].map(({ 0: word, index }) => ({
-    text: word,
-    x0: xs[index]!,
-    x1: xs[index + word.length] ?? x1,
-  }));
+  return [...text.matchAll(/\S+/g)].map(({ 0: word, index }) => {
+    const end = index + word.length;
+    const widest = LETTER_OR_DIGIT.test(text[end - 1]!) ? xs[end - 1]! + WIDEST_LETTER * size : Infinity;
+    return { text: word, x0: xs[index]!, x1: Math.min(xs[end] ?? x1, widest) };
+  });
 }
 
 /** What stands between the places, each without the spaces around it. */

@@ -2,6 +2,8 @@
 import type { WordCell, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { middleY, type Boxed } from '../../../base/boxes';
 import { freeLines, type OwnWork } from '../pageWork';
+import { gapsIn } from '../paragraphs/gaps';
+import { lineSize } from '../paragraphs/lineMeasures';
 import { piecesOf, wordsOf } from '../paragraphs/runCuts';
 
 export interface Word extends Boxed {
@@ -35,10 +37,25 @@ export function cutAtBorders(cells: WordCell[], work: OwnWork): void {
     ]);
     const crossed = [...new Set(edges)].filter(x => crosses(x, { bbox })).sort((a, b) => a - b);
     const words = crossed.length ? placedWords(line) : [];
-    return crossed.filter(x => !words.some(word => crosses(x, word)));
+    return crossed.flatMap(x => (words.some(word => crosses(x, word)) ? edgesOfHidden(x, line) : x));
   };
   const places = freeLines(work).map(({ line }) => [line, placesOf(line)] as const);
   cutLines(new Map(places.filter(([, crossed]) => crossed.length)), work);
+}
+
+/**
+ * An entry whose beginning or end its cell hides reaches across the edge with one letter: those that are hidden whole are not read.
+ * Anything else that crosses an edge runs on there.
+ */
+function edgesOfHidden(x: number, line: WordLine): number[] {
+  const entries = piecesOf(line, gapsIn(line));
+  return entries.flatMap((entry, index) => {
+    const [left, , right] = entry.bbox;
+    const size = lineSize(entry);
+    if (x < left || x > right) return [];
+    if (index > 0 && x - left < size) return left;
+    return index < entries.length - 1 && right - x < size ? right : [];
+  });
 }
 
 /** Each line becomes one for every stretch between its places. */

@@ -9,7 +9,7 @@ import { segments, type Segment } from '../../../drawn/grid';
 import { ruleBox } from '../../../drawn/sortPath';
 import { isParagraph } from '../../measures/blocks';
 import { NARROWEST_GUTTER, standLevel } from '../../measures/rows';
-import { freeFills, freeRules, ownWork, take, takeFills, type OwnWork, type PageWork } from '../pageWork';
+import { freeFills, freeRules, ownWork, take, takeFills, type OwnedLine, type OwnWork, type PageWork } from '../pageWork';
 import { isPlainText } from '../paragraphs/lineMeasures';
 import { cutLines, placedWords, type Word } from './cutLines';
 import { asEntry, fillCells, freeLinesIn } from './fillCells';
@@ -124,8 +124,16 @@ function withOuterRows(rules: Segment[], [left, right]: Span, wordsIn: (box: Box
   const head = freeFills(work).find(isHead)?.rect;
   const step = smallest(steps);
   const top = head?.[1] ?? rowIn(first - step, first)?.[1];
-  const bottom = rowIn(last, last + step)?.[3];
+  const foot = rowIn(last, last + step)?.[3];
+  const bottom = foot && wholeRow(foot, freeLinesIn([left, last, right, last + largest(steps)], work));
   return [top, ...edges, bottom].filter(edge => edge !== undefined);
+}
+
+/** Where the row ends whose first lines end at `foot`: with the longest of its entries, however they stand beside each other. */
+function wholeRow(foot: number, lines: OwnedLine[]): number {
+  const begun = new Set(lines.filter(({ line }) => line.bbox[1] < foot - 1).map(({ paragraph }) => paragraph));
+  const end = largest([foot, ...lines.filter(({ paragraph }) => begun.has(paragraph)).map(({ line }) => line.bbox[3])]);
+  return end > foot ? wholeRow(end, lines) : foot;
 }
 
 /** Some entries stand side by side. */

@@ -238,7 +238,11 @@ function runOnBelow(rows: Row[], columns: Column[], flow: WordParagraph[]): bool
   return columns.filter(goesOn).length > 1;
 }
 
-function edgeBetween(before: Column, after: Column): number {
+/** Where a rule along one of them ends, as that over a sum: it would go on up to the edge. */
+function edgeBetween(before: Column, after: Column, rulesBefore: (Rule | undefined)[], rulesAfter: (Rule | undefined)[]): number {
+  const ends = [...rulesAfter.flatMap(rule => rule?.x0 ?? []), ...rulesBefore.flatMap(rule => rule?.x1 ?? [])];
+  const end = ends.find(x => x > before.bbox[2] && x < after.bbox[0]);
+  if (end !== undefined) return end;
   if (after.align === 'left') return after.bbox[0];
   return before.align === 'right' ? before.bbox[2] : (before.bbox[2] + after.bbox[0]) / 2;
 }
@@ -272,11 +276,12 @@ function tableOf(rows: Row[], columns: Column[], work: OwnWork, spans?: Spans): 
     .filter(isLineOf)
     .map(({ x1 }) => x1);
   const [left, right] = [columns[0]!.bbox[0], largest([last.bbox[2] + Math.max(6, 0.6 * work.body), ...ends])];
-  const xs = [left, ...neighbours(columns).map(pair => edgeBetween(...pair)), right];
   const ys = [top, ...neighbours(rows).map(([above, below]) => edgeBelow(above, below, work)), bottom];
   const bbox: Box = [left, top, right, bottom];
 
   const rules = columns.map(column => rulesAlong(column, ys, work));
+  const edges = neighbours(columns).map(([before, after], index) => edgeBetween(before, after, rules[index]!, rules[index + 1]!));
+  const xs = [left, ...edges, right];
   take(
     rules.flat().filter(rule => rule !== undefined),
     work,
