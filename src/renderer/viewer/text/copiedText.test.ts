@@ -249,6 +249,14 @@ test.each([
     text: 'Tea\t$2\nblack or green\nLemon cake\t$4.50\nbaked today',
   },
   {
+    why: 'a list of prices that are drawn after all names, with less room between them',
+    lines: [
+      ...['gel set', 'long set', 'one nail', 'lash lift'].map((text, row) => at(text, 0, 20 + 19 * row)),
+      ...['45.00', '60.00', '5.00', '50.00'].map((text, row) => at(text, 200, 25 + 18 * row)),
+    ],
+    text: 'gel set\t45.00\nlong set\t60.00\none nail\t5.00\nlash lift\t50.00',
+  },
+  {
     why: 'a row of currency signs, which is soon told from a figure',
     lines: [at(`1 ${'$'.repeat(60)} each`, 0, 20), at('Tea', 0, 34)],
     text: `1 ${'$'.repeat(60)} each\nTea`,
