@@ -648,6 +648,25 @@ test.each([
   expect(copiedText(lines.map(rowPlace), whole, [ruled])).toBe(text);
 });
 
+test('a menu whose days are boxes of their own has a row for each kind of dish', () => {
+  const boxed = (text: string[], row: number, col: number) => {
+    const bbox: RuledTable['cells'][0]['bbox'] = [110 * col, 60 * row, 110 * col + 100, 60 * row + 54];
+    const lines = text.map((own, line) => at(own, 110 * col + 4, 60 * row + 14 + 12 * line));
+    return { lines, ruled: { cells: [{ row: 0, col: 0, rowSpan: 1, colSpan: 1, bbox }] } };
+  };
+  const boxes = [
+    ...[boxed(['Soup'], 1, 0), boxed(['Leek soup', 'with bread'], 1, 2), boxed(['Tomato soup'], 1, 1), boxed(['Broth'], 1, 3)],
+    ...[boxed(['Mon'], 0, 1), boxed(['Main', 'dish'], 2, 0), boxed(['Tue'], 0, 2), boxed(['Dishes'], 0, 0), boxed(['Wed'], 0, 3)],
+    ...[boxed(['Fish with', 'rice', '3.60'], 2, 1), boxed(['Baked', 'noodles', '3.30'], 2, 2), boxed(['Pizza', '4.00'], 2, 3)],
+  ];
+  const lines = boxes.flatMap(box => box.lines);
+  const ruled = boxes.map(box => box.ruled);
+  expect(copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), ruled)).toBe(
+    'Dishes\tMon\tTue\tWed\nSoup\tTomato soup\tLeek soup with bread\tBroth\n' +
+      'Main dish\tFish with rice 3.60\tBaked noodles 3.30\tPizza 4.00',
+  );
+});
+
 test('a timetable that is drawn column by column has its lessons in their rows, each with its teacher and room', () => {
   const lesson = (column: number, ...lines: [text: string, y: number][]) => lines.map(([text, y]) => at(text, 100 * column, y));
   const lines = [
