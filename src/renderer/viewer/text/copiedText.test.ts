@@ -450,6 +450,9 @@ test('a part of a table keeps the columns of the whole', () => {
   expect(part(3, 5)).toBe('South\t\t15');
   expect(part(1, 5)).toBe('\t12\t13\nSouth\t\t15');
   expect(copiedText(places, [{ line: 0, start: 1, end: 3 }])).toBe('or');
+  // But none that stand before all of it.
+  const figures = [1, 2, 4, 6, 7].map(line => ({ line, start: 0, end: 2 }));
+  expect(copiedText(places, figures)).toBe('12\t13\n\t15\n16\t17');
 });
 
 /** Columns, and rows that end at these heights. */
