@@ -1,6 +1,7 @@
 // Reads the letters of which a font's map tells nothing, though it tells others, and which only the font's program names. Taken for those
 // of ASCII, the prime of TeX's formulas would be a "0", and their comma a semicolon.
 import type { PDFDocument } from 'mupdf';
+import { best } from '../../base/numbers';
 import type { Glyph, PageModel } from '../../content/model';
 import { cachedFont } from '../../fonts/resolveFont';
 import { textRuns } from '../../paragraphs/runs';
@@ -21,10 +22,19 @@ export function readUntoldCodes(pdf: PDFDocument, model: PageModel): void {
     return glyphs.length ? [{ run, glyphs }] : [];
   });
   if (!untold.length) return;
-  const all = untold.flatMap(({ glyphs }) => glyphs);
-  visitDrawnGlyphs(pdf, model, all, (glyph, _, gid, unicode) => {
-    const named = unicode > 0 ? String.fromCodePoint(unicode) : '';
-    if (gid > 0 && /^[\p{L}\p{N}\p{P}\p{S}]$/u.test(named)) glyph.unicode = named;
+  const owners = new Map(untold.flatMap(({ run, glyphs }) => glyphs.map(glyph => [glyph, run] as const)));
+  const keyOf = (glyph: Glyph) => `${owners.get(glyph)!.fontKey} ${glyph.code}`;
+  /** For each code, how often which letter is drawn where it stands: the stroke of "≠" and its "=" are in one place. */
+  const drawn = new Map<string, Map<string, number>>();
+  visitDrawnGlyphs(pdf, model, [...owners.keys()], (glyph, _, gid, unicode) => {
+    const letter = unicode > 0 ? String.fromCodePoint(unicode) : '';
+    if (gid <= 0 || !/^[\p{L}\p{M}\p{N}\p{P}\p{S}]$/u.test(letter)) return;
+    const counts = drawn.get(keyOf(glyph)) ?? new Map<string, number>();
+    drawn.set(keyOf(glyph), counts.set(letter, (counts.get(letter) ?? 0) + 1));
   });
+  for (const glyph of owners.keys()) {
+    const [letter] = best(drawn.get(keyOf(glyph)) ?? [], ([, count]) => count) ?? [];
+    glyph.unicode = letter ?? glyph.unicode;
+  }
   for (const { run } of untold) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
 }
