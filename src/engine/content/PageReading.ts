@@ -18,6 +18,8 @@ export interface ReadingOptions {
   needsGlyphs?: (box: Rect) => boolean;
   /** Gets the box around a path, on the page as shown. One that it refuses is left out, unless a pattern paints it. */
   needsPath?: (box: Rect) => boolean;
+  /** Leaves out the content that sets a clip again. Only who writes objects anew needs that, and a page may have clips of many points. */
+  withoutClips?: boolean;
 }
 
 export class PageReading {

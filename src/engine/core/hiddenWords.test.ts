@@ -40,6 +40,8 @@ test.each<{ why: string; page: PageSketch; hidden?: string }>([
   { why: 'a font that tells nothing of a word', page: inFont('Frank BBB'), hidden: 'few' },
   { why: 'signs that a font doesn’t tell', page: inFont('B Frank BB') },
   { why: 'an Indic word that has lost the letter before its vowel sign', page: inFont('> =>'), hidden: 'few' },
+  { why: 'a Russian month in Western letters', page: { text: 'Àïðåëü 2027' }, hidden: 'few' },
+  { why: 'a cry in accented letters', page: { text: 'Ééé, là' } },
   { why: 'an Indic word with its letters', page: inFont('> >=') },
   { why: 'a scan that a program has read', page: onPicture(unseen('Byron was here', 600)), hidden: 'recognised' },
   {

@@ -23,6 +23,8 @@ const LEAST_READABLE = 0.5;
 const HALF_TOLD = /\ufffd(?:\p{L}|\ufffd{2})/u;
 /** In Indic scripts a word never begins with a vowel sign: its letter is lost, or stands behind it. */
 const LACKS_LETTER = /(^|\s)(?=\p{M})[\u0900-\u0dff]/u;
+/** Older Cyrillic and Greek fonts tell other letters than they show: "Àïðåëü" for "Апрель". No language has such words. */
+const IN_OTHER_LETTERS = /(?<!\p{L})(?!(\p{L})\1+(?!\p{L}))[À-ÿ]{3,}(?!\p{L})/iu;
 const BLANKS_AND_LEADERS = /[\s.·_…-]/g;
 /** Letterheads and logos have fewer, and so have pages on which a sign or two is unknown. */
 export const MANY_ROWS = 5;
@@ -42,7 +44,7 @@ export const HIDDEN_WORDS: Reading<{ hidden?: HiddenWords }> = {
 function hiddenWords(page: PDFPage, lines: readonly TextLine[]): HiddenWords | undefined {
   const signs = lines.map(({ text }) => text.replace(BLANKS_AND_LEADERS, '')).join('');
   const letters = signs.replace(/[^\p{L}\p{M}\p{N}]/gu, '');
-  const halfRead = lines.filter(({ text }) => HALF_TOLD.test(text) || LACKS_LETTER.test(text)).length;
+  const halfRead = lines.filter(({ text }) => [HALF_TOLD, LACKS_LETTER, IN_OTHER_LETTERS].some(lack => lack.test(text))).length;
   if (letters.length < LEAST_READABLE * signs.length || halfRead >= MANY_ROWS) return 'many';
   const isUnseen = lines.some(({ chars }) => chars.some(({ isInvisible }) => isInvisible));
   if (isUnseen && isPicture(page)) return 'recognised';

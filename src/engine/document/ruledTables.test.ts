@@ -22,3 +22,17 @@ test('the cells that a page draws are told as they are seen, without the comment
   ]);
   expect(await engine.call('core.ruledTables', { docId, pageId: 2 })).toEqual([]);
 });
+
+test('rows that only level lines part are told too', async () => {
+  const engine = await startTestEngine();
+  const rows = '40 600 m 240 600 l 40 580 m 240 580 l 40 550 m 240 550 l 40 530 m 240 530 l S';
+  const { docId } = await engine.open(pdfOfPages([{ content: rows }]));
+  const tables = await engine.call('core.ruledTables', { docId, pageId: 1 });
+  expect(tables.map(({ cells }) => cells.map(({ bbox }) => bbox))).toEqual([
+    [
+      [40, 242, 240, 262],
+      [40, 262, 240, 292],
+      [40, 292, 240, 312],
+    ],
+  ]);
+});

@@ -4,7 +4,7 @@ import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import type { RuledTable } from '../../shared/operations/core';
-import { drawnTables } from '../drawn/drawnTables';
+import { drawnRows, drawnTables } from '../drawn/drawnTables';
 import { readDrawing } from '../drawn/readDrawing';
 import type { Reading } from './readings';
 
@@ -19,8 +19,12 @@ export const RULED_TABLES: Reading<RuledTable[]> = {
     destroyAfter(pdf.loadPage(index), page => {
       const paint = (device: Device) => page.runPageContents(device, mupdf.Matrix.identity);
       const rules = attempt(() => readDrawing(page.getBounds(), paint).rules) ?? [];
-      return drawnTables(rules).map(({ cells }) => ({
+      const tables = drawnTables(rules, 1).map(({ cells }) => ({
         cells: cells.map(({ row, col, rowSpan, colSpan, bbox }) => ({ row, col, rowSpan, colSpan, bbox })),
       }));
+      const rows = drawnRows(rules).map(boxes => ({
+        cells: boxes.map((bbox, row) => ({ row, col: 0, rowSpan: 1, colSpan: 1, bbox })),
+      }));
+      return [...tables, ...rows];
     }),
 };

@@ -16,6 +16,8 @@ export interface Fill {
   color: Colour;
   /** Painted through a soft mask, so that the page may show another colour, or none. */
   isMasked?: boolean;
+  /** How many of the white rectangles were painted before it. */
+  over?: number;
 }
 
 /** The extent of anything else that is drawn. */

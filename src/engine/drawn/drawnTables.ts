@@ -9,11 +9,35 @@ export interface DrawnTable {
   rules: Box[];
 }
 
-export function drawnTables(rules: Rule[]): DrawnTable[] {
+/** A frame around something is a table of one cell. */
+export function drawnTables(rules: Rule[], fewestCells = 2): DrawnTable[] {
   return touchingSegments(rules).flatMap(group => {
     const cells = gridOf(group)?.cells ?? [];
-    return cells.length < 2 ? [] : { cells, rules: group.map(boxOf) };
+    return cells.length < fewestCells ? [] : { cells, rules: group.map(boxOf) };
   });
+}
+
+const FEWEST_RULES = 4;
+/** In points. */
+const SAME_EDGE = 3;
+
+/** The rows of tables that have level lines only, as browsers print them. Their text tells the columns. */
+export function drawnRows(rules: Rule[]): Box[][] {
+  const tables: Segment[][] = [];
+  for (const [rule, ...others] of touchingSegments(rules)) {
+    if (rule!.vertical || others.length) continue;
+    const isAlike = ([first]: Segment[]) =>
+      Math.abs(first!.start - rule!.start) < SAME_EDGE && Math.abs(first!.end - rule!.end) < SAME_EDGE;
+    const table = tables.find(isAlike);
+    if (table) table.push(rule!);
+    else tables.push([rule!]);
+  }
+  return tables
+    .filter(({ length }) => length >= FEWEST_RULES)
+    .map(table => {
+      const ys = table.map(({ position }) => position).sort((a, b) => a - b);
+      return ys.slice(1).map((y, at): Box => [table[0]!.start, ys[at]!, table[0]!.end, y]);
+    });
 }
 
 const boxOf = ({ vertical, position, start, end }: Segment): Box =>

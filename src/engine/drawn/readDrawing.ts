@@ -59,6 +59,7 @@ export function readDrawing(
     const paint = { color: onPaper, stroke };
     sortPath(clips.seenOf(subpaths, paint), paint, clips.box, drawing);
     const added = drawing.fills.slice(before);
+    for (const fill of added) fill.over = panelsBefore;
     if (masks.length) for (const fill of added) fill.isMasked = true;
     else if (alpha === 1 && !mixes.at(-1)) {
       const boxes = [...added.map(({ rect }) => rect), ...drawing.panels.slice(panelsBefore)];

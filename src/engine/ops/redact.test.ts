@@ -473,7 +473,12 @@ describe('applying', () => {
     const header = 'BT /F1 10 Tf 40 800 Td (Doe v. Roe) Tj 0 -100 Td (Zoe) Tj ET';
     const look = stream(header, '/Subtype/Form/BBox[0 0 595 842]/Resources<</Font<</F1 3 0 R>>>>');
     const watermark = '<</Subtype/Watermark/F 4/Rect[0 0 595 842]/AP<</N 7 0 R>>>>';
-    const docId = await open({ ...inLines('', 'Lives in Bern'), entries: '/Annots[6 0 R]' }, [watermark, look]);
+    const logo = stream('0 0 9 9 re f', '/Subtype/Form/BBox[0 0 9 9]');
+    const page = {
+      content: `${inLines('', 'Lives in Bern').content} /Logo Do`,
+      entries: '/Annots[6 0 R]/Resources<</Font<</F1 3 0 R>>/XObject<</Logo 8 0 R>>>>',
+    };
+    const docId = await open(page, [watermark, look, logo]);
     const { removed, residuals } = await redactArea(docId, [30, 130, 100, 145]);
     expect({ removed, residuals }).toEqual({ removed: { fields: [], links: 0, comments: 0 }, residuals: [] });
     const bytes = await save(docId);

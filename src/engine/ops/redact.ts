@@ -11,6 +11,7 @@ import { pageText } from '../core/readPage';
 import { overlaidLines } from '../core/overlaidLines';
 import { CONTENT_TEXT } from '../core/shownText';
 import { TEXT_ON_INK } from '../core/textOnInk';
+import type { PageModel } from '../content/model';
 import type { EngineContext } from '../document/context';
 import type { HandlerOf, OperationRequest, OperationTable } from '../document/operations';
 import { dropPlaceNames } from '../pages/references/dropPlaceNames';
@@ -26,6 +27,7 @@ import { withPages } from '../redaction/lastNames';
 import { namesAnyOf } from '../redaction/namesAnyOf';
 import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
 import { withLeftovers } from '../redaction/page/Leftovers';
+import { readExactly } from '../redaction/page/readExactly';
 import { besideInk, onInk } from '../redaction/onInk';
 import { withoutParts, withPagesNaming } from '../redaction/pagesNaming';
 import { removeAnnotations } from '../redaction/removeAnnotations';
@@ -150,7 +152,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   const listed = listMarks(context, docId, request);
   const texts = listed.map(mark => mark.texts);
   report.unsure = [...new Set(listed.flatMap(({ pageIndex, isUnsure }) => (isUnsure ? pageIndex : [])))];
-  const covered = texts.flatMap(phrasesOf);
+  const covered = [...new Set(texts.flatMap(phrasesOf))];
   const words = [...new Set(texts.flat())];
   const marksByPage = new Map(marked.map(({ index }) => [index, marksOnPage(pdf, index)]));
   const unseen = marked.map(({ index }) => {
@@ -163,7 +165,12 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
     return context.skipBlocked(docId, index);
   }
   const allLetters = (index: number) => context.reading(docId, index, ALL_LETTERS);
-  const { areas, unread } = findOutOfSight(pdf, marksByPage, words, options, isBlocked, allLetters);
+  // A large drawing takes a second to read. The only page with marks is still the same when they are applied.
+  let known: PageModel | undefined;
+  const readMarked = (_: PDFDocument, index: number) =>
+    (known = readExactly(pdf, index, [...patchesOf(marksByPage.get(index)!), ...unseen[0]!]));
+  const reader = marked.length === 1 ? readMarked : undefined;
+  const { areas, unread } = findOutOfSight(pdf, marksByPage, words, options, isBlocked, allLetters, reader);
   // Some programs copy pages by reference: both then show the same field, and lose it together.
   const fieldsOn = (index: number) =>
     annotationsOf(pdf.findPage(index)).flatMap(entry => (subtypeOf(entry) === 'Widget' ? entry.asIndirect() || [] : []));
@@ -181,7 +188,9 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
       // Where fields stay, a mark takes from a signature what it covers. Else the signature goes whole.
       if (!options.removeAnnotations) flattenSignatures(changing, leftovers);
       marked.forEach(({ index }, done) => {
-        const { removedAnnotations, removed, residuals } = applyPage(changing, index, options, leftovers, unseen[done]!);
+        const choices = { ...options, besideInk: unseen[done]!, known };
+        known = undefined;
+        const { removedAnnotations, removed, residuals } = applyPage(changing, index, choices, leftovers);
         report.removedAnnotations += removedAnnotations;
         report.removed.fields = [...new Set([...report.removed.fields, ...removed.fields])];
         report.removed.links += removed.links;

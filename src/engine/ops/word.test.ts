@@ -8,7 +8,7 @@ import { mupdf } from '../../mupdf/library';
 import type { AnnotationSpec } from '../../shared/operations/annots';
 import type { Box, PageLayout, WordBlock, WordCell, WordParagraph } from '../../shared/word/pageLayout';
 import { buildFont } from '../../shared/text/buildFont';
-import { latinText } from '../base/latinText';
+import { latinBytes, latinText } from '../base/latinText';
 import { readTables } from '../text/shaping/fontTables';
 import { tabbed } from '../word/layout/sideBySide';
 import { blocksOf, isParagraph, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
@@ -52,15 +52,16 @@ function jpeg(level: number, entries = ''): { object: string; bytes: Uint8Array 
 }
 const withImage = (content: string, more = ''): PageSketch => ({ content, resources: `/XObject<</I ${reference()}${more}>>` });
 
-test('Japanese letters that stand apart get no blanks between them, and a name keeps its own', async () => {
-  const letters = [...'南国市長平山'];
+test('Japanese letters that stand apart get no blanks between them; a name keeps its own, and a date those to fill in', async () => {
+  const letters = [...'南国市長平山年月日'];
   const codes = letters.map((letter, at) => `<${(65 + at).toString(16)}> <${letter.charCodeAt(0).toString(16)}>`);
   const map = `1 begincodespacerange <00> <ff> endcodespacerange ${letters.length} beginbfchar ${codes.join(' ')} endbfchar`;
   const widths = letters.map(() => 1000).join(' ');
-  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Mincho/FirstChar 65/LastChar 70/Widths[${widths}]/ToUnicode ${reference()}>>`;
-  const placed = letters.map((_, at) => `1 0 0 1 ${72 + 12.4 * at + (at > 3 ? 12 : 0)} 700 Tm (${'ABCDEF'[at]}) Tj`);
-  const page = { content: `BT /F2 10 Tf ${placed.join('\n')} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
-  expect((await convert([page], { objects: [stream(map)] })).texts).toEqual(['南国市長 平山']);
+  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Mincho/FirstChar 65/LastChar 73/Widths[${widths}]/ToUnicode ${reference()}>>`;
+  const placed = letters.slice(0, 6).map((_, at) => `1 0 0 1 ${72 + 12.4 * at + (at > 3 ? 12 : 0)} 700 Tm (${'ABCDEF'[at]}) Tj`);
+  const date = '1 0 0 1 72 600 Tm [(G) -2300 (H) -2300 (I)] TJ';
+  const page = { content: `BT /F2 10 Tf ${placed.join('\n')} ${date} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
+  expect((await convert([page], { objects: [stream(map)] })).texts).toEqual(['南国市長 平山', '年　　月　　日']);
 });
 
 test('a report that a word processor made comes back with its headings, lists, tables, columns, header and page numbers', async () => {
@@ -569,9 +570,12 @@ describe('what is seen stays in', () => {
     const root = `${bar('AB', 96, 620)} 88 624 m 91 620 l 95.5 630 l S`;
     const fraction = `${line('AB', 72, 593)}${bar('AB', 72, 580)}`;
     const framed = `${bar('AB', 72, 540)} 72 539.5 m ${72 + width('AB')} 539.5 l S`;
-    const { texts } = await convert([{ content: `0.5 w ${blank} ${names} ${root} ${fraction} ${framed}` }]);
+    const ofGrid = `${line('Hill', 72, 500)} [${width('l')} ${width('Hil') - 2 * width('l')}] 0 d 72 508.5 m 140 508.5 l S [] 0 d`;
+    const pins = `${line('WE', 72, 453)}${line('OE', 72, 440)}72 448.2 m ${72 + width('OE')} 448.2 l S`;
+    const { texts } = await convert([{ content: `0.5 w ${blank} ${names} ${root} ${fraction} ${framed} ${ofGrid} ${pins}` }]);
     expect(texts.slice(0, 2)).toEqual(['The order is ___ or more.', 'Pull R\u0305E\u0305S\u0305E\u0305T\u0305 low.']);
-    expect(texts.slice(2).join()).not.toMatch(/[_\u0305]/);
+    expect(texts.slice(2, -1).join()).not.toMatch(/[_\u0305]/);
+    expect(texts.at(-1)).toMatch(/O\u0305E\u0305$/);
   });
 
   test('one that stands a wide space apart from the words on both sides, as in a justified line', async () => {
@@ -706,6 +710,17 @@ describe('what is seen stays in', () => {
       },
     );
     expect(pictures).toBe(1);
+  });
+
+  test('white cells that are painted over the grey ground of their table stay white', async () => {
+    const lines = [640, 660, 680].map(y => `72 ${y} m 372 ${y} l`).concat([72, 222, 372].map(x => `${x} 640 m ${x} 680 l`));
+    const texts = ['Rent', '36.00', 'Total', '36.00'].map((text, at) => line(text, 76 + 150 * (at % 2), 666 - 20 * (at >> 1)));
+    const content = `.9 g 72 640 300 40 re f 1 g 72 660 150 20 re f 222 660 150 20 re f 0 g ${lines.join(' ')} S ${texts.join('')}`;
+    const { page } = await convert([{ content }]);
+    const fills = blocksOf(page).flatMap(block =>
+      block.type === 'table' ? block.cells.map(({ fill }) => fill !== undefined) : [],
+    );
+    expect(fills).toEqual([false, false, true, true]);
   });
 
   test('the coloured rows of a table are no ground, also where they run off the page', async () => {
@@ -2418,6 +2433,56 @@ test('a font that tells no letter is read by all of its shapes, and of others on
   expect(picturesOf(page)).toHaveLength(1);
 });
 
+/** A Type 1 program that draws a prime for the code of "0", as TeX's fonts of signs do. */
+function primeFont(): string {
+  const encrypted = (text: string) => {
+    let key = 55665;
+    return latinText(
+      latinBytes(text).map(byte => {
+        const coded = byte ^ (key >> 8);
+        key = ((coded + key) * 52845 + 22719) & 0xffff;
+        return coded;
+      }),
+    );
+  };
+  const [advance, box] = ['\x8b\xf7\xc0\x0d', '\xef\xf8\x24\x15\xc7\x06\xf7\x5c\x07\x4f\x06\x09'];
+  const glyph = (name: string, drawn: string) => `/${name} ${drawn.length} RD ${drawn} ND\n`;
+  const glyphs = glyph('.notdef', `${advance}\x0e`) + glyph('prime', `${advance}${box}\x0e`);
+  const names = '/Encoding 256 array 0 1 255 {1 index exch /.notdef put} for dup 48 /prime put readonly def';
+  const hidden = `dup /Private 4 dict dup begin /lenIV -1 def /RD {string currentfile exch readstring pop} def /ND {def} def
+    /Subrs 0 array def 2 index /CharStrings 2 dict dup begin\n${glyphs}end end readonly put put dup/FontName get exch definefont pop mark currentfile closefile\n`;
+  return `%!PS-AdobeFont-1.0: Signs
+    9 dict begin /FontName /Signs def /PaintType 0 def /FontType 1 def /FontMatrix [0.001 0 0 0.001 0 0] readonly def
+    ${names} /FontBBox {0 0 500 700} readonly def currentdict end\ncurrentfile eexec\n${encrypted(`0000${hidden}`)}`;
+}
+
+test('a prime of which only the program of its font tells is no zero', async () => {
+  const first = pageObject(1);
+  const objects = [
+    `<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+Signs/FirstChar 48/LastChar 48/Widths[300]/FontDescriptor ${first + 1} 0 R/ToUnicode ${first + 3} 0 R>>`,
+    `<</Type/FontDescriptor/FontName/ABCDEF+Signs/Flags 4/FontBBox[0 0 500 700]/ItalicAngle 0/Ascent 700/Descent 0/CapHeight 700/StemV 80/FontFile ${first + 2} 0 R>>`,
+    stream(primeFont()),
+    stream('1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <37> <21a6> endbfchar'),
+  ];
+  const content = `${line('within 5', 72, 700)}BT /S 8 Tf 110.5 704 Td (0) Tj ET ${line('of it', 116, 700)}`;
+  const { texts } = await convertFile(pdfOfPages([{ content, resources: `/Font<</F1 3 0 R/S ${first} 0 R>>` }], { objects }));
+  expect(texts).toEqual(['within 5′ of it']);
+});
+
+test('a sign that the file calls a blank, as another one of its font, stands as a box', async () => {
+  const first = pageObject(1);
+  const program = readFileSync('resources/fonts/LiberationSans-Regular.ttf');
+  const [sign, blank] = destroyAfter(new mupdf.Font('F', program), font =>
+    ['№', ' '].map(letter => font.encodeCharacter(letter.charCodeAt(0)).toString(16).padStart(4, '0')),
+  );
+  const map = `1 begincodespacerange <0000> <ffff> endcodespacerange 2 beginbfchar <${sign}> <0020> <${blank}> <0020> endbfchar`;
+  const objects = [...namelessFont(program, first, `/ToUnicode ${first + 4} 0 R`), stream(map)];
+  const content = `BT /U 11 Tf 72 700 Td <${sign}${blank}> Tj ET ${line('of the paper', 90, 700)}`;
+  const resources = `/Font<</F1 3 0 R/U ${first} 0 R>>`;
+  const { texts, page } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect([texts, page.unreadSigns]).toEqual([['□ of the paper'], 1]);
+});
+
 test("the letters of Word's equations are known by their numbers, and others by another part of their font", async () => {
   const program = readFileSync('resources/fonts/LiberationSans-Regular.ttf');
   const first = pageObject(1);
@@ -3251,6 +3316,14 @@ describe('formulas', () => {
     const table = blocksOf(page).find(block => block.type === 'table');
     expect(table?.cells.map(({ blocks }) => blocks.map(({ type }) => type).join())).toEqual(['picture', 'paragraph']);
     expect(page.bands.map(({ columns }) => columns.length)).toEqual([2]);
+  });
+
+  test('of two rows that touch are two, and whole, whatever stands at the foot of the page', async () => {
+    const rows = ['Speed:', 'Way back:'].map(
+      (label, row) => line(label, 72, 700 - 23 * row) + sum(170, 700 - 23 * row) + line('-', 188, 700 - 23 * row),
+    );
+    const { texts, page } = await convert([{ content: rows.join('') + line(SENTENCE, 190, 40) }]);
+    expect([page.formulas, texts.join(' ').includes('v =')]).toEqual([2, false]);
   });
 
   test('within a sentence stand in it as pictures, at their height', async () => {

@@ -2,11 +2,10 @@
 import type { PDFDocument } from 'mupdf';
 import type { RedactionOptions, RedactionResidual } from '../../shared/operations/redact';
 import { annotationsOf } from '../base/pdfObjects';
-import type { Patch } from './areas';
 import { makeWatermarksContent } from './makeWatermarksContent';
 import { isMark, marksOnPage } from './marks';
 import type { Leftovers } from './page/Leftovers';
-import { redactPage, type PageOutcome } from './page/redactPage';
+import { redactPage, type PageOptions, type PageOutcome } from './page/redactPage';
 import { removeAnnotations } from './removeAnnotations';
 import { residualText } from './residualText';
 
@@ -18,16 +17,15 @@ export interface AppliedPage extends Pick<PageOutcome, 'removedAnnotations' | 'r
 export function applyPage(
   pdf: PDFDocument,
   index: number,
-  options: RedactionOptions,
+  options: RedactionOptions & Pick<PageOptions, 'besideInk' | 'known'>,
   leftovers: Leftovers,
-  besideInk: Patch[],
 ): AppliedPage {
   const areas = marksOnPage(pdf, index);
   const page = pdf.findPage(index);
   removeAnnotations(pdf, page, annotationsOf(page).filter(isMark), leftovers);
   makeWatermarksContent(pdf, index, leftovers);
   const annotations = options.removeAnnotations ? 'all' : 'links';
-  const outcome = redactPage(pdf, index, areas, { ...options, annotations, besideInk }, leftovers);
+  const outcome = redactPage(pdf, index, areas, { ...options, annotations }, leftovers);
   if (outcome.isPartlyUnread) throw new Error(`Part of page ${index + 1} cannot be read, so nothing was redacted.`);
   return { ...outcome, residuals: () => residualText(pdf, index, areas, !options.removeAnnotations, outcome.inkAt) };
 }

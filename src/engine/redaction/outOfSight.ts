@@ -26,6 +26,7 @@ import { Usage } from '../content/changing/pruneResources';
 import { contentRefs } from '../content/contentStreams';
 import { drawingOfPage } from '../content/drawings';
 import { interpretPage } from '../content/interpretPage';
+import type { PageModel } from '../content/model';
 import { getPageDetails } from '../content/pageDetails';
 import { linesSeenOn } from '../paragraphs/seenLines';
 import { lettersOf, WITH_UNSEEN_TEXT, type AllLetters } from './allLetters';
@@ -181,14 +182,18 @@ function usageOf(pdf: PDFDocument, index: number): Usage {
   return usage;
 }
 
+const placesOnly = (pdf: PDFDocument, index: number): PageModel => {
+  const needsNone = { needsGlyphs: () => false, needsPath: () => false, withoutClips: true };
+  return interpretPage(pdf, index, { fallback: false, entersMasks: true, ...needsNone });
+};
+
 /** Nothing for a page that can't be read. */
-function drawnOn(pdf: PDFDocument, index: number): Drawn[] | undefined {
+function drawnOn(pdf: PDFDocument, index: number, read = placesOnly): Drawn[] | undefined {
   const [page, userToPage] = destroyAfter(pdf.loadPage(index), loaded => [loaded.getBounds(), loaded.getTransform()]);
   const outline = mappedCorners(page, IDENTITY);
   const content = { key: contentKey(pdf, index), isPicture: false, toPage: userToPage, outline, seen: page };
   if (usageOf(pdf, index).drawings.every(([, used]) => !used.XObject.size)) return [content];
-  const needsNone = { needsGlyphs: () => false, needsPath: () => false };
-  const model = attempt(() => interpretPage(pdf, index, { fallback: false, entersMasks: true, ...needsNone }));
+  const model = attempt(() => read(pdf, index));
   if (!model) return undefined;
   const others = [...getPageDetails(model).objects.values()].flatMap(({ object }) => {
     if (object.kind !== 'image' && object.kind !== 'form') return [];
@@ -220,7 +225,10 @@ interface Unseen {
   unread: number[];
 }
 
-/** `words` are those under the marks. `isBlocked` is asked for every page, and then `allLetters` for the others. */
+/**
+ * `words` are those under the marks. `isBlocked` is asked for every page, and then `allLetters` for the others. `readMarked` reads a
+ * page with marks, if more than the places of its drawings are of use.
+ */
 export function findOutOfSight(
   pdf: PDFDocument,
   marks: MarkedPages,
@@ -228,8 +236,9 @@ export function findOutOfSight(
   { images }: Pick<RedactionOptions, 'images'>,
   isBlocked: (index: number) => boolean,
   allLetters: (index: number) => AllLetters,
+  readMarked = placesOnly,
 ): Unseen {
-  const drawn = new Map([...marks.keys()].map(index => [index, drawnOn(pdf, index) ?? []]));
+  const drawn = new Map([...marks.keys()].map(index => [index, drawnOn(pdf, index, readMarked) ?? []]));
   const parts = partsUnderMarks(drawn, marks, images === 'remove');
   const wordsOn = seekerOf(pdf, marks, words, allLetters);
   const unseen: Unseen = { areas: new Map(), unread: [] };

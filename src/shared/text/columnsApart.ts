@@ -148,7 +148,21 @@ function inRows(own: number[], lines: Lines): number[][] {
     if (isLevel) rows.at(-1)!.push(at);
     else rows.push([at]);
   }
-  return rows.map(row => row.sort((a, b) => lines[a]!.start - lines[b]!.start));
+  return withPrices(rows, lines).map(row => row.sort((a, b) => lines[a]!.start - lines[b]!.start));
+}
+
+/** Designed menus set prices somewhat higher or lower than what they are for. */
+function withPrices(rows: number[][], lines: Lines): number[][] {
+  const isPriceOf = (name: RowPlace, price: RowPlace) =>
+    AMOUNT.test(price.text) && !AMOUNT.test(name.text) && /\p{L}{2}/u.test(name.text) && price.start > name.end;
+  const whole: number[][] = [];
+  for (const row of rows) {
+    const [above, below] = [lines[whole.at(-1)?.[0] ?? -1], lines[row[0]!]!];
+    const isNear = above && whole.at(-1)!.length === 1 && row.length === 1 && below.baseline - above.baseline < NEAR * below.size;
+    if (isNear && (isPriceOf(above, below) || isPriceOf(below, above))) whole.at(-1)!.push(...row);
+    else whole.push(row);
+  }
+  return whole;
 }
 
 /** Rows that follow each other. */

@@ -158,6 +158,8 @@ export interface WordPicture {
   readonly behind?: boolean;
   /** A render of vector art. */
   readonly drawing?: boolean;
+  /** Of text that does not read level. */
+  readonly turned?: boolean;
   /** A formula that is more than a line of text, and where its number stands. */
   readonly formula?: { numbers: Box[] };
   /** Stands beside text. */

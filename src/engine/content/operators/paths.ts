@@ -84,7 +84,7 @@ function painting({ fill = false, stroke = false, evenOdd = false, close = false
       );
     }
     if (path.pendingClip) {
-      addClip(walker, box, `${path.commands}${path.pendingClip} n\n`);
+      addClip(walker, box, walker.page.options.withoutClips ? '' : `${path.commands}${path.pendingClip} n\n`);
       walker.newScope();
     }
   };

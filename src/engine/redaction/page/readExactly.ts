@@ -42,7 +42,7 @@ export function readExactly(pdf: PDFDocument, index: number, patches: Patch[]): 
   }
   const needsGlyphs = (box: Rect) => patches.some(patch => intersects(patch.box, box));
   const needsPath = (box: Rect) => needsGlyphs(expand(box, BESIDE));
-  const needs = { adjustFont, needsGlyphs, needsPath };
+  const needs = { adjustFont, needsGlyphs, needsPath, withoutClips: true };
   try {
     return interpretPage(pdf, index, { fallback: false, formsBorrow: true, entersMasks: true, ...needs });
   } finally {

@@ -6,7 +6,8 @@ import type { RedactionOptions, RemovedAnnotations } from '../../../shared/opera
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { deleteEntries } from '../../base/dictionaries';
 import { area, type Rect } from '../../base/geometry';
-import { entries, get, isPresent } from '../../base/pdfObjects';
+import { entries, get, isPresent, objectId } from '../../base/pdfObjects';
+import { contentRefs } from '../../content/contentStreams';
 import type { Groups } from '../../content/hiddenGroups';
 import type { PageModel } from '../../content/model';
 import { getPageDetails, lookUp, type ContentSource } from '../../content/pageDetails';
@@ -44,6 +45,8 @@ export interface PageOptions extends Omit<RedactionOptions, 'overlayText' | 'rem
   kept?: Rect;
   /** Where only unseen letters go, and nothing that shows. */
   besideInk?: Patch[];
+  /** The page as `readExactly` has read it for the same places. It is used up. */
+  known?: PageModel;
 }
 
 export interface PageOutcome {
@@ -68,7 +71,7 @@ export function redactPage(
   if (!leftovers) return withLeftovers(pdf, own => redactPage(pdf, index, areas, options, own));
   const page = pdf.findPage(index);
   const patches = patchesOf(areas);
-  const model = readUnfolded(pdf, index, patches, options.besideInk, leftovers);
+  const model = readUnfolded(pdf, index, patches, options, leftovers);
   const rewrites = rewritesOf(pdf, model);
   const isSpared = options.sparedLayers?.size ? hiddenBy(options.sparedLayers) : () => false;
   const inkAt = inkAround(pdf, index, patches);
@@ -97,17 +100,22 @@ export function redactPage(
   return { ...outcome, repainted, isPartlyUnread, inkAt };
 }
 
+/** Whatever is baked into a page brings streams of its own. */
+function drawsSame(page: PDFObject, { streams }: PageModel): boolean {
+  return String(contentRefs(page).map(objectId)) === String(streams.map(({ objNum }) => objNum));
+}
+
 type Rewrites = Map<ContentSource, ContentRewrite>;
 
 function readUnfolded(
   pdf: PDFDocument,
   index: number,
   patches: Patch[],
-  besideInk: Patch[] = [],
+  { besideInk = [], known }: PageOptions,
   leftovers: Leftovers,
 ): PageModel {
   const read = () => readExactly(pdf, index, [...patches, ...besideInk]);
-  const model = read();
+  const model = known && drawsSame(pdf.findPage(index), known) ? known : read();
   const rewrites = rewritesOf(pdf, model);
   unfoldPatterns(pdf, [...rewrites.values()], patches, model.userToPage);
   if (![...rewrites.values()].some(rewrite => rewrite.touched.size)) return model;

@@ -24,3 +24,26 @@ test.each([
   const { readOtherwise, linesInPictures } = compareLines(page, { textAsRead: () => [text], linesAsRead });
   expect([readOtherwise, linesInPictures]).toEqual(told);
 });
+
+test.each([
+  { why: 'the letters of a curved line, in a picture of its own', letters: 'Best', step: 20, written: '', told: [0, 1] },
+  {
+    why: 'marks above each other, of which the page draws the raised one first',
+    letters: 'C25',
+    step: 0,
+    written: 'C52',
+    told: [0, 0],
+  },
+])('$why', ({ letters, step, written, told }) => {
+  const drawn = Array.from(letters, (text, at): ReadLetter => {
+    const [x, y] = [72 + 6 * Math.min(at, 1) + step * at, [100, 98, 102][at] ?? 100];
+    return { text, bbox: [x, y, x + 6, y + 10], size: at ? 7 : 10 };
+  });
+  const line = { bbox: [72, 98, 200, 112], baseline: 108, runs: [{ text: written, x0: 72, x1: 200 }] };
+  const band = { columns: [[72, 200]], blocks: [{ type: 'paragraph', lines: [line] }], column: [0] };
+  const overlays = written ? [] : [{ type: 'picture', bbox: [60, 90, 200, 120], turned: true }];
+  const page = { index: 0, width: 595, height: 842, bands: [band], overlays } as unknown as PageLayout;
+  const linesAsRead = () => (step ? drawn.map(letter => [letter]) : [drawn]);
+  const { readOtherwise, linesInPictures } = compareLines(page, { textAsRead: () => [letters], linesAsRead });
+  expect([readOtherwise, linesInPictures]).toEqual(told);
+});

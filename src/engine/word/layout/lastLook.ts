@@ -6,6 +6,7 @@ import { blocksOf, formulasOf, noteParagraphsOf, paragraphsOf, picturesIn, withM
 import { holdsCentre, isEmpty, meet, middleX, middleY, overlapX, type Boxed } from '../../base/boxes';
 import { groupBy, neighbours, stretches } from '../../base/groups';
 import { best, isNear, largest, median } from '../../base/numbers';
+import { MARK_SIZE } from '../../paragraphs/rows';
 import { lineText } from '../measures/texts';
 import type { LayoutTools, ReadLetter } from '../scan/primitives';
 
@@ -40,7 +41,13 @@ export function compareLines(
   const isDrawn = (letter: ReadLetter) => drawn.some(({ bbox }) => meet(bbox, letter.bbox));
 
   const telling = linesAsRead().map(line => line.filter(({ text }) => tellingOf(text).length > 0));
-  const placed = lettersInPlace(telling.flat(), paragraphs);
+  // The first claim on a sign has what no picture shows.
+  const placed = lettersInPlace(
+    groupBy(telling.flat(), isDrawn)
+      .sort(([a], [b]) => Number(isDrawn(a!)) - Number(isDrawn(b!)))
+      .flat(),
+    paragraphs,
+  );
   const isWritten = (letters: ReadLetter[]) =>
     letters.every(letter => placed.has(letter)) && standsIn(written, tellingOf(lineOf(letters)));
   const cellsOf = (line: ReadLetter[]) =>
@@ -53,14 +60,19 @@ export function compareLines(
     const hasMoved = (row: ReadLetter[]) => row !== words && row.some(letter => runOn.some(other => standsOn(letter, other)));
     return rows.length > 1 && rows.every(row => (isWritten(row) || cellsOf(row).every(isWritten)) && !hasMoved(row));
   }
-  const isKept = (line: ReadLetter[]) => isWritten(line) || cellsOf(line).every(isWritten) || areRowsKept(line);
+  const isKept = (line: ReadLetter[]) =>
+    isWritten(line) || isWritten(withLoweredFirst(line)) || cellsOf(line).every(isWritten) || areRowsKept(line);
   const changed = telling.filter(line => !isKept(line));
   const isSeen = (line: ReadLetter[]) => isKept(line.filter(letter => !isDrawn(letter)));
   const formulas = formulasOf(page);
   const isOfWords = (line: ReadLetter[]) =>
     WORD.test(lineOf(line.filter(letter => isDrawn(letter) && !formulas.some(({ bbox }) => meet(bbox, letter.bbox)))));
   const inPictures = changed.filter(isSeen);
-  return { readOtherwise: changed.length - inPictures.length, linesInPictures: inPictures.filter(isOfWords).length };
+  const withWords = inPictures.filter(isOfWords);
+  // The letters of a curved line are lines of their own to the PDF library.
+  const letters = inPictures.filter(line => !withWords.includes(line)).flat();
+  const turned = drawn.filter(one => one.turned && WORD.test(lineOf(letters.filter(({ bbox }) => holdsCentre(one.bbox, bbox)))));
+  return { readOtherwise: changed.length - inPictures.length, linesInPictures: withWords.length + turned.length };
 }
 
 /** Whether each line stands there as it is, and no sign more often than it is written. */
@@ -114,6 +126,18 @@ function rowsOf(line: ReadLetter[]): ReadLetter[][] {
   const middle = median(line.map(({ bbox }) => middleY(bbox)));
   const reach = ABOVE * largest(line.map(({ size }) => size));
   return groupBy(line, ({ bbox }) => (isNear(middleY(bbox), middle, reach) ? 0 : Math.sign(middleY(bbox) - middle)));
+}
+
+/** Marks that stand above each other, as in "C₅²": the page may draw either first. */
+function withLoweredFirst(line: ReadLetter[]): ReadLetter[] {
+  const largestSize = largest(line.map(({ size }) => size));
+  const isMark = ({ size }: ReadLetter) => size <= MARK_SIZE * largestSize;
+  return stretches(line, (letter, part) => isMark(letter) && isMark(part[0]!)).flatMap(part => {
+    const foot = largest(part.map(({ bbox }) => bbox[3]));
+    return groupBy(part, ({ bbox, size }) => isNear(bbox[3], foot, size / 4))
+      .sort((a, b) => b[0]!.bbox[3] - a[0]!.bbox[3])
+      .flat();
+  });
 }
 
 const standsOn = ({ bbox, size }: ReadLetter, line: WordLine) =>

@@ -23,6 +23,7 @@ import { withChordsKept } from './paragraphs/chords';
 import { withGapsInCells, withGapsKept } from './paragraphs/gaps';
 import { cutParagraph, withLines } from './paragraphs/lineMeasures';
 import { runsBetween } from './paragraphs/runCuts';
+import { withWideBlanks } from './paragraphs/wideBlanks';
 import { readText } from './readText';
 import { kindOfPage, wholePicture } from './scannedPages';
 import { setInBands } from './setInBands';
@@ -37,7 +38,7 @@ export const layoutPage = (primitives: PagePrimitives, index: number, tools: Lay
 
 /** With the formulas in its text, what is to be told of it, and in a size that Word can hold. */
 export function finished(layout: PageLayout, { formulasInText }: PagePrimitives, tools: LayoutTools): PageLayout {
-  return fitIntoWord(comparedWithPage(showFormulas(showUnreadSigns(layout), formulasInText), tools));
+  return fitIntoWord(comparedWithPage(showFormulas(showUnreadSigns(changeLines(layout, withWideBlanks)), formulasInText), tools));
 }
 
 function comparedWithPage(page: PageLayout, tools: LayoutTools): PageLayout {
@@ -99,7 +100,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const { paragraphs, ...drawing } = denseDrawings({ ...onGround, paragraphs: content.paragraphs }, page, tools);
   const values = fields.filter(field => !isOverlong(field));
   const { textTables, ...text } = readText(paragraphs, { values, links, rules: drawing.rules, nextId: tools.nextId });
-  const { outlines } = primitives;
+  const { outlines, panels: whiteBoxes } = primitives;
   const { marks, shapes } = wordsBehindText({ ...drawing, paragraphs }, tools);
   const whole: PageWork = {
     ...tools,
@@ -107,6 +108,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     ...text,
     shapes,
     outlines,
+    panels: whiteBoxes,
     page,
     charts: [],
     tables: [],

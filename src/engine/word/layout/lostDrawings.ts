@@ -63,7 +63,10 @@ export function drawingsOf(shapes: Box[], paragraphs: WordParagraph[]): Box[] {
 /** The coloured boxes that the page shows, and the layout doesn't. */
 export function lostFills({ fills, colourBehind }: PageWork, shown: ShownInk): Fill[] {
   const lost = fills.filter(fill => Math.max(width(fill.rect), height(fill.rect)) >= SMALLEST_FILL && !shown.showsFill(fill));
-  return lost.filter(({ rect, color }) => colourGap(colourBehind(rect), color) < ALIKE);
+  return lost.filter(({ rect, color }) => {
+    const seen = colourBehind(rect);
+    return colourGap(seen, color) < ALIKE && !isWhite(seen);
+  });
 }
 
 /** Crosses, arrows, coloured squares, and the marks in a timetable's cells. Lone lines, corners and pale grounds are what is left of a form's boxes. */

@@ -10,6 +10,8 @@ export interface PageWork extends LayoutTools {
   readonly pictures: WordPicture[];
   readonly rules: Rule[];
   readonly fills: Fill[];
+  /** The white rectangles, in the order in which they were painted. */
+  readonly panels: readonly Box[];
   readonly shapes: Shape[];
   /** Of drawn boxes. */
   readonly outlines: Box[];

@@ -85,6 +85,8 @@ const HIGHEST_BAR = 5;
 const NEXT_ROW = 0.9;
 /** Two stand one over the other in aligned equations, each with its condition. */
 const FEWEST_ENTRIES = 3;
+/** Of the height of the lower one. */
+const LEAST_SHARED = 0.2;
 /** Words that make a line one of running text, which tells how wide its column is. */
 const RUNNING_WORDS = 5;
 
@@ -104,18 +106,18 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
   const isBracket = ({ run, text, bbox, size }: Piece) =>
     PIECE_OF_BRACKET.test(text) || (isMath(run) && height(bbox) > TALL * size && !OPERATOR.test(text) && !text.includes('√'));
   const brackets = touching(pieces.filter(isBracket).map(({ bbox }) => bbox));
+  const fractionOf = new Map(drawing.rules.map(rule => [rule, fractionAt(rule, piecesIn, isMathPiece)]));
+  const fractions = [...fractionOf.values()].filter(fraction => fraction !== undefined);
   const seeds = touching(
     [
       ...brackets,
       ...drawing.rules.map(
-        rule =>
-          fractionAt(rule, piecesIn, isMathPiece) ??
-          rootAt(rule, piecesIn) ??
-          overlineAt(rule, piecesIn, ({ run }) => isMath(run)),
+        rule => fractionOf.get(rule) ?? rootAt(rule, piecesIn) ?? overlineAt(rule, piecesIn, ({ run }) => isMath(run)),
       ),
       ...pieces.map(piece => (isMath(piece.run) && height(piece.bbox) > TALL * piece.size ? piece.bbox : undefined)),
       ...pieces.map(piece => limitsAt(piece, piecesIn) ?? choiceAt(piece, piecesIn) ?? wideSignAt(piece, piecesIn, isMath)),
     ].filter(seed => seed !== undefined),
+    fractions,
   );
   // An "=" among words and figures makes no formula.
   const relations = runs.some(isMath) ? pieces.filter(({ text }) => RELATION.test(text)).map(({ bbox }) => bbox) : [];
@@ -126,7 +128,8 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
   const columnAt = columnsOf(lines, layoutBasis(model).width);
   const walls = drawing.rules.filter(({ vertical }) => vertical);
   const around = (seed: Box) => {
-    const formula = formulaAround(seed, between(columnAt(seed), seed, walls), piecesIn);
+    const column = withWholeRow(columnAt(seed), seed, piecesIn);
+    const formula = formulaAround(seed, between(column, seed, walls), piecesIn);
     return formula && !isRowOfTable(formula, piecesIn) ? formula : [];
   };
   const lineOf = new Map(lines.flatMap((line, index) => line.runs.map(run => [run, index])));
@@ -196,7 +199,15 @@ function formulasInText(seeds: Box[], brackets: Box[], rules: Rule[], piecesIn: 
   });
 }
 
-const touching = (boxes: Box[]) => joinPairs(boxes, (a, b) => (meet(a, b, 0.5) ? union(a, b) : undefined), 'any order');
+/** But for the fractions of two lines. Where one is a part of the other, they have letters in common. */
+function touching(boxes: Box[], fractions: Box[] = []): Box[] {
+  const holdsFraction = (box: Box) => fractions.some(fraction => holds(box, fraction));
+  const areOfTwoLines = (a: Box, b: Box) => onlyTouch(a, b) && [a, b].every(holdsFraction);
+  return joinPairs(boxes, (a, b) => (meet(a, b, 0.5) && !areOfTwoLines(a, b) ? union(a, b) : undefined), 'any order');
+}
+
+/** One below the other. */
+const onlyTouch = (a: Box, b: Box) => overlapX(a, b) > 0 && overlapY(a, b) < LEAST_SHARED * Math.min(height(a), height(b));
 
 /** A bitmap font has no name, but one for text has words. */
 function fontsOfFormulas({ fonts }: PageModel, runs: TextRun[]): Set<string> {
@@ -243,6 +254,13 @@ function columnsOf(lines: Line[], page: number): (box: Box) => [left: number, ri
     const column = nearest.filter(box => width(box) <= 1.3 * usual);
     return [smallest(column.map(box => box[0])), largest(column.map(box => box[2]))];
   };
+}
+
+/** The nearest running text may be a page's foot, whose edges cut through what stands above. No gutter is as narrow as a space. */
+function withWholeRow([left, right]: Span, seed: Box, piecesIn: PiecesIn): Span {
+  const row = piecesIn([-Infinity, seed[1], Infinity, seed[3]]).filter(({ bbox }) => overlapY(bbox, seed) > 0.3 * height(bbox));
+  const own = groupsApart(row.sort(byLeft), BEFORE_NUMBER).find(group => meet(boxAround(group), seed)) ?? [];
+  return [smallest([left, ...own.map(({ bbox }) => bbox[0])]), largest([right, ...own.map(({ bbox }) => bbox[2])])];
 }
 
 /** A table's upright lines part a column. */
@@ -333,12 +351,12 @@ function isFormula(members: Piece[], isSetIn: boolean): boolean {
   return isSetIn ? words.length <= MOST_WORDS : words.length <= WORDS_IN_FORMULA && !words.includes(first!);
 }
 
-/** Those whose boxes overlap are one. */
+/** Those whose boxes overlap are one, but for those beside labels of their own. */
 function joined(found: Found[]): Found[] {
   return joinPairs(
     found,
     (one, other) =>
-      meet(one.bbox, other.bbox)
+      meet(one.bbox, other.bbox) && (one.isSetIn || other.isSetIn || !onlyTouch(one.bbox, other.bbox))
         ? {
             bbox: union(one.bbox, other.bbox),
             members: [...new Set([...one.members, ...other.members])],
@@ -375,10 +393,19 @@ function take(found: Found[], pieces: Piece[], model: PageModel, drawing: Drawin
     }),
   );
 
-  const others = pieces.filter(({ glyphs }) => !taken.has(glyphs[0]!)).map(({ bbox }) => bbox);
   return found.map((formula, index) => {
     const bbox = boxes[index]!;
-    const strangers = others.filter(other => meet(other, bbox));
+    const { members } = formula;
+    const others = pieces.filter(piece => !members.includes(piece) && meet(piece.bbox, bbox));
+    const strangers = others.map(other => besideOwn(other.bbox, members));
     return { bbox, numbers: formula.numbers.map(number => number.bbox), strangers, letter: letters.get(formula) };
   });
+}
+
+/** What reaches down from the line above, or up from the one below, as far as none of a formula's own letters stands there. */
+function besideOwn(stranger: Box, members: Piece[]): Box {
+  const [left, top, right, bottom] = stranger;
+  const touched = members.map(({ bbox }) => bbox).filter(own => meet(own, stranger) && onlyTouch(own, stranger));
+  const [below, above] = [true, false].map(isBelow => touched.filter(own => middleY(own) > middleY(stranger) === isBelow));
+  return [left, largest([top, ...above!.map(own => own[3])]), right, smallest([bottom, ...below!.map(own => own[1])])];
 }

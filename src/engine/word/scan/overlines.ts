@@ -31,6 +31,10 @@ const THICKEST = 0.15;
 /** A bar ends with its name. */
 const SAME_END = 0.12;
 const HIGHEST_ROOT = 3;
+/** Of its distance to the word above: that of a fraction's line is more alike on both sides. */
+const CLOSER = 0.3;
+/** Of a dash's length. */
+const WIDEST_GAP = 4;
 
 /** Writes them into the text, and takes them out of the drawing. */
 export function withOverlines(paragraphs: WordParagraph[], drawing: Drawing): WordParagraph[] {
@@ -61,7 +65,8 @@ export function withOverlines(paragraphs: WordParagraph[], drawing: Drawing): Wo
     // Or the line of a fraction.
     const isUnderWord = near.some(above => {
       const distance = y - above.baseline;
-      return distance >= 0 && distance < REACH * above.size && (distance < gap || above.letters.every(isWithin));
+      const isPartOfFraction = gap > CLOSER * distance && above.letters.every(isWithin);
+      return distance >= 0 && distance < REACH * above.size && (distance < gap || isPartOfFraction);
     });
     const before = line.letters[line.letters.indexOf(letters[0]!) - 1];
     const beside: Box = [x0 - SAME_END * size, y + 1, x0, baseline];
@@ -74,7 +79,8 @@ export function withOverlines(paragraphs: WordParagraph[], drawing: Drawing): Wo
     return isUnderWord || isOfRoot || isOfFrame || isSide(rule, drawing.rules) ? [] : letters;
   }
 
-  const bars = new Map(level.map(rule => [rule, lettersBelow(rule)] as const).filter(([, letters]) => letters.length));
+  const found = new Map(level.map(rule => [rule, lettersBelow(rule)] as const).filter(([, letters]) => letters.length));
+  const bars = new Map([...found].filter(([rule]) => !level.some(other => !found.has(other) && areDashes(rule, other))));
   if (!bars.size) return paragraphs;
   drawing.rules = drawing.rules.filter(rule => !bars.has(rule));
   const barred = groupBy([...bars.values()].flat(), ({ run }) => run);
@@ -83,6 +89,13 @@ export function withOverlines(paragraphs: WordParagraph[], drawing: Drawing): Wo
     ...one,
     lines: one.lines.map(line => ({ ...line, runs: line.runs.map(run => written.get(run) ?? run) })),
   }));
+}
+
+/** Of one line, as that of a chart's grid. */
+function areDashes(a: Rule, b: Rule): boolean {
+  const length = a.x1 - a.x0;
+  const gap = Math.max(a.x0, b.x0) - Math.min(a.x1, b.x1);
+  return isNear(a.y0, b.y0, 0.1) && isNear(b.x1 - b.x0, length, 0.1) && gap < WIDEST_GAP * length;
 }
 
 /** The letters are of one run. */

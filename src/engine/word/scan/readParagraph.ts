@@ -33,17 +33,18 @@ const UNUSABLE = /[\0-\x08\x0b-\x1f\x7f\ufffd]/;
 export const FILL_AND_STROKE_MODE = 2;
 /** The next question of a form begins a line of its own, though the room for the answer before it fills its line. */
 const TO_WRITE_ON = /_{4}\s*$/;
-/** What TeX raises for a degree sign. */
-const RING = /^[◦∘]$/;
+/** As the "LOAD" of a resistance: what is lowered may be a word. */
+const INDEX = /^[\p{L}\p{N}]+$/u;
+/** What TeX raises for a degree sign, and its primes. As letters of their own these stand high. */
+const [RING, HIGH_SIGN] = [/[◦∘]/, /^([◦∘]|′+)$/];
 /** In text sizes: a mark touches its word, and smaller words beside a title don't. */
 const CLOSE = 0.1;
 /** In text sizes: letters that stand less above or below their line are only set unevenly. */
 const LEAST_RISE = 0.1;
-/**
- * In text sizes: between letters of two looks, so wide a gap parts two words though no space is drawn. Chinese and Japanese letters are
- * often spread, and their blank is as wide as they are.
- */
-const [UNDRAWN_SPACE, UNDRAWN_IDEOGRAPHIC_SPACE] = [0.2, 0.8];
+/** In text sizes: between letters of two looks, so wide a gap parts two words though no space is drawn. */
+const UNDRAWN_SPACE = 0.2;
+/** Chinese and Japanese letters are often spread, and their blank is as wide as they are. */
+export const UNDRAWN_IDEOGRAPHIC_SPACE = 0.8;
 /** In text sizes: what begins further back in another word is the next cell's, into which that reaches. */
 const DEEPEST_OVERLAP = 1;
 const isSeenWord = ({ text, renderMode }: TextRun) => renderMode !== INVISIBLE_MODE && /[\p{L}\p{N}]{2}/u.test(text);
@@ -106,9 +107,9 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
    * word: in a line of powers, most letters are exponents, and the line's baseline is theirs.
    */
   function slightRise(source: TextRun, { text, x0 }: Placed, word = before): number {
-    const isMark = source.userSize <= MARK_SIZE * mainSize && isMarkText(text.trim());
-    if (!isMark || !word || x0 - word.x1 > CLOSE * mainSize) return 0;
-    return (word.level ? baselineOf(word.level) : baseline) - baselineOf(source);
+    if (source.userSize > MARK_SIZE * mainSize || !word || x0 - word.x1 > CLOSE * mainSize) return 0;
+    const rise = (word.level ? baselineOf(word.level) : baseline) - baselineOf(source);
+    return isMarkText(text.trim()) || (rise < 0 && INDEX.test(text.trim())) ? rise : 0;
   }
 
   const isTitle = isSpacedOut(texts);
@@ -123,16 +124,16 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
     if (!placed?.text) continue;
 
     const rise = rises[source.id] ?? slightRise(source, placed);
-    const isRaisedRing = rise > 0 && RING.test(placed.text.trim());
-    const script = Math.abs(rise) > LEAST_RISE * source.userSize && !isRaisedRing ? (rise > 0 ? 'super' : 'sub') : undefined;
+    const isHighSign = rise > 0 && HIGH_SIGN.test(placed.text.trim());
+    const script = Math.abs(rise) > LEAST_RISE * source.userSize && !isHighSign ? (rise > 0 ? 'super' : 'sub') : undefined;
     const isOnScript = before?.rise && source.userSize <= MARK_SIZE * before.source.userSize;
-    if (isRaisedRing) placed.text = placed.text.replace(RING, '°');
+    if (isHighSign) placed.text = placed.text.replace(RING, '°');
     else if (isOnScript) placed.text = rise > before!.rise ? raisedDigits(placed.text) : loweredDigits(placed.text);
     const run: WordRun = {
       ...placed,
       ...lookOf(source, setting.fonts),
       // Word makes a raised or lowered mark small itself, and a degree sign is one already.
-      ...((script || isRaisedRing) && { script, size: mainSize }),
+      ...((script || isHighSign) && { script, size: mainSize }),
       rtl: RIGHT_TO_LEFT.test(placed.text) || (rtl && !LETTER_OR_DIGIT.test(placed.text)),
     };
     if (!rtl && before && before.source !== source) {

@@ -153,6 +153,7 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   readLargeSigns(ofFont(LARGE_SIGNS), LARGE_TEX_SIGNS);
   readLargeSigns(ofFont(WIDEST_SIGNS), WIDEST_TEX_SIGNS);
   forgetFalseLetters(pdf, model, runs);
+  forgetFalseBlanks(pdf, model, runs);
   readByKin(pdf, model, runs);
   readByShape(pdf, model, runs);
   readAs(ofFont(DOUBLE_STRUCK), letter => DOUBLE_STRUCK_LETTERS.get(letter) ?? letter);
@@ -188,6 +189,26 @@ function forgetFalseLetters(pdf: PDFDocument, model: PageModel, runs: TextRun[])
     const shape = shapeOf(font, gid, statedSize(run));
     if (shape && unlikeness(shape, glyph.unicode, own => own) > MOST_UNLIKE) glyph.unicode = run.text = UNKNOWN;
   });
+}
+
+/** A font has one blank. A file may name another sign so as well, as the "№" of a drawing. */
+function forgetFalseBlanks(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void {
+  const blanks = runs.flatMap(run => run.glyphs.filter(({ unicode }) => unicode === ' ').map(glyph => ({ run, glyph })));
+  const doubtful = groupBy(blanks, ({ run }) => run.fontKey).filter(own =>
+    own.some(({ glyph }) => glyph.code !== own[0]!.glyph.code),
+  );
+  const owners = new Map(doubtful.flat().map(({ run, glyph }) => [glyph, run]));
+  if (!owners.size) return;
+  const inked = new Map<string, boolean>();
+  visitDrawnGlyphs(pdf, model, [...owners.keys()], (glyph, font, gid, unicode) => {
+    // A letter of another text may begin at the same place.
+    if (String.fromCodePoint(unicode) !== ' ') return;
+    const run = owners.get(glyph)!;
+    const key = `${run.fontKey} ${gid}`;
+    if (!inked.has(key)) inked.set(key, shapeOf(font, gid, statedSize(run)) !== undefined);
+    if (inked.get(key)) glyph.unicode = UNKNOWN;
+  });
+  for (const run of new Set(owners.values())) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
 }
 
 /** A file may hold a font in several parts, only some of which tell their letters. */

@@ -249,6 +249,14 @@ test.each([
     text: 'Tea\t$2\nblack or green\nLemon cake\t$4.50\nbaked today',
   },
   {
+    why: 'a list of prices that are drawn after all names, with less room between them',
+    lines: [
+      ...['gel set', 'long set', 'one nail', 'lash lift'].map((text, row) => at(text, 0, 20 + 19 * row)),
+      ...['45.00', '60.00', '5.00', '50.00'].map((text, row) => at(text, 200, 25 + 18 * row)),
+    ],
+    text: 'gel set\t45.00\nlong set\t60.00\none nail\t5.00\nlash lift\t50.00',
+  },
+  {
     why: 'a row of currency signs, which is soon told from a figure',
     lines: [at(`1 ${'$'.repeat(60)} each`, 0, 20), at('Tea', 0, 34)],
     text: `1 ${'$'.repeat(60)} each\nTea`,
@@ -442,13 +450,16 @@ test('a part of a table keeps the columns of the whole', () => {
   expect(part(3, 5)).toBe('South\t\t15');
   expect(part(1, 5)).toBe('\t12\t13\nSouth\t\t15');
   expect(copiedText(places, [{ line: 0, start: 1, end: 3 }])).toBe('or');
+  // But none that stand before all of it.
+  const figures = [1, 2, 4, 6, 7].map(line => ({ line, start: 0, end: 2 }));
+  expect(copiedText(places, figures)).toBe('12\t13\n\t15\n16\t17');
 });
 
-/** Columns of 100, and rows that end at these heights. */
-function ruledAt(columns: number, [top, ...ends]: number[]): RuledTable {
+/** Columns, and rows that end at these heights. */
+function ruledAt(columns: number, [top, ...ends]: number[], width = 100): RuledTable {
   const cells = ends.flatMap((bottom, row) =>
     Array.from({ length: columns }, (_, col): RuledTable['cells'][0] => {
-      const bbox: RuledTable['cells'][0]['bbox'] = [100 * col - 2, [top!, ...ends][row]!, 100 * col + 98, bottom];
+      const bbox: RuledTable['cells'][0]['bbox'] = [width * col - 2, [top!, ...ends][row]!, width * (col + 1) - 2, bottom];
       return { row, col, rowSpan: 1, colSpan: 1, bbox };
     }),
   );
@@ -595,6 +606,37 @@ test.each([
       'Polish or Czech for those who stay\t45\tEva\t80 EUR',
   },
   {
+    why: 'an entry is one where lines part only its rows, also above the first and below the last',
+    ruled: ruledAt(1, [0, 34, 64, 94], 400),
+    lines: [
+      at('What we do and see on our way', 0, 8),
+      ...['Day', 'Plan', 'Hour', 'Price'].map((text, column) => at(text, 100 * column, 30)),
+      ...[at('1', 0, 51), at('Arrival', 100, 45), at('and lunch', 100, 57), at('12:00', 200, 51), at('9 EUR', 300, 51)],
+      ...[at('2', 0, 81), at('Walk to', 100, 75), at('the lake', 100, 87), at('10:00', 200, 81), at('free', 300, 81)],
+      ...[at('3', 0, 111), at('Way', 100, 105), at('home', 100, 117), at('16:00', 200, 111), at('40 EUR', 300, 111)],
+    ],
+    text:
+      'What we do and see on our way\nDay\tPlan\tHour\tPrice\n1\tArrival and lunch\t12:00\t9 EUR\n' +
+      '2\tWalk to the lake\t10:00\tfree\n3\tWay home\t16:00\t40 EUR',
+  },
+  {
+    why: 'and a heading parts two such tables of one width',
+    ruled: ruledAt(1, [0, 20, 50, 80, 130, 160, 190, 220], 400),
+    lines: [
+      ...['Time', 'State', 'Place'].map((text, column) => at(text, 120 * column, 14)),
+      ...[at('8:00', 0, 39), at('On its', 120, 33), at('way', 120, 45), at('Bonn', 240, 39)],
+      ...[at('9:00', 0, 69), at('Brought', 120, 63), at('by van', 120, 75), at('Kiel', 240, 69)],
+      ...[at('9:30', 0, 93), at('Signed', 120, 93), at('Kiel', 240, 93), at('Your goods', 0, 120)],
+      ...['Item', 'Colour', 'Price'].map((text, column) => at(text, 120 * column, 148)),
+      ...[at('Lamp', 0, 179), at('pale', 120, 173), at('green', 120, 185), at('9.00', 240, 179)],
+      ...[at('Bench', 0, 209), at('dark', 120, 203), at('oak', 120, 215), at('80.00', 240, 209)],
+      ...[at('Post', 0, 235), at('none', 120, 235), at('4.00', 240, 235)],
+    ],
+    text:
+      'Time\tState\tPlace\n8:00\tOn its way\tBonn\n9:00\tBrought by van\tKiel\n9:30\tSigned\tKiel\nYour goods\n' +
+      'Item\tColour\tPrice\nLamp\tpale green\t9.00\nBench\tdark oak\t80.00\nPost\tnone\t4.00',
+  },
+  {
     why: 'figures keep the names of their rows, which stand outside',
     ruled: ruledAt(2, [10, 24, 38, 52]),
     lines: [
@@ -607,6 +649,25 @@ test.each([
 ])('in drawn cells, $why', ({ lines, ruled, text }) => {
   const whole = wholeLines(lines.map(line => line.text));
   expect(copiedText(lines.map(rowPlace), whole, [ruled])).toBe(text);
+});
+
+test('a menu whose days are boxes of their own has a row for each kind of dish', () => {
+  const boxed = (text: string[], row: number, col: number) => {
+    const bbox: RuledTable['cells'][0]['bbox'] = [110 * col, 60 * row, 110 * col + 100, 60 * row + 54];
+    const lines = text.map((own, line) => at(own, 110 * col + 4, 60 * row + 14 + 12 * line));
+    return { lines, ruled: { cells: [{ row: 0, col: 0, rowSpan: 1, colSpan: 1, bbox }] } };
+  };
+  const boxes = [
+    ...[boxed(['Soup'], 1, 0), boxed(['Leek soup', 'with bread'], 1, 2), boxed(['Tomato soup'], 1, 1), boxed(['Broth'], 1, 3)],
+    ...[boxed(['Mon'], 0, 1), boxed(['Main', 'dish'], 2, 0), boxed(['Tue'], 0, 2), boxed(['Dishes'], 0, 0), boxed(['Wed'], 0, 3)],
+    ...[boxed(['Fish with', 'rice', '3.60'], 2, 1), boxed(['Baked', 'noodles', '3.30'], 2, 2), boxed(['Pizza', '4.00'], 2, 3)],
+  ];
+  const lines = boxes.flatMap(box => box.lines);
+  const ruled = boxes.map(box => box.ruled);
+  expect(copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), ruled)).toBe(
+    'Dishes\tMon\tTue\tWed\nSoup\tTomato soup\tLeek soup with bread\tBroth\n' +
+      'Main dish\tFish with rice 3.60\tBaked noodles 3.30\tPizza 4.00',
+  );
 });
 
 test('a timetable that is drawn column by column has its lessons in their rows, each with its teacher and room', () => {

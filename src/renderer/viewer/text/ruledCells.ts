@@ -12,6 +12,8 @@ import {
 } from '../../../shared/text/tableCells';
 import { readingOrder } from '../../../shared/text/readingOrder';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
+import { withBoxesJoined } from './joinedBoxes';
+import { isOfRows, tablesOfRows } from './levelCells';
 
 type Lines = readonly (RowPlace | undefined)[];
 type RuledCell = RuledTable['cells'][number];
@@ -51,6 +53,8 @@ const ROWS_OF_LESSONS = 3;
 const FEWEST_HOURS = 4;
 /** As in a timetable: many of its cells are empty. */
 const COLUMNS_OF_PLAN = 4;
+/** Where lines part the rows: fewer are labels and what they name. */
+const COLUMNS_OF_ROWS = 3;
 /** Of the lines beside a list of figures. */
 const MOSTLY = 0.8;
 const HOUR = /^\d{1,2}[:.]\d\d/;
@@ -102,15 +106,17 @@ export function ruledTables(lines: Lines, ruled: readonly RuledTable[]): { first
   const tables: ReturnType<typeof ruledTables> = [];
   // A table may stand in the cell of another one, which is then no more than its frame.
   const direction = mainDirection(lines);
-  const found = ruled
-    .map(table => turned(table, direction))
-    .map(table => ({
-      table,
-      entries: withUnruledRows(withUnruledHeads(entriesIn(table, lines, direction), table, lines), lines),
-    }))
-    .sort((a, b) => a.entries.length - b.entries.length);
-  for (const { table, entries } of found) {
-    if (!isTable(entries, lines)) continue;
+  const found = withBoxesJoined(ruled).flatMap(drawn => {
+    const hasRows = isOfRows(drawn);
+    return (hasRows ? tablesOfRows(drawn, lines) : [drawn]).map(own => {
+      const table = turned(own, direction);
+      const entries = withUnruledRows(withUnruledHeads(entriesIn(table, lines, direction), table, lines), lines);
+      return { table, entries, hasRows };
+    });
+  });
+  found.sort((a, b) => a.entries.length - b.entries.length);
+  for (const { table, entries, hasRows } of found) {
+    if (!(hasRows ? isTableOfRows(entries, lines) : isTable(entries, lines))) continue;
     entries.push(...uprightIn(table, entries, lines, direction));
     const own = entries.flatMap(entry => entry.lines);
     if (own.some(line => taken.has(line))) continue;
@@ -244,14 +250,24 @@ function isTable(entries: Entry[], lines: Lines): boolean {
   );
 }
 
+/** Where each entry is one line, the text tells its rows too. Nothing may stand side by side in one. */
+function isTableOfRows(entries: Entry[], lines: Lines): boolean {
+  const areAbove = (own: number[]) => own.every((at, place) => !place || !isLevel(lines[own[place - 1]!]!, lines[at]!));
+  return (
+    isGrid(rowsOf(entries), COLUMNS_OF_ROWS) &&
+    entries.some(({ lines: own }) => own.length > 1) &&
+    entries.every(({ lines: own }) => areAbove(own))
+  );
+}
+
 /** Rows with an entry in each of many columns, however long it is. Where figures stand side by side in several lines, only the columns are ruled. */
-function isGrid(rows: Entry[][]): boolean {
+function isGrid(rows: Entry[][], fewestColumns = COLUMNS_OF_PLAN): boolean {
   const columns = new Set(rows.flat().map(({ cell }) => cell.col)).size;
   const whole = rows.filter(row => row.length === columns);
   const several = rows.filter(row => row.length > 1);
   const isList = (entry: Entry) => entry.lines.length >= LINES_OF_ROWS && textsIn(entry).every(text => FIGURE.test(text));
   return (
-    columns >= COLUMNS_OF_PLAN &&
+    columns >= fewestColumns &&
     whole.length >= ROWS_OF_LESSONS &&
     2 * whole.length > several.length &&
     !rows.some(row => row.filter(isList).length > 1)

@@ -10,6 +10,7 @@ import { copiedText } from './copiedText';
 import { copyInEvent } from './copyInEvent';
 import { rowPlace } from '../../../shared/text/tableCells';
 import { wholeLines } from './textLines';
+import { writtenLines } from './writtenLines';
 
 /** While one answer travels, the engine reads on; and whoever needs it waits for no more than these. */
 const PAGES_AT_ONCE = 8;
@@ -65,10 +66,13 @@ function readingOf(docId: string): Reading | undefined {
 
 /** Nothing of a page without text. */
 async function readPage(page: OnPage): Promise<string | undefined> {
-  const { lines } = await engine.call('core.text', page, { priority: PRIORITY.wholeText });
+  const priority = PRIORITY.wholeText;
+  const text = await engine.call('core.text', page, { priority });
+  const { items } = await engine.call('annots.list', page, { priority }).catch(() => ({ items: [] }));
+  const lines = [...text.lines.map(rowPlace), ...writtenLines(items)];
   if (!lines.length) return undefined;
-  const ruled = await engine.call('core.ruledTables', page, { priority: PRIORITY.wholeText }).catch(() => []);
-  return copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), ruled);
+  const ruled = await engine.call('core.ruledTables', page, { priority }).catch(() => []);
+  return copiedText(lines, wholeLines(lines.map(line => line?.text ?? '')), ruled);
 }
 
 async function read(run: Reading, pageIds: number[]): Promise<void> {

@@ -367,8 +367,14 @@ function tableOf(drawn: Grid, work: OwnWork): WordTable {
   work.pictures = [...work.pictures, ...grid.cells.flatMap(cell => artIn(cell.bbox, work))];
   const around = expand(grid.bbox, 2);
   const fills = freeFills(work).filter(({ rect }) => sharedArea(rect, around) >= 0.8 * area(rect));
-  const isGroundOf = ({ rect }: Fill, cell: WordCell) => sharedArea(rect, cell.bbox) >= 0.7 * area(cell.bbox);
-  const cells = grid.cells.map(cell => ({ ...cell, fill: fills.find(fill => isGroundOf(fill, cell))?.color }));
+  const isGroundOf = ({ rect }: Pick<Fill, 'rect'>, cell: WordCell) => sharedArea(rect, cell.bbox) >= 0.7 * area(cell.bbox);
+  // Some programs paint the ground of all cells, and then white ones over it.
+  const isHidden = ({ over = 0 }: Fill, cell: WordCell) =>
+    work.panels.some((panel, at) => at >= over && holdsCentre(panel, cell.bbox) && isGroundOf({ rect: panel }, cell));
+  const cells = grid.cells.map(cell => {
+    const ground = fills.find(fill => isGroundOf(fill, cell) && !isHidden(fill, cell));
+    return { ...cell, fill: ground?.color };
+  });
   takeFills(fills, fill => cells.some(cell => isGroundOf(fill, cell)), work);
 
   cutAtBorders(cells, work);
