@@ -8,6 +8,7 @@ import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
 import { statedSize, visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
 import { inkCount } from '../measures/texts';
+import { readDrawnLigatures } from './drawnLigatures';
 import { difference, shapeOf, shapesIn, type KnownShape, type Shape } from './glyphShapes';
 import { FEWEST_SHAPES, lettersInOrder } from './lettersInOrder';
 import { LARGE_TEX_SIGNS, TEX_ENCODINGS, TEXT_ENCODINGS, WIDEST_TEX_SIGNS } from './texEncodings';
@@ -156,6 +157,7 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   forgetFalseBlanks(pdf, model, runs);
   readByKin(pdf, model, runs);
   readByShape(pdf, model, runs);
+  readDrawnLigatures(pdf, model, runs, ({ unicode }) => unicode === UNREAD);
   readAs(ofFont(DOUBLE_STRUCK), letter => DOUBLE_STRUCK_LETTERS.get(letter) ?? letter);
   readAs(ofFont(EUROS), () => '€');
   strikeSigns(runs);
