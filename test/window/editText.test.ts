@@ -199,11 +199,17 @@ test("recognised text can be read while it is corrected, though its font's lette
   expect(await editorOf(window).evaluate(editor => getComputedStyle(editor).fontFamily)).not.toContain('Pellix-PDF-');
 });
 
-test('a double click on text that is not open yet selects the word, and what is typed at once takes its place', async () => {
+test('clicks on text that is not open yet select the word or the paragraph, and what is typed at once takes its place', async () => {
   const window = await EditWindow.open(paper(), 600);
   await window.page.mouse.dblclick(...(await window.inWindow([145, 156])));
   await window.page.keyboard.type('slow red');
   await editorOf(window).filter({ hasText: 'The quick slow red fox jumps' }).waitFor();
+  await apply(window);
+  await window.page.mouse.click(...(await window.inWindow(DATE)), { clickCount: 3 });
+  await window.page.keyboard.type('Not signed');
+  await editorOf(window)
+    .filter({ hasText: /^Not signed$/ })
+    .waitFor();
   await apply(window);
   expect(await wordsOf(await window.save())).toContain('The quick slow red fox jumps over the');
 });

@@ -19,7 +19,7 @@ export const RULED_TABLES: Reading<RuledTable[]> = {
     destroyAfter(pdf.loadPage(index), page => {
       const paint = (device: Device) => page.runPageContents(device, mupdf.Matrix.identity);
       const rules = attempt(() => readDrawing(page.getBounds(), paint).rules) ?? [];
-      const tables = drawnTables(rules).map(({ cells }) => ({
+      const tables = drawnTables(rules, 1).map(({ cells }) => ({
         cells: cells.map(({ row, col, rowSpan, colSpan, bbox }) => ({ row, col, rowSpan, colSpan, bbox })),
       }));
       const rows = drawnRows(rules).map(boxes => ({

@@ -9,10 +9,11 @@ export interface DrawnTable {
   rules: Box[];
 }
 
-export function drawnTables(rules: Rule[]): DrawnTable[] {
+/** A frame around something is a table of one cell. */
+export function drawnTables(rules: Rule[], fewestCells = 2): DrawnTable[] {
   return touchingSegments(rules).flatMap(group => {
     const cells = gridOf(group)?.cells ?? [];
-    return cells.length < 2 ? [] : { cells, rules: group.map(boxOf) };
+    return cells.length < fewestCells ? [] : { cells, rules: group.map(boxOf) };
   });
 }
 

@@ -152,7 +152,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   const listed = listMarks(context, docId, request);
   const texts = listed.map(mark => mark.texts);
   report.unsure = [...new Set(listed.flatMap(({ pageIndex, isUnsure }) => (isUnsure ? pageIndex : [])))];
-  const covered = texts.flatMap(phrasesOf);
+  const covered = [...new Set(texts.flatMap(phrasesOf))];
   const words = [...new Set(texts.flat())];
   const marksByPage = new Map(marked.map(({ index }) => [index, marksOnPage(pdf, index)]));
   const unseen = marked.map(({ index }) => {

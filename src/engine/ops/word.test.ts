@@ -8,7 +8,7 @@ import { mupdf } from '../../mupdf/library';
 import type { AnnotationSpec } from '../../shared/operations/annots';
 import type { Box, PageLayout, WordBlock, WordCell, WordParagraph } from '../../shared/word/pageLayout';
 import { buildFont } from '../../shared/text/buildFont';
-import { latinText } from '../base/latinText';
+import { latinBytes, latinText } from '../base/latinText';
 import { readTables } from '../text/shaping/fontTables';
 import { tabbed } from '../word/layout/sideBySide';
 import { blocksOf, isParagraph, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
@@ -2424,6 +2424,42 @@ test('a font that tells no letter is read by all of its shapes, and of others on
   expect(texts).toEqual([text, SENTENCE, SENTENCE]);
   expect(page).toMatchObject({ lettersByShape: text.replaceAll(' ', '').length, unreadTexts: 1 });
   expect(picturesOf(page)).toHaveLength(1);
+});
+
+/** A Type 1 program that draws a prime for the code of "0", as TeX's fonts of signs do. */
+function primeFont(): string {
+  const encrypted = (text: string) => {
+    let key = 55665;
+    return latinText(
+      latinBytes(text).map(byte => {
+        const coded = byte ^ (key >> 8);
+        key = ((coded + key) * 52845 + 22719) & 0xffff;
+        return coded;
+      }),
+    );
+  };
+  const [advance, box] = ['\x8b\xf7\xc0\x0d', '\xef\xf8\x24\x15\xc7\x06\xf7\x5c\x07\x4f\x06\x09'];
+  const glyph = (name: string, drawn: string) => `/${name} ${drawn.length} RD ${drawn} ND\n`;
+  const glyphs = glyph('.notdef', `${advance}\x0e`) + glyph('prime', `${advance}${box}\x0e`);
+  const names = '/Encoding 256 array 0 1 255 {1 index exch /.notdef put} for dup 48 /prime put readonly def';
+  const hidden = `dup /Private 4 dict dup begin /lenIV -1 def /RD {string currentfile exch readstring pop} def /ND {def} def
+    /Subrs 0 array def 2 index /CharStrings 2 dict dup begin\n${glyphs}end end readonly put put dup/FontName get exch definefont pop mark currentfile closefile\n`;
+  return `%!PS-AdobeFont-1.0: Signs
+    9 dict begin /FontName /Signs def /PaintType 0 def /FontType 1 def /FontMatrix [0.001 0 0 0.001 0 0] readonly def
+    ${names} /FontBBox {0 0 500 700} readonly def currentdict end\ncurrentfile eexec\n${encrypted(`0000${hidden}`)}`;
+}
+
+test('a prime of which only the program of its font tells is no zero', async () => {
+  const first = pageObject(1);
+  const objects = [
+    `<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+Signs/FirstChar 48/LastChar 48/Widths[300]/FontDescriptor ${first + 1} 0 R/ToUnicode ${first + 3} 0 R>>`,
+    `<</Type/FontDescriptor/FontName/ABCDEF+Signs/Flags 4/FontBBox[0 0 500 700]/ItalicAngle 0/Ascent 700/Descent 0/CapHeight 700/StemV 80/FontFile ${first + 2} 0 R>>`,
+    stream(primeFont()),
+    stream('1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <37> <21a6> endbfchar'),
+  ];
+  const content = `${line('within 5', 72, 700)}BT /S 8 Tf 110.5 704 Td (0) Tj ET ${line('of it', 116, 700)}`;
+  const { texts } = await convertFile(pdfOfPages([{ content, resources: `/Font<</F1 3 0 R/S ${first} 0 R>>` }], { objects }));
+  expect(texts).toEqual(['within 5′ of it']);
 });
 
 test('a sign that the file calls a blank, as another one of its font, stands as a box', async () => {

@@ -35,8 +35,8 @@ export const FILL_AND_STROKE_MODE = 2;
 const TO_WRITE_ON = /_{4}\s*$/;
 /** As the "LOAD" of a resistance: what is lowered may be a word. */
 const INDEX = /^[\p{L}\p{N}]+$/u;
-/** What TeX raises for a degree sign. */
-const RING = /^[◦∘]$/;
+/** What TeX raises for a degree sign, and its primes. As letters of their own these stand high. */
+const [RING, HIGH_SIGN] = [/[◦∘]/, /^([◦∘]|′+)$/];
 /** In text sizes: a mark touches its word, and smaller words beside a title don't. */
 const CLOSE = 0.1;
 /** In text sizes: letters that stand less above or below their line are only set unevenly. */
@@ -124,16 +124,16 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
     if (!placed?.text) continue;
 
     const rise = rises[source.id] ?? slightRise(source, placed);
-    const isRaisedRing = rise > 0 && RING.test(placed.text.trim());
-    const script = Math.abs(rise) > LEAST_RISE * source.userSize && !isRaisedRing ? (rise > 0 ? 'super' : 'sub') : undefined;
+    const isHighSign = rise > 0 && HIGH_SIGN.test(placed.text.trim());
+    const script = Math.abs(rise) > LEAST_RISE * source.userSize && !isHighSign ? (rise > 0 ? 'super' : 'sub') : undefined;
     const isOnScript = before?.rise && source.userSize <= MARK_SIZE * before.source.userSize;
-    if (isRaisedRing) placed.text = placed.text.replace(RING, '°');
+    if (isHighSign) placed.text = placed.text.replace(RING, '°');
     else if (isOnScript) placed.text = rise > before!.rise ? raisedDigits(placed.text) : loweredDigits(placed.text);
     const run: WordRun = {
       ...placed,
       ...lookOf(source, setting.fonts),
       // Word makes a raised or lowered mark small itself, and a degree sign is one already.
-      ...((script || isRaisedRing) && { script, size: mainSize }),
+      ...((script || isHighSign) && { script, size: mainSize }),
       rtl: RIGHT_TO_LEFT.test(placed.text) || (rtl && !LETTER_OR_DIGIT.test(placed.text)),
     };
     if (!rtl && before && before.source !== source) {

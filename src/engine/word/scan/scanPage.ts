@@ -44,6 +44,7 @@ import { joinStackedSigns } from './stackedSigns';
 import { straighten } from './straighten';
 import { tickBoxesToText } from './tickBoxes';
 import { markTypewriters } from './typewriters';
+import { readUntoldCodes } from './untoldCodes';
 import { isUnreadable, readFontsInOrder, readUnknownSigns } from './unknownSigns';
 import { takeWatermarks } from './watermarks';
 import { writeWingdings } from './wingdings';
@@ -69,6 +70,7 @@ export function scanPage<Result>(
     const letterShapes = takeLooksOfShapes(model);
     const blackedOut = takeUnseenLetters(model, page, recorded);
     const shownGlyphs = new Set(textRuns(model).flatMap(({ glyphs }) => glyphs));
+    readUntoldCodes(pdf, model);
     readCambriaMath(pdf, model);
     const readInOrder = readFontsInOrder(pdf, model);
     const isUnread = isUnreadable(model) || !readUnknownSigns(pdf, model, readInOrder);

@@ -51,8 +51,8 @@ export class KeysAhead {
   private isClaimed = false;
   private isComplete = false;
   isOver = false;
-  /** Whether its press was the second of a double click. */
-  isDoubleClick = false;
+  /** Its press was the last of so many, as of a double click. */
+  clicks = 1;
   /** Its press has dragged something, though it isn't known yet what. */
   isDrag = false;
 
@@ -76,7 +76,7 @@ export class KeysAhead {
     window.addEventListener('keydown', event => this.takeKey(event), options);
     window.addEventListener('keypress', event => this.takeLetter(event), options);
     window.addEventListener('paste', event => this.takePaste(event), options);
-    window.addEventListener('dblclick', () => (this.isDoubleClick = true), options);
+    window.addEventListener('click', ({ detail }) => (this.clicks = detail), options);
     this.openField(place);
     before?.giveWay();
   }

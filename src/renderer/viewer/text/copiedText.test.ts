@@ -450,6 +450,9 @@ test('a part of a table keeps the columns of the whole', () => {
   expect(part(3, 5)).toBe('South\t\t15');
   expect(part(1, 5)).toBe('\t12\t13\nSouth\t\t15');
   expect(copiedText(places, [{ line: 0, start: 1, end: 3 }])).toBe('or');
+  // But none that stand before all of it.
+  const figures = [1, 2, 4, 6, 7].map(line => ({ line, start: 0, end: 2 }));
+  expect(copiedText(places, figures)).toBe('12\t13\n\t15\n16\t17');
 });
 
 /** Columns, and rows that end at these heights. */
@@ -646,6 +649,25 @@ test.each([
 ])('in drawn cells, $why', ({ lines, ruled, text }) => {
   const whole = wholeLines(lines.map(line => line.text));
   expect(copiedText(lines.map(rowPlace), whole, [ruled])).toBe(text);
+});
+
+test('a menu whose days are boxes of their own has a row for each kind of dish', () => {
+  const boxed = (text: string[], row: number, col: number) => {
+    const bbox: RuledTable['cells'][0]['bbox'] = [110 * col, 60 * row, 110 * col + 100, 60 * row + 54];
+    const lines = text.map((own, line) => at(own, 110 * col + 4, 60 * row + 14 + 12 * line));
+    return { lines, ruled: { cells: [{ row: 0, col: 0, rowSpan: 1, colSpan: 1, bbox }] } };
+  };
+  const boxes = [
+    ...[boxed(['Soup'], 1, 0), boxed(['Leek soup', 'with bread'], 1, 2), boxed(['Tomato soup'], 1, 1), boxed(['Broth'], 1, 3)],
+    ...[boxed(['Mon'], 0, 1), boxed(['Main', 'dish'], 2, 0), boxed(['Tue'], 0, 2), boxed(['Dishes'], 0, 0), boxed(['Wed'], 0, 3)],
+    ...[boxed(['Fish with', 'rice', '3.60'], 2, 1), boxed(['Baked', 'noodles', '3.30'], 2, 2), boxed(['Pizza', '4.00'], 2, 3)],
+  ];
+  const lines = boxes.flatMap(box => box.lines);
+  const ruled = boxes.map(box => box.ruled);
+  expect(copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)), ruled)).toBe(
+    'Dishes\tMon\tTue\tWed\nSoup\tTomato soup\tLeek soup with bread\tBroth\n' +
+      'Main dish\tFish with rice 3.60\tBaked noodles 3.30\tPizza 4.00',
+  );
 });
 
 test('a timetable that is drawn column by column has its lessons in their rows, each with its teacher and room', () => {

@@ -70,7 +70,7 @@ export function copiedText(
         ),
     )
     .filter(cells => cells.length);
-  const firstColumn = rows.length > 1 ? 0 : (rows[0]?.[0]!.column ?? 0);
+  const firstColumn = Math.min(...rows.map(([first]) => first!.column));
   const tabsBefore = (cells: { column: number }[], at: number) =>
     at ? Math.max(1, cells[at]!.column - cells[at - 1]!.column) : cells[0]!.column - firstColumn;
   return rows.map(cells => cells.map(({ text }, at) => '\t'.repeat(tabsBefore(cells, at)) + text).join('')).join('\n');

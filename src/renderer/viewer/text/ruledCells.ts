@@ -12,6 +12,7 @@ import {
 } from '../../../shared/text/tableCells';
 import { readingOrder } from '../../../shared/text/readingOrder';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
+import { withBoxesJoined } from './joinedBoxes';
 import { isOfRows, tablesOfRows } from './levelCells';
 
 type Lines = readonly (RowPlace | undefined)[];
@@ -105,7 +106,7 @@ export function ruledTables(lines: Lines, ruled: readonly RuledTable[]): { first
   const tables: ReturnType<typeof ruledTables> = [];
   // A table may stand in the cell of another one, which is then no more than its frame.
   const direction = mainDirection(lines);
-  const found = ruled.flatMap(drawn => {
+  const found = withBoxesJoined(ruled).flatMap(drawn => {
     const hasRows = isOfRows(drawn);
     return (hasRows ? tablesOfRows(drawn, lines) : [drawn]).map(own => {
       const table = turned(own, direction);

@@ -186,6 +186,15 @@ export class TextSurface {
     if (word) select(this.element, { from: word.start, to: word.end });
   }
 
+  /** At the caret, as a third click does. */
+  selectParagraph(): void {
+    const caret = (this.selection() ?? this.lastRange)?.from;
+    if (caret === undefined) return;
+    const { text } = this.session.content;
+    const end = text.indexOf('\n', caret);
+    select(this.element, { from: text.slice(0, caret).lastIndexOf('\n') + 1, to: end < 0 ? text.length : end });
+  }
+
   /** The browser has selected what it takes for a word. */
   private onDoubleClick(): void {
     const range = this.selection();
@@ -217,14 +226,11 @@ export class TextSurface {
     else if (key.length === 1 && !isCommand && !altKey) document.execCommand('insertText', false, key);
   }
 
-  /** The third click selects the paragraph. To the browser, each line is one. */
+  /** To the browser, each line is a paragraph. */
   private onPress(event: MouseEvent): void {
-    const range = this.selection();
-    if (event.detail !== 3 || !range) return;
+    if (event.detail !== 3 || !this.selection()) return;
     event.preventDefault();
-    const { text } = this.session.content;
-    const end = text.indexOf('\n', range.from);
-    select(this.element, { from: text.slice(0, range.from).lastIndexOf('\n') + 1, to: end < 0 ? text.length : end });
+    this.selectParagraph();
   }
 
   private onKeyDown(event: KeyboardEvent): void {

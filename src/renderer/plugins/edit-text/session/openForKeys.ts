@@ -7,10 +7,11 @@ export async function openForKeys(keys: KeysAhead, open: () => Promise<TextSessi
   try {
     const session = keys.isOver ? undefined : await open();
     const surface = session && (await whenShown(session));
-    // A double click is told of behind the end of its press.
+    // How many clicks there were is told behind the end of a press.
     await new Promise(resolve => setTimeout(resolve));
     await KeysAhead.whenComposed();
-    if (keys.isDoubleClick) surface?.selectWord();
+    if (keys.clicks === 2) surface?.selectWord();
+    if (keys.clicks === 3) surface?.selectParagraph();
     keys.end(surface);
   } finally {
     keys.end();
