@@ -99,7 +99,7 @@ test('a heading in an older Cyrillic font, which tells Western letters, reads as
   const cyrillic = stream('1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <41> <5a> <0410> endbfrange');
   const content = 'BT /F1 18 Tf 40 700 Td (\\300\\357\\360\\345\\353\\374 17.08) Tj /F2 9 Tf 0 -40 Td (ABCD) Tj ET';
   const font = `<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode ${pageObject(1)} 0 R>>`;
-  const file = pdfOfPages([{ content, resources: `/Font<</F2 ${pageObject(1) + 1} 0 R>>` }], {
+  const file = pdfOfPages([{ content, resources: `/Font<</F1 3 0 R/F2 ${pageObject(1) + 1} 0 R>>` }], {
     objects: [cyrillic, font],
   });
   const pdf = new mupdf.PDFDocument(file);
