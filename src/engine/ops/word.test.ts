@@ -3489,6 +3489,14 @@ describe('text that is drawn with art stays text', () => {
     expect(page.linesInPictures).toBeUndefined();
   });
 
+  test('and keeps its band where a white card on it is its commonest colour', async () => {
+    const art = 'q 0 780 595 62 re W n /S sh Q 1 g 250 790 100 40 re f ';
+    const { page, texts } = await convert([
+      { content: `${art}${line(TITLE, 72, 800, 16)}0 g ${line(SENTENCE, 72, 600)}`, resources: `/Font<</F1 3 0 R>>${shading}` },
+    ]);
+    expect([texts.filter(Boolean), page.ground?.length]).toEqual([[TITLE, SENTENCE], 1]);
+  });
+
   test('as the times of a timetable on an arrow', async () => {
     const arrow = '1 .9 .8 rg 120 625 m 310 625 l 340 662 l 310 705 l 120 705 l f 0 g ';
     const row = (y: number, at: number) => [0, 1, 2, 3, 4].map(x => line(`${10 + x}${10 + at}`, 130 + 36 * x, y)).join('');
