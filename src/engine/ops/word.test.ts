@@ -2433,6 +2433,22 @@ test('a font that tells no letter is read by all of its shapes, and of others on
   expect(picturesOf(page)).toHaveLength(1);
 });
 
+test('joined letters without a character are known by those that they join', async () => {
+  const first = pageObject(1);
+  const program = readFileSync('resources/fonts/LiberationSans-Bold.ttf');
+  const codes = destroyAfter(new mupdf.Font('F', program), font =>
+    Array.from('filel\ufb01', letter => font.encodeCharacter(letter.charCodeAt(0)).toString(16).padStart(4, '0')),
+  );
+  const told = [...'file'].map((letter, at) => `<${codes[at]}> <${letter.charCodeAt(0).toString(16).padStart(4, '0')}>`);
+  const map = `1 begincodespacerange <0000> <ffff> endcodespacerange 4 beginbfchar ${told.join(' ')} endbfchar`;
+  const objects = [...namelessFont(program, first, `/ToUnicode ${first + 4} 0 R`), stream(map)];
+  const show = (text: string, x: number) => `BT /U 11 Tf ${x} 700 Td <${text}> Tj ET `;
+  const content = show(codes.slice(0, 4).join(''), 72) + show(codes.slice(5).concat(codes.slice(2, 4)).join(''), 110);
+  const resources = `/Font<</F1 3 0 R/U ${first} 0 R>>`;
+  const { texts, page } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect([texts.join(' ').replace(/\s+/g, ' '), page.unreadSigns]).toEqual(['file file', undefined]);
+});
+
 /** A Type 1 program that draws a prime for the code of "0", as TeX's fonts of signs do. */
 function primeFont(): string {
   const encrypted = (text: string) => {
@@ -3471,6 +3487,14 @@ describe('text that is drawn with art stays text', () => {
     ]);
     expect(texts.filter(Boolean)).toEqual([TITLE, SENTENCE]);
     expect(page.linesInPictures).toBeUndefined();
+  });
+
+  test('and keeps its band where a white card on it is its commonest colour', async () => {
+    const art = 'q 0 780 595 62 re W n /S sh Q 1 g 250 790 100 40 re f ';
+    const { page, texts } = await convert([
+      { content: `${art}${line(TITLE, 72, 800, 16)}0 g ${line(SENTENCE, 72, 600)}`, resources: `/Font<</F1 3 0 R>>${shading}` },
+    ]);
+    expect([texts.filter(Boolean), page.ground?.length]).toEqual([[TITLE, SENTENCE], 1]);
   });
 
   test('as the times of a timetable on an arrow', async () => {

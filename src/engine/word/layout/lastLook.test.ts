@@ -27,6 +27,7 @@ test.each([
 
 test.each([
   { why: 'the letters of a curved line, in a picture of its own', letters: 'Best', step: 20, written: '', told: [0, 1] },
+  { why: 'the number of a page that stands along its edge', letters: 'B1191', step: 5, written: '', told: [0, 1] },
   {
     why: 'marks above each other, of which the page draws the raised one first',
     letters: 'C25',

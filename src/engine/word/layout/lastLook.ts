@@ -21,6 +21,8 @@ const ABOVE = 0.5;
 
 /** Figures along a chart, and initials in a logo, are no words. */
 const WORD = /\p{L}{3}/u;
+/** As the number of a page, which stands by itself along its edge. */
+const WORD_OR_CODE = /\p{L}{3}|(?=.*\p{L})[\p{L}\p{N}]{5}/u;
 
 /** Counts the lines that may read otherwise, and those with words that only pictures show. */
 export function compareLines(
@@ -71,7 +73,9 @@ export function compareLines(
   const withWords = inPictures.filter(isOfWords);
   // The letters of a curved line are lines of their own to the PDF library.
   const letters = inPictures.filter(line => !withWords.includes(line)).flat();
-  const turned = drawn.filter(one => one.turned && WORD.test(lineOf(letters.filter(({ bbox }) => holdsCentre(one.bbox, bbox)))));
+  const turned = drawn.filter(
+    one => one.turned && WORD_OR_CODE.test(lineOf(letters.filter(({ bbox }) => holdsCentre(one.bbox, bbox)))),
+  );
   return { readOtherwise: changed.length - inPictures.length, linesInPictures: withWords.length + turned.length };
 }
 

@@ -47,10 +47,10 @@ export function difference(a: Shape, b: Shape): number {
   );
 }
 
-/** Nothing for what leaves no ink. */
-export function shapeOf(font: Font, gid: number, [across, up] = [1, 1]): Shape | undefined {
+/** Of a glyph, or of several side by side. Nothing for what leaves no ink. */
+export function shapeOf(font: Font, gids: number | readonly number[], [across, up] = [1, 1]): Shape | undefined {
   const side = 2 * REACH * SCALE;
-  const ink = inkOf(font, gid, [SCALE * across, 0, 0, -SCALE * up, side / 2, side / 2], side);
+  const ink = inkOf(font, gids, [SCALE * across, 0, 0, -SCALE * up, side / 2, side / 2], side);
   let [left, top, right, foot] = [side, side, 0, 0];
   for (let pixel = 0; pixel < ink.length; pixel++) {
     if (ink[pixel]! <= FAINTEST) continue;

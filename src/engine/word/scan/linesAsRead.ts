@@ -10,10 +10,14 @@ import { interpretPage } from '../../content/interpretPage';
 import { pageLines } from '../../paragraphs/pageLines';
 import { holdsCentre } from '../../base/boxes';
 import { neighbours } from '../../base/groups';
+import { isNear } from '../../base/numbers';
 import type { ReadLetter } from './primitives';
 
 /** The letters of such a font are those of the keys. InDesign states that of a bullet twice. */
 const isDingbat = ({ font }: TextChar) => /wingdings|dingbats|marlett/i.test(font);
+
+/** In points. */
+const NO_WIDTH = 0.01;
 
 export const textAsRead = (page: PDFPage): string[] =>
   destroyAfter(page.toStructuredText(TEXT_OPTIONS), text => text.asText()).split('\n');
@@ -29,7 +33,7 @@ export function linesAsRead(
 ): ReadLetter[][] {
   const places = new Grid<Box>(16);
   for (const box of hidden) places.add(box, box);
-  const lines = pageLines(page, () => interpretPage(pdf, index)).map(({ chars }) => chars);
+  const lines = pageLines(page, () => interpretPage(pdf, index)).map(({ chars }) => withoutStated(chars));
   const statedTwice = new Set(
     neighbours(lines.flat()).flatMap(pair => (pair[0].c === pair[1].c && pair.some(isDingbat) ? pair : [])),
   );
@@ -49,4 +53,16 @@ export function linesAsRead(
       return isHidden ? [] : [{ text, bbox, size }];
     }),
   );
+}
+
+/**
+ * Of a text that a tag of the file states, the library may give all letters on the first glyph, and then the glyphs' own. Only the first
+ * of them has a width, and the glyph's own stands in the same place.
+ */
+function withoutStated(chars: TextChar[]): TextChar[] {
+  const wide = chars.flatMap(({ quad }, at) => (Math.hypot(quad[2] - quad[0], quad[3] - quad[1]) > NO_WIDTH ? at : []));
+  const stated = neighbours(wide).filter(
+    ([at, next]) => next > at + 1 && chars[at]!.quad.every((edge, side) => isNear(edge, chars[next]!.quad[side]!, NO_WIDTH)),
+  );
+  return stated.length ? chars.filter((_, index) => !stated.some(([from, to]) => index >= from && index < to)) : chars;
 }

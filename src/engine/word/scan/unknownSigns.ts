@@ -1,6 +1,7 @@
 // Knows by their shape the signs for which a font gives no character, such as the minus of many formulas. Left out, they would
 // change what a number says.
 import type { PDFDocument } from 'mupdf';
+import { asCyrillic, cyrillicFonts } from '../../../mupdf/text/letters/cyrillicLetters';
 import { withLigatures } from '../../../mupdf/text/letters/texLigatures';
 import { groupBy, neighbours } from '../../base/groups';
 import { best, sum } from '../../base/numbers';
@@ -8,6 +9,7 @@ import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
 import { statedSize, visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
 import { inkCount } from '../measures/texts';
+import { readDrawnLigatures } from './drawnLigatures';
 import { difference, shapeOf, shapesIn, type KnownShape, type Shape } from './glyphShapes';
 import { FEWEST_SHAPES, lettersInOrder } from './lettersInOrder';
 import { LARGE_TEX_SIGNS, TEX_ENCODINGS, TEXT_ENCODINGS, WIDEST_TEX_SIGNS } from './texEncodings';
@@ -156,8 +158,14 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   forgetFalseBlanks(pdf, model, runs);
   readByKin(pdf, model, runs);
   readByShape(pdf, model, runs);
+  readDrawnLigatures(pdf, model, runs, ({ unicode }) => unicode === UNREAD);
   readAs(ofFont(DOUBLE_STRUCK), letter => DOUBLE_STRUCK_LETTERS.get(letter) ?? letter);
   readAs(ofFont(EUROS), () => '€');
+  const cyrillic = cyrillicFonts(runs.map(({ fontKey, text }) => [fontKey, text]));
+  readAs(
+    runs.filter(({ fontKey }) => cyrillic.has(fontKey)),
+    asCyrillic,
+  );
   strikeSigns(runs);
   return !isMostlyUnread(runs.map(({ text }) => text).join(''));
 }
