@@ -1716,6 +1716,13 @@ test('an entry whose beginning the edge of its cell hides stands in that cell, a
   expect(texts.filter(Boolean)).toEqual(['Kg', 'Price for each', 'All that was sold']);
 });
 
+test('a short entry whose lines are as long as each other by chance is not justified', async () => {
+  const grid = '72 600 200 40 re 172 600 m 172 640 l S ';
+  const entry = line('Monday or', 97, 624) + line('or Monday', 97, 611);
+  const { page } = await convert([{ content: grid + entry + line('Ashby', 200, 617) }]);
+  expect(paragraphsOf(page).map(({ align }) => align)).toEqual(['centre', 'left']);
+});
+
 test('a number in the middle of its cell is text, as Word would set it outside', async () => {
   const grid = `${[600, 620, 640, 660].map(y => `72 ${y} m 322 ${y} l`).join(' ')} 72 600 m 72 660 l 192 600 m 192 660 l 322 600 m 322 660 l S `;
   const rows = ['XIII. Result', 'XIV. Total income', 'XV. Total costs'].map((label, row) => {
@@ -3290,6 +3297,16 @@ test('small pictures in a row of text stay in it, each once and in its place', a
   expect(written).toEqual(places.flatMap((_, index) => [`Kind ${index}`, '<w:drawing>']));
 });
 
+test('pictures of boxes to tick stand between the words of their cell', async () => {
+  const grid = '72 690 300 24 re 172 690 m 172 714 l S ';
+  const answer =
+    'BT /F1 11 Tf 180 698 Td [(Yes ) -2000 (No)] TJ ET q 10 0 0 10 204 697 cm /I Do Q q 10 0 0 10 243 697 cm /I Do Q ';
+  const square = stream('~', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
+  const { part } = await convert([withImage(grid + line('Married', 80, 698) + answer)], { objects: [square] });
+  const written = [...part('document').matchAll(/<w:drawing>|Yes|No\b/g)].map(([found]) => found);
+  expect(written).toEqual(['Yes', '<w:drawing>', 'No', '<w:drawing>']);
+});
+
 test('signs in a row are a mark that somebody gives, and no bullets', async () => {
   const { texts } = await convert([{ content: line('\\225\\225\\225 Budgets', 72, 700), resources: '' }]);
   expect(texts).toEqual(['••• Budgets']);
@@ -3470,6 +3487,14 @@ describe('text that is drawn with art stays text', () => {
     ]);
     expect(texts.filter(Boolean)).toEqual([TITLE, SENTENCE]);
     expect(page.linesInPictures).toBeUndefined();
+  });
+
+  test('and keeps its band where a white card on it is its commonest colour', async () => {
+    const art = 'q 0 780 595 62 re W n /S sh Q 1 g 250 790 100 40 re f ';
+    const { page, texts } = await convert([
+      { content: `${art}${line(TITLE, 72, 800, 16)}0 g ${line(SENTENCE, 72, 600)}`, resources: `/Font<</F1 3 0 R>>${shading}` },
+    ]);
+    expect([texts.filter(Boolean), page.ground?.length]).toEqual([[TITLE, SENTENCE], 1]);
   });
 
   test('as the times of a timetable on an arrow', async () => {
@@ -3791,6 +3816,18 @@ test('words on a white card of a coloured page stay on it, though a title reache
   const card = `.2 .4 .7 rg 0 0 595 842 re f 1 g 60 600 300 148 re f ${line('Our news', 72, 750, 40)} 0 g `;
   const { page } = await convert([{ content: card + rows.join('') }]);
   expect(paragraphsOf(page).map(({ side }) => side)).toEqual([true, true]);
+});
+
+test.each([
+  { why: 'keeps its lines in place', foot: 4, inPlace: true },
+  { why: 'unless there is room below them', foot: 40, inPlace: false },
+])('a menu that fills its page to the edge $why', async ({ foot, inPlace }) => {
+  const dishes = Array.from(
+    { length: 14 },
+    (_, row) => line(`Dish ${row}`, 72, foot + 50 * row) + line('5.00', 400, foot + 50 * row),
+  );
+  const { page } = await convert([{ content: dishes.join('') }]);
+  expect(paragraphsOf(page).every(({ side }) => side)).toBe(inPlace);
 });
 
 test('a page with many lines to write on keeps each beside its label', async () => {

@@ -15,7 +15,8 @@ export const isContact = (line: string) => CONTACT.test(line);
 export function isAddress(lines: readonly string[]): boolean {
   const texts = lines.map(line => line.trim());
   if (texts.slice(1).some(text => TOWN.test(text)) && areShort(texts, MOST_ADDRESS_WORDS)) return true;
-  return texts.filter(text => ENDS_IN_CONTACT.test(text)).length >= 2 && areEntries(texts);
+  const count = texts.filter(text => ENDS_IN_CONTACT.test(text)).length;
+  return count >= 2 && (count === texts.length || areEntries(texts));
 }
 
 export const areEntries = (lines: readonly string[]) => areShort(lines, MOST_ENTRY_WORDS);

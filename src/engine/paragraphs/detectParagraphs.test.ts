@@ -448,6 +448,8 @@ test.each([
   ['not where a typed break ends a line of a block, which was stretched all the same', ['Anna )-15500(Maria )-15500(Berg', 'Judge )-14000(emeritus )-14000(there', 'Long Street'], [false, false]],
   ['not in the head of a court paper, where each line has its label', ['Case No.: 17-10310', 'Hon.: Vera A. Roberts', 'Mag.: Steph D. Davies'], [false, false], at(200, 100, 'v.') + at(200, 112, 'v.') + at(200, 124, 'v.')],
   ['nor where an address follows the name', ['Appellant: Olive J. Thornbury, 4 Mill Lane, Orrin', 'Respondent: Lakeside Lettings'], [false], ''],
+  ['nor where each line ends with a telephone number', ['Our shop in the old town 21, tel. 0261-4899458', 'Our other one by the lake 1500, tel. 0263-4427312'], [false]],
+  ['nor before the next clause, though the one above ends with "and"', ['4.2 We have to give notices to one of you and', '4.3 Only one of you need sign.'], [false]],
   ['nor where each is a name, or a date', ['March 16, 2022', 'Lindsay E. Smith', 'Horwitz Law'], [false, false], at(170, 100, 'v.') + at(170, 112, 'v.') + at(170, 124, 'v.')],
   ['but below a date that a sentence leads to', ['He was heard in this court on', 'March 16, 2022'], [true], at(240, 100, 'v.') + at(240, 112, 'v.') + at(50, 136, 'He was heard by all of us too')],
   ['not below a short line, though others end where it does', ['it', 'is more of what is said'], [false], at(202, 100, 'Price') + at(202, 112, 'euros') + at(50, 136, 'is') + at(50, 148, 'all there is of it now')],

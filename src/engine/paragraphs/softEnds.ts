@@ -4,7 +4,7 @@ import type { PageModel } from '../content/model';
 import { areEntries, isAddress, isContact } from './addresses';
 import { LEAST_INDENT } from './blocks';
 import { clustersAsRead } from './lineText';
-import { isItemStart, isListStart, startsItem } from './listMarkers';
+import { isClauseNumber, isItemStart, isListStart, startsItem } from './listMarkers';
 import type { PageLine, PageParagraph } from './runs';
 import { BEGINS_SENTENCE, ENDS_SENTENCE, isRunningText } from './sentences';
 import { CJK } from '../base/scripts';
@@ -48,8 +48,8 @@ const PROSE = /^[\p{L}\p{M}\p{N}\s.,;:!?()/_'"\u2018-\u201f\u2013\u2014-]+$/u;
 const NAME = /^(\/?s\/ ?)?\p{Lu}[\p{L}'\u2019-]+ (\p{Lu}\. ?)+\p{Lu}[\p{L}'\u2019-]+(, \S+)?$/u;
 /** "March 16, 2022", "8. Januar 2024". */
 const DATE = /^(\p{L}{3,}\.? \d{1,2}|\d{1,2}\S{0,2} (de )?\p{L}{3,}\.?),? (de )?\d{4}$/u;
-/** "Hon.: Victoria A. Roberts". */
-const LABELLED = /^\p{Lu}[\p{L}. ]{1,15}: ?\S/u;
+/** "Hon.: Victoria A. Roberts", and the same in Chinese and Japanese. */
+const LABELLED = /^(\p{Lu}[\p{L}. ]{1,15}:|\p{Lo}{2,8}[:\uff1a→]) ?\S/u;
 /** Behind a hyphen, a dash or a slash without a blank. */
 const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
 /** How much wider a row's widest gap is than its narrowest where it leads to another column. A full line's were all stretched. */
@@ -294,10 +294,18 @@ function typedEnds({ lines, text }: PageParagraph): boolean[] {
 export const isHeldAtStart = ({ alignment, direction }: PageParagraph) =>
   alignment === 'justified' || alignment === (direction === 'rtl' ? 'right' : 'left');
 
+/** "2.3 The buyer". */
+function isClause(text: string): boolean {
+  const [number = '', word = ''] = text.trim().split(/\s+/);
+  return isClauseNumber(number) && /^\p{Lu}/u.test(word);
+}
+
 function beginsAnew(paragraph: PageParagraph, index: number): boolean {
   const { lines, direction, dominantStyle } = paragraph;
   const { text } = lines[index]!;
   if (isListStart(text) || startsItem(text)) return true;
+  // The sentence before may end with "and".
+  if (isClause(text) && lines.slice(0, index).some(line => isClause(line.text))) return true;
   if (!isHeldAtStart(paragraph) || lines.length < 3) return false;
   const indents = lines.slice(1).map(({ layoutBBox: [left, , right] }) => (direction === 'rtl' ? -right : left));
   const usual = indents.toSorted((a, b) => a - b)[(indents.length - 1) >> 1]!;

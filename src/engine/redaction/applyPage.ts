@@ -25,7 +25,7 @@ export function applyPage(
   removeAnnotations(pdf, page, annotationsOf(page).filter(isMark), leftovers);
   makeWatermarksContent(pdf, index, leftovers);
   const annotations = options.removeAnnotations ? 'all' : 'links';
-  const outcome = redactPage(pdf, index, areas, { ...options, annotations }, leftovers);
-  if (outcome.isPartlyUnread) throw new Error(`Part of page ${index + 1} cannot be read, so nothing was redacted.`);
-  return { ...outcome, residuals: () => residualText(pdf, index, areas, !options.removeAnnotations, outcome.inkAt) };
+  const { inkAt, isPartlyUnread, ...outcome } = redactPage(pdf, index, areas, { ...options, annotations }, leftovers);
+  if (isPartlyUnread) throw new Error(`Part of page ${index + 1} cannot be read, so nothing was redacted.`);
+  return { ...outcome, residuals: () => residualText(pdf, index, areas, annotations === 'links', inkAt) };
 }

@@ -95,6 +95,17 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'the bullet of a symbol font', pieces: [[0, '* ab*']], text: '• ab\uf0b7' },
 ])('$why', ({ pieces, text }) => expect(textOf(pieces)).toBe(text));
 
+test('a heading in an older Cyrillic font, which tells Western letters, reads as what it shows', () => {
+  const cyrillic = stream('1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <41> <5a> <0410> endbfrange');
+  const content = 'BT /F1 18 Tf 40 700 Td (\\300\\357\\360\\345\\353\\374 17.08) Tj /F2 9 Tf 0 -40 Td (ABCD) Tj ET';
+  const font = `<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode ${pageObject(1)} 0 R>>`;
+  const file = pdfOfPages([{ content, resources: `/Font<</F1 3 0 R/F2 ${pageObject(1) + 1} 0 R>>` }], {
+    objects: [cyrillic, font],
+  });
+  const pdf = new mupdf.PDFDocument(file);
+  expect(readText(pdf.loadPage(0)).map(({ text }) => text)).toEqual(['Апрель 17.08', 'АБВГ']);
+});
+
 test('a vowel sign within the text that the file states is told once', () => {
   expect(textOfContent('/Span<</ActualText<feff0936094d09300940>>>BDC 50 90 Td (?%) Tj EMC')).toBe('श्री');
 });

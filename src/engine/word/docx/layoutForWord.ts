@@ -38,6 +38,8 @@ const FIELDS_OF_FORM = 20;
 const LINES_OF_FORM = 15;
 /** In points. */
 const LEAST_OVERLAP = 3;
+/** In points. A menu may fill its page to the edge: where Word sets one line a little longer, the last one would stand alone. */
+const LEAST_FOOT = 6;
 const LARGEST_SIGN = 24;
 
 export function layoutForWord(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
@@ -57,11 +59,12 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
   if (isPicture || isTornForm || hasDrawnTable(page, primitives)) return layoutInPlace(primitives, index, tools) ?? page;
 
   const ruled = lettersIn(blocksOf(page).filter(isGrid).flatMap(paragraphsInCells));
-  const isPlain = running + ruled > LEAST_PLAIN * letters;
+  const isDesigned = running + ruled <= LEAST_PLAIN * letters || (page.ground ?? []).some(({ drawing }) => !drawing);
+  const foot = isDesigned ? LEAST_FOOT : 0;
   const isOffGround = leavesGround(page, primitives);
-  if (!isOffGround && !hasTornFigure(page) && (isArticle || !fallsApart(page, isPlain))) return page;
+  if (!isOffGround && !hasTornFigure(page) && (isArticle || !fallsApart(page, isDesigned, foot))) return page;
   const inPlace = layoutInPlace(primitives, index, tools);
-  return inPlace && (isOffGround || readsBetter(inPlace, page)) ? inPlace : page;
+  return inPlace && (isOffGround || readsBetter(inPlace, page, foot)) ? inPlace : page;
 }
 
 /** The white cards of a newsletter stay where they are, as parts of its picture, and so must what is written on them. */
@@ -77,10 +80,10 @@ const isText = (paragraph: WordParagraph) =>
   isRunningText(paragraph) || (paragraph.lines.length > 1 && wordsIn(paragraph) > LONGEST_LABEL);
 
 /** Words that only a picture shows are still read as they were. */
-function readsBetter(one: PageLayout, other: PageLayout): boolean {
+function readsBetter(one: PageLayout, other: PageLayout, foot: number): boolean {
   const [faults, others] = [one, other].map(page => {
     const { readOtherwise = 0, lostDrawings = 0 } = page;
-    return readOtherwise + lostDrawings + (overflowOf(page) > 0 ? 1 : 0);
+    return readOtherwise + lostDrawings + (overflowOf(page) > -foot ? 1 : 0);
   }) as [number, number];
   return faults < others || (faults === others && (one.linesInPictures ?? 0) < (other.linesInPictures ?? 0));
 }
@@ -89,13 +92,12 @@ function readsBetter(one: PageLayout, other: PageLayout): boolean {
 const hasTornFigure = ({ lostDrawings = 0, readOtherwise = 0 }: PageLayout) => lostDrawings >= FEWEST_LOST && readOtherwise > 0;
 
 /** As menus, posters, leaflets and the like do, whose text has its sense only in its place. */
-function fallsApart(page: PageLayout, isPlain: boolean): boolean {
-  const { readOtherwise = 0, lostDrawings = 0, linesInPictures = 0, ground = [] } = page;
-  const hasArt = ground.some(({ drawing }) => !drawing);
-  const untrue = readOtherwise + lostDrawings + (hasArt || !isPlain ? linesInPictures : 0);
+function fallsApart(page: PageLayout, isDesigned: boolean, foot: number): boolean {
+  const { readOtherwise = 0, lostDrawings = 0, linesInPictures = 0 } = page;
+  const untrue = readOtherwise + lostDrawings + (isDesigned ? linesInPictures : 0);
   const lines = linesIn(paragraphsOf(page)).length + linesInPictures;
   const isMuch = untrue >= Math.max(FEWEST_UNTRUE, MOST_UNTRUE * lines);
-  return lines >= FEWEST_LINES && (isMuch || lostDrawings >= FEWEST_LOST || overflowOf(page) > 0);
+  return lines >= FEWEST_LINES && (isMuch || lostDrawings >= FEWEST_LOST || overflowOf(page) > -foot);
 }
 
 /** Where its text moved, the tick would stand at another box. */

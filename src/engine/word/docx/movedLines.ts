@@ -1,6 +1,6 @@
 // Foresees which lines Word sets beside or below others than the page: what overlapped there can't in Word, and moves down. It only
 // tells.
-import type { Box, PageLayout, WordBlock, WordLine, WordTable } from '../../../shared/word/pageLayout';
+import type { Box, PageLayout, Span, WordBlock, WordLine, WordTable } from '../../../shared/word/pageLayout';
 import { byLeft, byTop, holdsCentre, overlap, overlapX, type Boxed } from '../../base/boxes';
 import { expand } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
@@ -31,8 +31,8 @@ interface PlacedLine extends Placed {
   size: number;
   /** What runs on from it. */
   next?: WordLine;
-  /** Each of Word's columns is read by itself. */
-  column: unknown;
+  /** Each of Word's columns is read by itself, and so is a block that keeps its place. */
+  column: Span | WordBlock;
   /** Amid running text, which is not read together with what stands beside it. */
   isRunning: boolean;
 }
@@ -46,9 +46,10 @@ export function withMovedLinesTold(page: PageLayout): PageLayout {
   return moved ? { ...page, readOtherwise: (page.readOtherwise ?? 0) + moved } : page;
 }
 
-/** In points: how far the page's text reaches beyond its foot, where Word begins another page. */
+/** In points: how far the page's text reaches beyond its foot, where Word begins another page. What keeps its place can't. */
 export function overflowOf(page: PageLayout): number {
-  return largest(placesIn(page).lines.map(({ bbox, lower }) => bbox[3] + lower)) - page.height;
+  const flowing = placesIn(page).lines.filter(({ column }) => Array.isArray(column));
+  return largest(flowing.map(({ bbox, lower }) => bbox[3] + lower)) - page.height;
 }
 
 /** Of each box, how many lines Word sets lower than the page does. */
@@ -93,7 +94,7 @@ function countMovedLines(page: PageLayout): number {
     const covered = (y: number) => overlap(top + y, bottom + y, picture[1], picture[3]);
     return overlap(left, right, picture[0], picture[2]) > 0 && covered(lower) - covered(0) > MOST_COVERED * (bottom - top);
   }
-  const hasFigure = ({ bbox: [, top, right, bottom], baseline }: WordLine, column: unknown) =>
+  const hasFigure = ({ bbox: [, top, right, bottom], baseline }: WordLine, column: Span | WordBlock) =>
     linesNear([right, top, page.width, bottom]).some(
       other =>
         other.column === column &&
@@ -127,7 +128,7 @@ function placesIn({ bands }: PageLayout): Places {
   const formulas: Placed[] = [];
   const cells: PlacedCell[] = [];
 
-  function place(block: WordBlock, lower: number, column: unknown): void {
+  function place(block: WordBlock, lower: number, column: Span | WordBlock): void {
     if (block.type === 'table') placeCells(block, lower, column);
     if (block.type === 'picture' && block.formula) formulas.push({ bbox: block.bbox, lower });
     if (!isParagraph(block) || block.turned) return;
@@ -138,7 +139,7 @@ function placesIn({ bands }: PageLayout): Places {
       lines.push({ line, bbox: line.bbox, size: lineSize(line), lower, column, isRunning, ...(next && { next }) });
     });
   }
-  function placeCells(table: WordTable, lower: number, column: unknown): void {
+  function placeCells(table: WordTable, lower: number, column: Span | WordBlock): void {
     let above = lower;
     neighbours(table.ys).forEach(([top, bottom], row) => {
       const starting = table.cells.filter(cell => cell.row === row);
@@ -154,7 +155,7 @@ function placesIn({ bands }: PageLayout): Places {
     });
   }
   /** Answers how far down they reach. */
-  function placeInTurn(blocks: WordBlock[], top: number, lower: number, column: unknown, bottom?: number): number {
+  function placeInTurn(blocks: WordBlock[], top: number, lower: number, column: Span | WordBlock, bottom?: number): number {
     return blocks.reduce((cursor, source) => {
       if (keepsPlace(source)) {
         place(source, 0, source);

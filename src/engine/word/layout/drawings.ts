@@ -368,9 +368,18 @@ function writtenIn(box: Box, work: PageWork): Box[] {
   return [...free, ...inTables].filter(({ line }) => meet(line.bbox, box)).flatMap(({ line }) => inkOf(line));
 }
 
-/** A larger sign in a line reaches up beside the words of the one above. */
+/** None reaches below the baseline. */
+const STANDING_LETTERS = /^[A-IK-PR-Za-eh-ik-or-xz\d\s.:!?'"-]*$/;
+/** Capitals may have marks above them. */
+const LOW_LETTERS = /^[ -~ß-ÿα-ω]*$/;
+/** In text sizes. */
+const LOW_HEIGHT = 0.75;
+
+/** A larger sign in a line reaches up beside the words of the one above, and the frame of a drawing stands close to its letters. */
 function inkOf({ runs, bbox, baseline }: WordLine): Box[] {
-  return runs
-    .filter(hasInk)
-    .map(({ x0, x1, size }) => expand(intersect([x0, baseline - size, x1, baseline + size / 4], bbox), 1));
+  return runs.filter(hasInk).map(({ text, x0, x1, size }) => {
+    const top = baseline - (LOW_LETTERS.test(text) ? LOW_HEIGHT : 1) * size;
+    const bottom = baseline + (STANDING_LETTERS.test(text) ? 0 : size / 4);
+    return expand(intersect([x0, top, x1, bottom], bbox), 1);
+  });
 }

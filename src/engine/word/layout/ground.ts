@@ -134,7 +134,8 @@ export function drawingAsSeen(
   primitives: PagePrimitives,
   tools: LayoutTools,
 ): Pick<Drawing, 'rules' | 'fills' | 'shapes' | 'pictures'> {
-  const bands = shadedBands(primitives);
+  // Of a band in many colours, white art upon it may be the commonest. The band stays a drawing.
+  const bands = shadedBands(primitives).filter(({ bbox }) => !isWhite(tools.colourBehind(bbox)));
   const letters = lettersDrawnAgain(primitives);
   const shaded = bands.map(({ bbox }): Fill => ({ rect: bbox, color: BLACK, isMasked: true }));
   const own = primitives.fills.filter(({ rect }) => !letters.some(({ bbox }) => holds(bbox, rect)));

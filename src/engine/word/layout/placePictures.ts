@@ -1,6 +1,6 @@
 // Decides where each picture goes, and keeps text readable whose dark ground will not be behind it.
 import { clamp } from '../../../shared/clamp';
-import type { Box, WordParagraph, WordPicture, WordRun, WordTable } from '../../../shared/word/pageLayout';
+import type { Box, WordBlock, WordParagraph, WordPicture, WordRun, WordTable } from '../../../shared/word/pageLayout';
 import {
   boxAround,
   byTop,
@@ -98,6 +98,13 @@ function distanceTo(beside: WordParagraph[], [left, , right]: Box): number {
   const gaps = beside.map(({ bbox }) => Math.max(bbox[0] - right, left - bbox[2]));
   return clamp(smallest(gaps) - 1, 0, WRAP_DISTANCE);
 }
+
+/** The pictures of a cell, of which those that stand in a row of its text become a part. */
+export const withinRows = (pictures: WordPicture[], texts: WordParagraph[]): WordBlock[] =>
+  pictures.map(picture => {
+    const row = rowAround(picture.bbox, texts);
+    return row ? asPiece(picture, row) : picture;
+  });
 
 /** A single line right beside which a picture as small as a tick box or an icon stands. */
 function rowAround(picture: Box, flow: WordParagraph[]): WordParagraph | undefined {

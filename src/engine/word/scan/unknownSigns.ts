@@ -1,6 +1,7 @@
 // Knows by their shape the signs for which a font gives no character, such as the minus of many formulas. Left out, they would
 // change what a number says.
 import type { PDFDocument } from 'mupdf';
+import { asCyrillic, cyrillicFonts } from '../../../mupdf/text/letters/cyrillicLetters';
 import { withLigatures } from '../../../mupdf/text/letters/texLigatures';
 import { groupBy, neighbours } from '../../base/groups';
 import { best, sum } from '../../base/numbers';
@@ -160,6 +161,11 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   readDrawnLigatures(pdf, model, runs, ({ unicode }) => unicode === UNREAD);
   readAs(ofFont(DOUBLE_STRUCK), letter => DOUBLE_STRUCK_LETTERS.get(letter) ?? letter);
   readAs(ofFont(EUROS), () => '€');
+  const cyrillic = cyrillicFonts(runs.map(({ fontKey, text }) => [fontKey, text]));
+  readAs(
+    runs.filter(({ fontKey }) => cyrillic.has(fontKey)),
+    asCyrillic,
+  );
   strikeSigns(runs);
   return !isMostlyUnread(runs.map(({ text }) => text).join(''));
 }

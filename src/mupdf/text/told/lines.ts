@@ -3,6 +3,7 @@ import type { StructuredText } from 'mupdf';
 import type { TextChar, TextLine } from '../../../shared/operations/core';
 import { withoutRadicals } from '../../../shared/text/radicals';
 import { lib, textAt } from '../../library';
+import { withCyrillicLetters } from '../letters/cyrillicLetters';
 import { withTexLetters } from '../letters/texLetters';
 import { beginsPicture } from '../places/overPictures';
 
@@ -29,7 +30,7 @@ export function extractedLines(text: StructuredText, isWanted?: (bbox: TextLine[
       .filter(line => !isWanted || isWanted(isVertical(line) ? readLine(line, fontNames).bbox : boxOf(line)))
       .map(line => readLine(line, fontNames)),
   );
-  return withTexLetters(blocks);
+  return withCyrillicLetters(withTexLetters(blocks));
 }
 
 /** Whether it holds letters that the page doesn't show, such as those over a recognised scan, or over a picture that they name. */

@@ -1,6 +1,7 @@
 // The text of a whole document as one selection. Only the pages around the view are in the window, so the browser's own
 // selection holds one page in their stead. What ends that ends this too.
 import type { OnPage } from '../../../shared/operations/core';
+import type { FormWidget } from '../../../shared/operations/forms';
 import { pageCountText } from '../../../shared/plural';
 import { PRIORITY } from '../../engine-client/priorities';
 import { engine } from '../../state/engine';
@@ -65,11 +66,17 @@ function readingOf(docId: string): Reading | undefined {
 }
 
 /** Nothing of a page without text. */
-async function readPage(page: OnPage): Promise<string | undefined> {
+async function readPage(page: OnPage, widgets: FormWidget[]): Promise<string | undefined> {
   const priority = PRIORITY.wholeText;
   const text = await engine.call('core.text', page, { priority });
   const { items } = await engine.call('annots.list', page, { priority }).catch(() => ({ items: [] }));
-  const lines = [...text.lines.map(rowPlace), ...writtenLines(items)];
+  const lines = [
+    ...text.lines.map(rowPlace),
+    ...writtenLines(
+      items,
+      widgets.filter(({ pageId }) => pageId === page.pageId),
+    ),
+  ];
   if (!lines.length) return undefined;
   const ruled = await engine.call('core.ruledTables', page, { priority }).catch(() => []);
   return copiedText(lines, wholeLines(lines.map(line => line?.text ?? '')), ruled);
@@ -77,9 +84,10 @@ async function readPage(page: OnPage): Promise<string | undefined> {
 
 async function read(run: Reading, pageIds: number[]): Promise<void> {
   const { docId, pageCount } = run;
+  const { widgets } = await engine.call('forms.list', { docId }, { priority: PRIORITY.wholeText }).catch(() => ({ widgets: [] }));
   for (let first = 0; first < pageIds.length; first += PAGES_AT_ONCE) {
     const pages = await Promise.allSettled(
-      pageIds.slice(first, first + PAGES_AT_ONCE).map(pageId => readPage({ docId, pageId })),
+      pageIds.slice(first, first + PAGES_AT_ONCE).map(pageId => readPage({ docId, pageId }, widgets)),
     );
     if (reading !== run) return;
     if (!tabFor(docId) || (!run.copyDue && wholeTextSelected() !== docId)) return void (reading = undefined);

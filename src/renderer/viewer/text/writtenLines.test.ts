@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { textLineAt as at } from '../../../../test/support/fixtures/textLineAt';
 import type { AnnotationSummary } from '../../../shared/operations/annots';
+import type { FormWidget } from '../../../shared/operations/forms';
 import type { RuledTable } from '../../../shared/operations/core';
 import { rowPlace } from '../../../shared/text/tableCells';
 import { copiedText } from './copiedText';
@@ -26,7 +27,9 @@ test('what was filled into a list stands in its cells when copied, unlike other 
     written('check this', 104, 42, { fillSign: undefined }),
     written('gone', 104, 42, { hidden: true }),
   ];
-  const lines = [...[...list, ...heads].map(rowPlace), ...writtenLines(items)];
+  const field = { type: 'text', value: '3 kg', rect: [200, 40, 300, 60], turn: 0, hidden: false, password: false, fontSize: 0 };
+  const secret = { ...field, value: 'secret', rect: [100, 40, 200, 60], password: true };
+  const lines = [...[...list, ...heads].map(rowPlace), ...writtenLines(items, [field, secret] as FormWidget[])];
   const whole = wholeLines(lines.map(line => line!.text));
-  expect(copiedText(lines, whole, [RULED])).toBe('No.\tBox\tWeight\n1\told books\t2 kg\n2\n3\t12/05/2024');
+  expect(copiedText(lines, whole, [RULED])).toBe('No.\tBox\tWeight\n1\told books\t2 kg\n2\t\t3 kg\n3\t12/05/2024');
 });

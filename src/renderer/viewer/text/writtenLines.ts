@@ -1,24 +1,62 @@
-// The words that somebody has written onto a page with Fill & Sign, as lines beside its own: they are comments until they are flattened.
+// The words that somebody has written onto a page with Fill & Sign, or into the fields of its form, as lines beside its own.
 import { BASELINE, BOX_PADDING, LINE_HEIGHT, linesOf } from '../../../shared/boxText';
 import type { AnnotationSummary } from '../../../shared/operations/annots';
+import type { FormWidget } from '../../../shared/operations/forms';
 import type { RowPlace } from '../../../shared/text/tableCells';
 
 const USUAL_SIZE = 12;
+/** Of a line's height in a field that leaves the size to the reader, and of the size: how far below the line's middle its letters stand. */
+const [SHARE_OF_LINE, BELOW_MIDDLE] = [0.7, 0.35];
+/** In sizes. */
+const USUAL_LETTER = 0.5;
 
-export function writtenLines(items: readonly AnnotationSummary[]): RowPlace[] {
+interface Written {
+  texts: string[];
+  start: number;
+  letter: number;
+  baseline: number;
+  size: number;
+}
+
+export function writtenLines(items: readonly AnnotationSummary[], widgets: readonly FormWidget[] = []): RowPlace[] {
   const written = items.filter(({ fillSign, hidden }) => !hidden && (fillSign === 'text' || fillSign === 'date'));
-  return written.flatMap(({ bounds: [left, top, right], contents, fontSize: size = USUAL_SIZE }) => {
-    const texts = linesOf(contents);
-    const start = left + BOX_PADDING.side;
-    const letter = (right - BOX_PADDING.side - start) / Math.max(...texts.map(({ length }) => length), 1);
-    return texts.map((text, line): RowPlace => {
-      const words = [...text.matchAll(/\S+/g)].map(({ 0: word, index: from }) => {
-        const to = from + word.length;
-        return { text: word, from, to, start: start + from * letter, end: start + to * letter, isApart: false };
-      });
-      const baseline = top + BOX_PADDING.top + (BASELINE + LINE_HEIGHT * line) * size;
-      const end = start + text.length * letter;
-      return { text, direction: [1, 0], baseline, size, start, end, words, letters: { left: 0, right: text.length } };
+  const filled = widgets.filter(({ hidden, password, turn }) => !hidden && !password && turn === 0);
+  return [...written.map(ofItem), ...filled.map(ofField)].flatMap(linesAt).filter(({ words }) => words.length);
+}
+
+function ofItem({ bounds: [left, top, right], contents, fontSize: size = USUAL_SIZE }: AnnotationSummary): Written {
+  const texts = linesOf(contents);
+  const start = left + BOX_PADDING.side;
+  const letter = (right - BOX_PADDING.side - start) / Math.max(...texts.map(({ length }) => length), 1);
+  return { texts, start, letter, baseline: top + BOX_PADDING.top + BASELINE * size, size };
+}
+
+function ofField(widget: FormWidget): Written {
+  const { multiline } = widget;
+  const [left, top, right, bottom] = widget.rect;
+  const texts = textsOf(widget);
+  const isOneLine = !multiline && texts.length < 2;
+  const size = widget.fontSize || Math.min(USUAL_SIZE, isOneLine ? SHARE_OF_LINE * (bottom - top) : USUAL_SIZE);
+  const longest = Math.max(...texts.map(({ length }) => length), 1);
+  const letter = Math.min(USUAL_LETTER * size, (right - left - 2 * BOX_PADDING.side) / longest);
+  const baseline = isOneLine ? (top + bottom) / 2 + BELOW_MIDDLE * size : top + BOX_PADDING.top + BASELINE * size;
+  return { texts, start: left + BOX_PADDING.side, letter, baseline, size };
+}
+
+function textsOf({ type, value, values, options = [] }: FormWidget): string[] {
+  if (type === 'text') return linesOf(value);
+  if (type !== 'combobox' && type !== 'listbox') return [];
+  return values.map(chosen => options.find(option => option.value === chosen)?.label ?? chosen);
+}
+
+function linesAt({ texts, start, letter, baseline, size }: Written): RowPlace[] {
+  return texts.map((text, line): RowPlace => {
+    const words = [...text.matchAll(/\S+/g)].map(({ 0: word, index: from }) => {
+      const to = from + word.length;
+      return { text: word, from, to, start: start + from * letter, end: start + to * letter, isApart: false };
     });
+    const letters = { left: 0, right: text.length };
+    const end = start + text.length * letter;
+    return { text, direction: [1, 0], baseline: baseline + LINE_HEIGHT * line * size, size, start, end, words, letters };
   });
 }

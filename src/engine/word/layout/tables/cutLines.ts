@@ -1,7 +1,7 @@
 // Parts the lines that were read across the columns of a table.
-import type { WordCell, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { middleY, type Boxed } from '../../../base/boxes';
-import { freeLines, type OwnWork } from '../pageWork';
+import type { Box, WordCell, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
+import { holdsCentre, middleX, middleY, overlapX, type Boxed } from '../../../base/boxes';
+import { freeLines, freePictures, type OwnWork } from '../pageWork';
 import { gapsIn } from '../paragraphs/gaps';
 import { lineSize } from '../paragraphs/lineMeasures';
 import { piecesOf, wordsOf } from '../paragraphs/runCuts';
@@ -56,6 +56,21 @@ function edgesOfHidden(x: number, line: WordLine): number[] {
     if (index > 0 && x - left < size) return left;
     return index < entries.length - 1 && right - x < size ? right : [];
   });
+}
+
+/** As at the boxes between "Yes" and "No", which some programs draw as pictures. */
+export function cutAtPictures(table: Box, work: OwnWork): void {
+  const pictures = freePictures(work).filter(({ bbox }) => holdsCentre(table, bbox));
+  if (!pictures.length) return;
+  const placesOf = (line: WordLine): number[] => {
+    const within = line.rtl ? [] : pictures.filter(({ bbox }) => holdsCentre(line.bbox, bbox));
+    const words = within.length ? placedWords(line) : [];
+    return within
+      .filter(({ bbox }) => !words.some(word => overlapX(word.bbox, bbox) > LEAST_ACROSS))
+      .map(({ bbox }) => middleX(bbox));
+  };
+  const places = freeLines(work).map(({ line }) => [line, placesOf(line)] as const);
+  cutLines(new Map(places.filter(([, between]) => between.length)), work);
 }
 
 /** Each line becomes one for every stretch between its places. */

@@ -4,7 +4,9 @@ import type { Box, WordParagraph, WordTable } from '../../../../shared/word/page
 import { byLeft, byTop, height, holdsCentre, width } from '../../../base/boxes';
 import { stretches } from '../../../base/groups';
 import { paragraphsInCells } from '../../measures/blocks';
+import { areShortEntries, standLevel } from '../../measures/rows';
 import { freeLines, freePictures, linesIn, take, type OwnedLine, type OwnWork, type PageWork } from '../pageWork';
+import { withinRows } from '../placePictures';
 import { byBaseline, lineSize, remake, startAligned } from '../paragraphs/lineMeasures';
 
 /** In text sizes: a line that stands upright is narrower, and a level one lower. */
@@ -23,7 +25,10 @@ export function fillCells(table: WordTable, work: OwnWork): WordTable {
   const candidates = freeLinesIn(table.bbox, work).sort((a, b) => byBaseline(a.line, b.line) || byLeft(a.line, b.line));
   const cells = table.cells.map(cell => {
     const own = candidates.filter(({ line }) => holdsCentre(cell.bbox, line.bbox, 0.5) && !work.taken.has(line));
-    const paragraphs = stretches(own, ({ paragraph }, group) => paragraph === group[0]!.paragraph).map(group => {
+    // Of a line that was cut, as at the boxes between "Yes" and "No", each piece is one of its own.
+    const goesOn = ({ line, paragraph }: OwnedLine, group: OwnedLine[]) =>
+      paragraph === group[0]!.paragraph && !standLevel(line.baseline, group.at(-1)!.line.baseline, paragraph.size);
+    const paragraphs = stretches(own, goesOn).map(group => {
       const lines = group.map(({ line }) => line);
       const made = remake(group[0]!.paragraph, lines, work.nextId());
       return asEntry(made, alignIn(made.bbox, cell.bbox, made.rtl));
@@ -31,7 +36,7 @@ export function fillCells(table: WordTable, work: OwnWork): WordTable {
     const pictures = freePictures(work).filter(({ bbox }) => holdsCentre(cell.bbox, bbox));
 
     take([...linesIn(paragraphs), ...pictures], work);
-    return { ...cell, blocks: [...paragraphs, ...pictures].sort(byTop) };
+    return { ...cell, blocks: [...paragraphs, ...withinRows(pictures, paragraphs)].sort(byTop) };
   });
   const paragraphs = paragraphsInCells({ cells });
   const rtl = paragraphs.length > 0 && 2 * paragraphs.filter(paragraph => paragraph.rtl).length >= paragraphs.length;
@@ -41,6 +46,8 @@ export function fillCells(table: WordTable, work: OwnWork): WordTable {
 /** A single line takes the cell's alignment. Its leading may be the step between the rows, which would make them grow. */
 export function asEntry(paragraph: WordParagraph, align: Alignment): WordParagraph {
   const { lines, leading, size, lineHeight } = paragraph;
+  // The lines of a short entry are as long as each other by chance.
+  if (lines.length > 1 && paragraph.align === 'justified' && areShortEntries(lines)) return { ...paragraph, align };
   return lines.length === 1 ? { ...paragraph, align, leading: Math.min(leading, size * lineHeight) } : paragraph;
 }
 

@@ -25,7 +25,7 @@ import {
   type PageWork,
 } from '../pageWork';
 import { lineSize } from '../paragraphs/lineMeasures';
-import { cutAtBorders } from './cutLines';
+import { cutAtBorders, cutAtPictures } from './cutLines';
 import { fillCells, freeLinesIn, isSlanted } from './fillCells';
 
 const FEWEST_ENTRIES = 3;
@@ -378,6 +378,7 @@ function tableOf(drawn: Grid, work: OwnWork): WordTable {
   takeFills(fills, fill => cells.some(cell => isGroundOf(fill, cell)), work);
 
   cutAtBorders(cells, work);
+  cutAtPictures(grid.bbox, work);
   const table = fillCells({ type: 'table', id: work.nextId(), ...grid, cells, ruled: true, rtl: false }, work);
   const lettered = paragraphsInCells(table).filter(paragraph => /\p{L}/u.test(paragraphText(paragraph)));
   return { ...table, rtl: 2 * lettered.filter(({ rtl }) => rtl).length > lettered.length };
