@@ -2452,6 +2452,27 @@ test('a font that tells no letter is read by all of its shapes, and of others on
   expect(picturesOf(page)).toHaveLength(1);
 });
 
+test('a text that nobody can read is a picture in its place also on a form', async () => {
+  const mute = muteFont(Object.fromEntries([1, 2, 3, 4, 5].map(code => [code, `500 0 d0 0 0 ${80 * code} 500 re f`])));
+  const unread = 'BT /T 11 Tf 72 740 Td <010203040501020304050102030405> Tj ET';
+  const fields = Array.from({ length: 20 }, (_, row) => widgetAt(600 - 20 * row, '/FT/Tx/V(Ann)'));
+  const sketch = {
+    content: `${line(SENTENCE, 72, 700)}${line(SENTENCE, 72, 670)}${line(SENTENCE, 72, 640)}${unread}`,
+    resources: mute.resources,
+    entries: `/Annots[${fields.join('')}]`,
+  };
+  const { page, texts } = await convertFile(pdfOfPages([sketch], { objects: mute.objects }));
+  expect([texts[0], page.unreadTexts, page.overlays?.length]).toEqual([SENTENCE, 1, 1]);
+  expect(paragraphsOf(page).every(({ side }) => side)).toBe(true);
+});
+
+test('on a form, numbers that are spread over the pins of a plug keep their distance', async () => {
+  const fields = Array.from({ length: 20 }, (_, row) => widgetAt(600 - 20 * row, '/FT/Tx/V(Ann)'));
+  const content = 'BT /F1 7 Tf 9 Tc 72 740 Td (123) Tj ET';
+  const { page } = await convert([{ content, entries: `/Annots[${fields.join('')}]` }]);
+  expect(paragraphsOf(page)[0]!.lines[0]!.runs).toMatchObject([{ text: '123', pitch: expect.closeTo(12.9, 1) }]);
+});
+
 test('joined letters without a character are known by those that they join', async () => {
   const first = pageObject(1);
   const program = readFileSync('resources/fonts/LiberationSans-Bold.ttf');

@@ -89,7 +89,8 @@ function readsBetter(one: PageLayout, other: PageLayout, foot: number): boolean 
 }
 
 /** Which has lost lines, and whose words stand elsewhere: also in an article, nobody would understand it. */
-const hasTornFigure = ({ lostDrawings = 0, readOtherwise = 0 }: PageLayout) => lostDrawings >= FEWEST_LOST && readOtherwise > 0;
+const hasTornFigure = ({ lostDrawings = 0, readOtherwise = 0, unreadTexts = 0 }: PageLayout) =>
+  lostDrawings >= FEWEST_LOST && readOtherwise + unreadTexts > 0;
 
 /** As menus, posters, leaflets and the like do, whose text has its sense only in its place. */
 function fallsApart(page: PageLayout, isDesigned: boolean, foot: number): boolean {

@@ -47,6 +47,11 @@ test.each<{ why: string; blocks: WordBlock[]; overlays?: { bbox: number[] }[]; m
     moved: 1,
   },
   {
+    why: 'the drawn name of a dish that comes below its price',
+    blocks: [text('5800 Ft', 192, 100), { type: 'picture', bbox: [62, 85, 190, 105] } as unknown as WordBlock],
+    moved: 1,
+  },
+  {
     why: 'two dishes in one paragraph, with a price each',
     blocks: [
       {

@@ -1,7 +1,7 @@
 // Foresees which lines Word sets beside or below others than the page: what overlapped there can't in Word, and moves down. It only
 // tells.
 import type { Box, PageLayout, Span, WordBlock, WordLine, WordTable } from '../../../shared/word/pageLayout';
-import { byLeft, byTop, holdsCentre, overlap, overlapX, type Boxed } from '../../base/boxes';
+import { byLeft, byTop, height, holdsCentre, overlap, overlapX, type Boxed } from '../../base/boxes';
 import { expand } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
 import { neighbours } from '../../base/groups';
@@ -20,6 +20,8 @@ const LEVEL = 0.3;
 const APART = 0.75;
 /** Of a line's height. */
 const MOST_COVERED = 0.3;
+/** In points: the name of a dish may be drawn, and its price written. */
+const HIGHEST_TITLE = 30;
 const ENDS_IN_FIGURE = /\s[\d.,]*\d\s*\p{Sc}?$/u;
 
 interface Placed extends Boxed {
@@ -135,7 +137,8 @@ function placesIn({ bands }: PageLayout): Places {
 
   function place(block: WordBlock, lower: number, column: Span | WordBlock): void {
     if (block.type === 'table') placeCells(block, lower, column);
-    if (block.type === 'picture' && block.formula) formulas.push({ bbox: block.bbox, lower });
+    if (block.type === 'picture' && (block.formula || height(block.bbox) <= HIGHEST_TITLE))
+      formulas.push({ bbox: block.bbox, lower });
     if (!isParagraph(block) || block.turned) return;
     block.lines.forEach((line, index, { length }) => {
       if (!LETTER_OR_DIGIT.test(lineText(line))) return;

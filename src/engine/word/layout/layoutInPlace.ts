@@ -3,7 +3,7 @@
 import type { Box, PageLayout, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { boxAround, byLeft, height, holds, holdsCentre, meet, middleX, middleY, width } from '../../base/boxes';
 import { expand } from '../../base/geometry';
-import { stretches } from '../../base/groups';
+import { neighbours, stretches } from '../../base/groups';
 import { Grid } from '../../base/Grid';
 import { best, isNear } from '../../base/numbers';
 import type { Rule } from '../../drawn/drawing';
@@ -47,7 +47,7 @@ const FIELD_INSET = 2;
 /** Such a paragraph keeps its place, whatever it lies on. */
 const IN_PLACE = { side: true, onPicture: true };
 
-/** Nothing for a page whose text can't all be written. */
+/** Nothing for a page of whose text most can't be written. */
 export function layoutInPlace(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout | undefined {
   const {
     width: across,
@@ -62,10 +62,15 @@ export function layoutInPlace(primitives: PagePrimitives, index: number, tools: 
     rules,
   } = primitives;
   const content = kindOfPage(primitives, tools);
-  if (content.kind !== 'ordinary' || content.paragraphs.some(one => isMostlyUnread(paragraphText(one)))) return undefined;
+  if (content.kind !== 'ordinary') return undefined;
+  const unread = content.paragraphs.filter(one => isMostlyUnread(paragraphText(one)));
+  if (2 * unread.length > content.paragraphs.length) return undefined;
 
   const page: Box = [0, 0, across, down];
-  const { filled, others } = fillBlanks(fields, content.paragraphs);
+  const { filled, others } = fillBlanks(
+    fields,
+    content.paragraphs.filter(one => !unread.includes(one)),
+  );
   // The lines under words are drawn.
   const { marked } = withMarks([...filled, ...others], [], links);
   const level = marked.filter(({ turned }) => !turned);
@@ -86,6 +91,7 @@ export function layoutInPlace(primitives: PagePrimitives, index: number, tools: 
   const overlays = [
     ...pictures.filter(({ drawing, formula }) => drawing || formula),
     ...renderTurnedText(turned, watermarks, { ...tools, page }),
+    ...unread.map(({ bbox }) => ({ ...tools.render(bbox, []), behind: true })),
     ...comments.filter(({ behind }) => !behind),
     ...tools.renderButtons(),
   ];
@@ -98,7 +104,14 @@ export function layoutInPlace(primitives: PagePrimitives, index: number, tools: 
     top: 0,
     bottom: down,
   };
-  const layout = { index, width: across, height: down, bands: [band], ground: [{ ...ground, behind: true }] };
+  const layout = {
+    index,
+    width: across,
+    height: down,
+    bands: [band],
+    ground: [{ ...ground, behind: true }],
+    ...(unread.length > 0 && { unreadTexts: unread.length }),
+  };
   return finished(overlays.length ? { ...layout, overlays } : layout, primitives, tools);
 }
 
@@ -124,7 +137,7 @@ function piecesInPlace(paragraph: WordParagraph, underlined: ReadonlySet<WordLin
     if (isRunningText(part) || (!part.field && wrapsWords(part))) return [{ ...withOwnLeading(part), ...IN_PLACE }];
     if (more.length) return part.lines.flatMap(one => piecesInPlace(remake(part, [one], nextId()), underlined, nextId));
     return piecesOf(line, breaksIn(line)).map(piece => {
-      const own = part.field ? withinField(piece) : piece;
+      const own = part.field ? withinField(piece) : withSpreadKept(piece);
       const align = part.field && !own.runs[0]?.pitch ? part.align : startAligned(rtl);
       return { ...withLeader(remake(part, [own], nextId())), ...measuresOf(own), align, numberStop: undefined, ...IN_PLACE };
     });
@@ -159,6 +172,16 @@ function withinField(line: WordLine): WordLine {
   if (!xs) return { ...line, bbox: [x0 + FIELD_INSET, y0, x1 - 2 * FIELD_INSET, y1] };
   const pitch = end - xs.at(-1)!;
   return { ...line, bbox: [xs[0]! + (pitch - DIGIT * size) / 2, y0, x1, y1], runs: line.runs.map(run => ({ ...run, pitch })) };
+}
+
+/** As the numbers of a plug's pins, each below its own: without blanks between them they would read as one. */
+function withSpreadKept(line: WordLine): WordLine {
+  const [{ text, size, xs = [] }, ...more] = line.runs as [WordRun, ...WordRun[]];
+  const steps = neighbours(xs).map(([x, next]) => next - x);
+  const [pitch = 0] = steps;
+  const isSpread = pitch > SPREAD * size && steps.every(step => isNear(step, pitch, SAME_SIZE * size));
+  if (more.length || !isSpread || xs.length !== text.length || /\s/.test(text)) return line;
+  return { ...line, runs: [{ ...line.runs[0]!, pitch }] };
 }
 
 /** The sign gets the size and the place of what was drawn. */
