@@ -13,11 +13,16 @@ const FEWEST_CELLS = 3;
 const MOST_WORDS = 10;
 /** Neither a label, nor a letter of one that reads downwards, nor the next number of a form. */
 const NEXT_LINE = /^(?!\(?(\p{N}+\p{L}?|\p{L})[.)]\s).*\p{L}{2}.*(?<!:)$/u;
+/** Of the rows of goods. What stands below fewer names the rows that follow, as "Output at 6 V" does. */
+const SHARE_OF_DETAILS = 1 / 4;
 /** An amount, a time, a label or a number: nothing goes on below it. */
 const COMPLETE = /^[\p{Sc}\s(+-]*\d[\d.,’' ]*[.,:]\d|:$|^\(?[\p{L}\p{N}]{1,4}[.)]$/u;
 
 const textOf = ({ words }: Cell) => words.map(({ text }) => text).join(' ');
 const isOfGoods = (row: Cell[]) => row.length >= FEWEST_CELLS && row.some(cell => FIGURE.test(textOf(cell)));
+/** Words alone, below a row of goods. */
+const isBelowGoods = (row: Cell[], above: Cell[] | undefined) =>
+  above !== undefined && row.length === 1 && row[0]!.column > above[0]!.column && isOfGoods(above);
 const holderOf = (row: Cell[], { column }: Cell) => row.find(own => own.column <= column && column < own.column + own.span);
 
 export function withWholeEntries(table: CellTable, lines: readonly (RowPlace | undefined)[]): CellTable {
@@ -28,6 +33,8 @@ export function withWholeEntries(table: CellTable, lines: readonly (RowPlace | u
   };
   const stepsToGoods = table.rows.flatMap((row, at) => (at && isOfGoods(row) ? stepTo(at) : []));
   const closest = stepsToGoods.length && table.columns >= FEWEST_CELLS ? Math.min(...stepsToGoods) - WIDER_STEP : 0;
+  const details = table.rows.filter((row, at) => isBelowGoods(row, table.rows[at - 1]));
+  const areUsual = details.length > SHARE_OF_DETAILS * table.rows.filter(isOfGoods).length;
 
   /** Between the lines of the entry above. */
   let within = Infinity;
@@ -35,8 +42,8 @@ export function withWholeEntries(table: CellTable, lines: readonly (RowPlace | u
     const [row, step] = [table.rows[at]!, stepTo(at)];
     if (step < OVERLAPPING) return !row.some(cell => holderOf(above, cell));
     if (isRestOfWords(row, above)) return true;
-    // Words alone, below those of a row of goods, are no row themselves, however far apart all lines stand.
-    const isDetail = row.length === 1 && row[0]!.column > 0 && isOfGoods(above);
+    // They are no row themselves, however far apart all lines stand.
+    const isDetail = isBelowGoods(row, above) && (areUsual || /^\p{Ll}/u.test(textOf(row[0]!)));
     const widest = Math.min(within + WIDER_STEP, isDetail ? closest + 2 * WIDER_STEP : closest);
     if (step >= widest || !goesOn(row, above, placeOf(row).size, within < Infinity)) return false;
     within = step;

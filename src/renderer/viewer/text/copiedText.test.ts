@@ -117,6 +117,14 @@ test.each([
     text: 'Item\tNumber\tPrice\nGarden\nOak bench Colour: green\t2 pieces\t80.00\nLamp\t1 piece\t9.00\nHouse\nChair\t3 pieces\t75.00',
   },
   {
+    why: 'what only the rows below have in common, amid rows that stand equally far apart',
+    lines: ['9 V', '6 V', '5 V', '3 V', 'With little noise', '9 V', '6 V'].flatMap((name, row) => {
+      const figures = [at('Power', 0, 12 * row), at(`${row}.5`, 200, 12 * row), at('W', 260, 12 * row)];
+      return [...(row === 4 ? [] : figures), at(name, 80, 12 * row)];
+    }),
+    text: 'Power\t9 V\t0.5\tW\nPower\t6 V\t1.5\tW\nPower\t5 V\t2.5\tW\nPower\t3 V\t3.5\tW\n\tWith little noise\nPower\t9 V\t5.5\tW\nPower\t6 V\t6.5\tW',
+  },
+  {
     why: 'a table that is drawn from its foot up, and its head last',
     lines: [
       at('May 2026', 60, 74),

@@ -11,7 +11,7 @@ import { copiedText } from './copiedText';
 import { copyInEvent } from './copyInEvent';
 import { rowPlace } from '../../../shared/text/tableCells';
 import { wholeLines } from './textLines';
-import { writtenLines } from './writtenLines';
+import { withWrittenLines, writtenLines } from './writtenLines';
 
 /** While one answer travels, the engine reads on; and whoever needs it waits for no more than these. */
 const PAGES_AT_ONCE = 8;
@@ -70,13 +70,8 @@ async function readPage(page: OnPage, widgets: FormWidget[]): Promise<string | u
   const priority = PRIORITY.wholeText;
   const text = await engine.call('core.text', page, { priority });
   const { items } = await engine.call('annots.list', page, { priority }).catch(() => ({ items: [] }));
-  const lines = [
-    ...text.lines.map(rowPlace),
-    ...writtenLines(
-      items,
-      widgets.filter(({ pageId }) => pageId === page.pageId),
-    ),
-  ];
+  const fields = widgets.filter(({ pageId }) => pageId === page.pageId);
+  const lines = withWrittenLines(text.lines.map(rowPlace), writtenLines(items, fields));
   if (!lines.length) return undefined;
   const ruled = await engine.call('core.ruledTables', page, { priority }).catch(() => []);
   return copiedText(lines, wholeLines(lines.map(line => line?.text ?? '')), ruled);

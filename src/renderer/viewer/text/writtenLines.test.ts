@@ -6,7 +6,7 @@ import type { RuledTable } from '../../../shared/operations/core';
 import { rowPlace } from '../../../shared/text/tableCells';
 import { copiedText } from './copiedText';
 import { wholeLines } from './textLines';
-import { writtenLines } from './writtenLines';
+import { withWrittenLines, writtenLines } from './writtenLines';
 
 const RULED: RuledTable = {
   cells: [0, 1, 2, 3].flatMap(row =>
@@ -32,4 +32,12 @@ test('what was filled into a list stands in its cells when copied, unlike other 
   const lines = [...[...list, ...heads].map(rowPlace), ...writtenLines(items, [field, secret] as FormWidget[])];
   const whole = wholeLines(lines.map(line => line!.text));
   expect(copiedText(lines, whole, [RULED])).toBe('No.\tBox\tWeight\n1\told books\t2 kg\n2\t\t3 kg\n3\t12/05/2024');
+});
+
+test('a word that a hand has set somewhat higher or lower than its label is copied beside it', () => {
+  const page = [at('Name', 4, 20), at('Company', 204, 20), at('Price', 4, 50), at('Signed in', 4, 80), at('Thank you.', 4, 110)];
+  const items = [written('400 000', 104, 41), written('Anna Berg', 104, 14), written('York', 70, 68)];
+  const lines = withWrittenLines(page.map(rowPlace), writtenLines(items));
+  const whole = wholeLines(lines.map(line => line!.text));
+  expect(copiedText(lines, whole)).toBe('Name\tAnna Berg\tCompany\nPrice\t400 000\nSigned in\tYork\nThank you.');
 });

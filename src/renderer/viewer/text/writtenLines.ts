@@ -2,13 +2,15 @@
 import { BASELINE, BOX_PADDING, LINE_HEIGHT, linesOf } from '../../../shared/boxText';
 import type { AnnotationSummary } from '../../../shared/operations/annots';
 import type { FormWidget } from '../../../shared/operations/forms';
-import type { RowPlace } from '../../../shared/text/tableCells';
+import { overlap, type RowPlace } from '../../../shared/text/tableCells';
 
 const USUAL_SIZE = 12;
 /** Of a line's height in a field that leaves the size to the reader, and of the size: how far below the line's middle its letters stand. */
 const [SHARE_OF_LINE, BELOW_MIDDLE] = [0.7, 0.35];
 /** In sizes. */
 const USUAL_LETTER = 0.5;
+/** In sizes: by so much a hand sets a word higher or lower than its label. */
+const NEAR = 0.6;
 
 interface Written {
   texts: string[];
@@ -16,6 +18,26 @@ interface Written {
   letter: number;
   baseline: number;
   size: number;
+}
+
+type Lines = readonly (RowPlace | undefined)[];
+
+/** What stands beside a label follows it, and is level with it. The rest comes last. */
+export function withWrittenLines(lines: Lines, written: readonly RowPlace[]): Lines {
+  const level = lines.flatMap((line, at) => (line?.words.length && line.direction[0] > 0.999 ? { line, at } : []));
+  const placed = lines.map(line => [line]);
+  const last: RowPlace[] = [];
+  for (const word of written) {
+    const beside = level.filter(({ line }) => Math.abs(line.baseline - word.baseline) < NEAR * Math.max(line.size, word.size));
+    const label = beside.reduce<(typeof level)[0] | undefined>(
+      (nearest, own) => (own.line.start < word.start && own.line.start > (nearest?.line.start ?? -Infinity) ? own : nearest),
+      undefined,
+    );
+    if (label && !beside.some(({ line }) => overlap(line, word)))
+      placed[label.at]!.push({ ...word, baseline: label.line.baseline });
+    else last.push(word);
+  }
+  return [...placed.flat(), ...last];
 }
 
 export function writtenLines(items: readonly AnnotationSummary[], widgets: readonly FormWidget[] = []): RowPlace[] {
