@@ -3556,6 +3556,7 @@ test('bars that are the letters of a font are a picture, and so are the strokes 
 
 test.each([
   { font: 'MSBM10', why: 'the letters for sets of numbers are double-struck, as their font has them', letter: 'R', sign: 'ℝ' },
+  { font: 'MSBM7', why: 'so is that for a domain', letter: 'D', sign: '𝔻' },
   { font: 'TeX-feymr10', why: 'the euro sign that a file calls an "e"', letter: 'e', sign: '€' },
 ])('$why', async ({ font, letter, sign }) => {
   const resources = `/Font<</F1 3 0 R/S<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+${font}>>>>`;

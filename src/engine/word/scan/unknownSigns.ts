@@ -77,6 +77,8 @@ const [LARGE_SIGNS, WIDEST_SIGNS] = [/^([A-Z]{6}\+)?CMEX\d/, /^([A-Z]{6}\+)?Yhcm
 const DOUBLE_STRUCK = /^([A-Z]{6}\+)?(MSBM|BBM|DSROM|bbold)\d/i;
 /** Those for sets of numbers, which most fonts have. The file calls the sign for all real numbers an "R". */
 const DOUBLE_STRUCK_LETTERS = new Map(neighbours([...'CℂHℍNℕPℙQℚRℝZℤ']).filter((_, at) => at % 2 === 0));
+/** That of a field or a domain is among those that Unicode has got later. */
+const DOUBLE_STRUCK_A = 0x1d538;
 /** TeX's font of the euro sign, in several forms, which the file calls an "e". */
 const EUROS = /^([A-Z]{6}\+)?(TeX-)?fey[a-z]+\d/;
 const STROKE = '\u0338';
@@ -159,7 +161,7 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   readByKin(pdf, model, runs);
   readByShape(pdf, model, runs);
   readDrawnLigatures(pdf, model, runs, ({ unicode }) => unicode === UNREAD);
-  readAs(ofFont(DOUBLE_STRUCK), letter => DOUBLE_STRUCK_LETTERS.get(letter) ?? letter);
+  readAs(ofFont(DOUBLE_STRUCK), doubleStruck);
   readAs(ofFont(EUROS), () => '€');
   const cyrillic = cyrillicFonts(runs.map(({ fontKey, text }) => [fontKey, text]));
   readAs(
@@ -168,6 +170,13 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   );
   strikeSigns(runs);
   return !isMostlyUnread(runs.map(({ text }) => text).join(''));
+}
+
+function doubleStruck(letter: string): string {
+  const other = /^[A-Z]$/.test(letter)
+    ? String.fromCodePoint(DOUBLE_STRUCK_A + letter.charCodeAt(0) - 'A'.charCodeAt(0))
+    : letter;
+  return DOUBLE_STRUCK_LETTERS.get(letter) ?? other;
 }
 
 function readAs(runs: TextRun[], signOf: (letter: string) => string): void {
