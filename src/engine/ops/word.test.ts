@@ -578,6 +578,13 @@ describe('what is seen stays in', () => {
     expect(texts.at(-1)).toMatch(/O\u0305E\u0305$/);
   });
 
+  test('but not the foot of a triangle', async () => {
+    const content = `${line('The signs are', 72, 700)} 145 698 m 165 698 l 155 712 l b ${line('and others', 172, 700)}`;
+    const fields = Array.from({ length: 20 }, (_, row) => widgetAt(600 - 20 * row, '/FT/Tx/V(Ann)'));
+    const { texts } = await convert([{ content, entries: `/Annots[${fields.join('')}]` }]);
+    expect(texts.slice(0, 2)).toEqual(['The signs are', 'and others']);
+  });
+
   test('one that stands a wide space apart from the words on both sides, as in a justified line', async () => {
     const content = `${line('The order is', 72, 700)}0.5 w 142 697 m 202 697 l S ${line('or more, and', 212, 700)}`;
     expect((await convert([{ content }])).texts).toEqual([expect.stringMatching(/^The order is\s_+\sor more, and$/)]);
@@ -1010,6 +1017,18 @@ describe('what is seen stays in', () => {
         .map(run => run.split('>').at(-1)),
     ).toEqual(['Read me']);
     expect(part('document')).toContain('<w:pBdr><w:bottom');
+  });
+
+  test('nor is a longer one in another colour; a white one on a coloured page stays, too', async () => {
+    const heading = `${line('Read me', 72, 560)} 1 1 0 RG 70 557 m 130 557 l S`;
+    const { part } = await convert([
+      { content: heading },
+      { content: `0 0 1 rg 0 0 900 900 re f 1 g 1 G ${line('Read me', 72, 560)} 70 540 m 300 540 l S` },
+    ]);
+    const colours = part('document')
+      .match(/<w:bottom [^>]*>/g)
+      ?.map(border => /w:color="(\w+)"/.exec(border)?.[1]);
+    expect([colours, part('document').includes('<w:u ')]).toEqual([['FFFF00', 'FFFFFF'], false]);
   });
 
   test.each([

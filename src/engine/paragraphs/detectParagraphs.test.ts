@@ -154,6 +154,7 @@ test.each([
   ['a rule below a cell ends it, though the text below the table is wider', at(50, 100, 'a cell') + '50 697 60 0.5 re f ' + at(50, 114, 'What goes on below the table here'), ['a cell', 'What goes on below the table here']],
   ['lines that stand twice as far apart as usual are one paragraph, with its indented first', at(65, 100, 'Everything that is said up here,') + ['goes on in the line below it there', 'and in the one that comes after', 'it as well.'].map((line, row) => at(50, 122 + 22 * row, line)).join(''), ['Everything that is said up here, goes on in the line below it there and in the one that comes after it as well.']],
   ['text that is struck twice reads once', at(50, 100, 'UNITED STATES') + at(50.4, 100, 'UNITED STATES'), ['UNITED STATES']],
+  ['so does text whose first letter is struck by itself', at(50, 100, 'U') + at(50.2, 100, 'UNITED') + at(56.4, 100, 'NITED'), ['UNITED']],
   ['… also a little lower', at(50, 100, 'Filete de pollo') + at(50.8, 98.7, 'Filete de pollo'), ['Filete de pollo']],
   ['a minus sign does not', at(50, 100, '-') + at(62, 100, '5.00'), ['- 5.00']],
   ['small lines beside a title are read one after the other, also letter by letter', at(50, 100, 'Title', '/F2 20') + [...'cd'].map((letter, i) => at(200 + 5 * i, 100, letter, '/F2 8')).join('') + [...'ab'].map((letter, i) => at(201 + 5 * i, 89, letter, '/F2 8')).join(''), ['ab cd', 'Title']],

@@ -208,8 +208,9 @@ function struckOnce(clusters: Cluster[]): Cluster[] {
   }
   // Where the text of a cell reaches into the next one, a letter may meet its like by chance. Of two blanks, one is enough.
   const ofRuns = groupBy(clusters, ({ run, text }) => (text.trim() ? run : undefined));
+  const firsts = new Set(firstOf.values());
   const isStruck = (letters: Cluster[]) =>
-    !letters[0]!.text.trim() || 2 * letters.filter(letter => firstOf.has(letter)).length >= letters.length;
+    !letters[0]!.text.trim() || 2 * letters.filter(letter => firstOf.has(letter) || firsts.has(letter)).length >= letters.length;
   const struck = new Set(ofRuns.filter(isStruck).flat());
   return clusters.filter(cluster => {
     const first = struck.has(cluster) ? firstOf.get(cluster) : undefined;

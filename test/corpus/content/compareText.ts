@@ -101,10 +101,14 @@ function comparable(text: string): string {
   return (text || '\ufffd').normalize('NFKC');
 }
 
-/** MuPDF cuts long names short, names a composite font after its descendant, and makes up names for Type3 fonts. */
+/** MuPDF cuts long names short, names a composite font after its descendant, makes up names for Type3 fonts, and reads no Japanese ones. */
 function isSameFont({ baseName, subtype }: FontInfo, theirs: string): boolean {
   const name = theirs.replace(/^[A-Z]{6}\+/, '');
-  return subtype === 'Type3' || (name !== '' && baseName.replaceAll(' ', '').startsWith(name.replaceAll(' ', '')));
+  return (
+    subtype === 'Type3' ||
+    name.includes('\ufffd') ||
+    (name !== '' && baseName.replaceAll(' ', '').startsWith(name.replaceAll(' ', '')))
+  );
 }
 
 function describe(ours: FontGlyph, theirs: DrawnGlyph): string {

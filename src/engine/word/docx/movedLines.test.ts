@@ -58,6 +58,19 @@ test.each<{ why: string; blocks: WordBlock[]; overlays?: { bbox: number[] }[]; m
     ],
     moved: 2,
   },
+  {
+    why: 'two dishes in one paragraph, whose first price is a part of its line, and the second below',
+    blocks: [
+      {
+        ...text('Hash with eggs 13.5', 315, 100),
+        lines: [text('Hash with eggs 13.5', 325, 100), text('Bacon and eggs', 325, 114)].flatMap(
+          one => (one as WordParagraph).lines,
+        ),
+      } as WordBlock,
+      text('15.8', 400, 114),
+    ],
+    moved: 3,
+  },
 ])('$why', ({ blocks, overlays, moved }) => {
   const band = { columns: [[50, 550]], blocks, column: blocks.map(() => 0) };
   const page = { index: 0, width: 595, height: 842, bands: [band], overlays } as unknown as PageLayout;

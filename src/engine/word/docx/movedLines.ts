@@ -20,6 +20,7 @@ const LEVEL = 0.3;
 const APART = 0.75;
 /** Of a line's height. */
 const MOST_COVERED = 0.3;
+const ENDS_IN_FIGURE = /\s[\d.,]*\d\s*\p{Sc}?$/u;
 
 interface Placed extends Boxed {
   /** In points: by how much it stands lower than on the page. */
@@ -94,17 +95,21 @@ function countMovedLines(page: PageLayout): number {
     const covered = (y: number) => overlap(top + y, bottom + y, picture[1], picture[3]);
     return overlap(left, right, picture[0], picture[2]) > 0 && covered(lower) - covered(0) > MOST_COVERED * (bottom - top);
   }
-  const hasFigure = ({ bbox: [, top, right, bottom], baseline }: WordLine, column: Span | WordBlock) =>
-    linesNear([right, top, page.width, bottom]).some(
+  const figureBeside = ({ bbox: [, top, right, bottom], baseline }: WordLine, column: Span | WordBlock) =>
+    linesNear([right, top, page.width, bottom]).find(
       other =>
         other.column === column &&
         other.bbox[0] >= right - 1 &&
         isNear(other.line.baseline, baseline, LEVEL * other.size) &&
         isFigure(lineText(other.line)),
     );
-  /** Of two dishes with a price each, the second would begin behind the first. */
-  const joinsRows = ({ line, next, column }: PlacedLine) =>
-    next !== undefined && !isFigure(lineText(line)) && hasFigure(line, column) && hasFigure(next, column);
+  /** Of two dishes with a price each, the second would begin behind the first. The first price may be a part of its line. */
+  function joinsRows({ line, next, column }: PlacedLine): boolean {
+    const figure = next && !isFigure(lineText(line)) && figureBeside(next, column);
+    if (!figure) return false;
+    const endsInFigure = ENDS_IN_FIGURE.test(lineText(line)) && isNear(line.bbox[2], figure.bbox[2], figure.size);
+    return endsInFigure || figureBeside(line, column) !== undefined;
+  }
   const isHidden = (one: PlacedLine) => fixed.some(picture => comesToLieOn(one, picture));
   const moved = lines.filter(one => leavesRow(one) || passesNext(one) || leavesCell(one) || leavesFormula(one) || isHidden(one));
   return moved.length + 2 * lines.filter(joinsRows).length;

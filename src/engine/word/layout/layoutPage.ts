@@ -108,6 +108,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     ...text,
     shapes,
     outlines,
+    ground,
     panels: whiteBoxes,
     page,
     charts: [],

@@ -10,6 +10,8 @@ export interface PageWork extends LayoutTools {
   readonly pictures: WordPicture[];
   readonly rules: Rule[];
   readonly fills: Fill[];
+  /** The pictures that lie behind all else. */
+  readonly ground: readonly WordPicture[];
   /** The white rectangles, in the order in which they were painted. */
   readonly panels: readonly Box[];
   readonly shapes: Shape[];

@@ -15,8 +15,13 @@ const SHORTEST = 30;
 /** What lies so close to the edge of a cell is its border. */
 const EDGE = 2;
 
-/** A white one would only take up room. */
-const visibleRules = (work: PageWork) => freeRules(work).filter(({ color }) => !isWhite(color));
+/** A white one would only take up room, unless the page's ground is coloured there. */
+const visibleRules = (work: PageWork) => freeRules(work).filter(rule => !isWhite(rule.color) || isOnColour(rule, work));
+
+function isOnColour({ vertical, x0, x1, y0 }: Rule, { ground, colourBehind }: PageWork): boolean {
+  const above: Box = [x0, y0 - 2 * EDGE, x1, y0 - EDGE];
+  return !vertical && ground.some(({ bbox }) => holds(bbox, above)) && !isWhite(colourBehind(above));
+}
 
 function levelLines(work: PageWork): Segment[] {
   const drawn = work.pictures.filter(({ drawing }) => drawing);

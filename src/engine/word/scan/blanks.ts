@@ -6,7 +6,7 @@ import { isWhite } from '../../base/colours';
 import { transformRect } from '../../base/geometry';
 import { best, isNear, largest, smallest } from '../../base/numbers';
 import type { Glyph, PageModel } from '../../content/model';
-import type { Drawing, Rule } from '../../drawn/drawing';
+import type { Drawing, Rule, Shape } from '../../drawn/drawing';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { isLetter } from '../../paragraphs/runs';
 import { indexBy } from '../../paragraphs/sortedLists';
@@ -52,7 +52,8 @@ export function blanksToText(model: PageModel, drawing: Drawing, fields: Box[]):
     if (!isAmidWords && (x1 - x0 < SHORTEST * run.size || distance(next) > REACH * run.size)) continue;
     if (run.text.endsWith('√')) continue;
     const room: Box = [x0, run.baseline - run.size, x1, run.baseline + 0.2 * run.size];
-    if (inLine.some(({ letters }) => letters.some(letter => holdsCentre(room, letter))) || isSide(rule, drawing.rules)) continue;
+    if (inLine.some(({ letters }) => letters.some(letter => holdsCentre(room, letter)))) continue;
+    if (isSide(rule, drawing.rules) || isSideOfShape(rule, drawing.shapes)) continue;
     const text = '_'.repeat(Math.max(3, Math.floor((x1 - x0) / (UNDERSCORE_WIDTH * run.size))));
     blanks.set(rule, { rect: [x0, y0 - 1, x1, y0 + 1], text, baseline: run.baseline, neighbour: run });
   }
@@ -71,6 +72,13 @@ export function blanksToText(model: PageModel, drawing: Drawing, fields: Box[]):
 }
 
 const boxOfRule = ({ x0, y0, x1, y1 }: Rule): Box => [x0, y0, x1, y1];
+
+/** As the foot of a triangle, whose other sides are no lines. */
+const isSideOfShape = ({ x0, x1, y0, width }: Rule, shapes: Shape[]) =>
+  shapes.some(({ bbox: [left, top, right, bottom] }) => {
+    const isAtEdge = [top, bottom].some(edge => isNear(edge, y0, width));
+    return isAtEdge && isNear(left, x0, width) && isNear(right, x1, width) && bottom - top > 3 * width;
+  });
 
 /** Of a cell or a frame, or of the line below a table's row, which is drawn piece by piece. */
 export const isSide = ({ x0, x1, y0: y }: Rule, rules: Rule[]) =>

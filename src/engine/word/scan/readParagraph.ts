@@ -201,9 +201,13 @@ function partsOfRuns(pieces: PageLine['pieces'], sources: ReadonlyMap<string, Te
   const next = new Map<string, number>();
   return pieces.map(({ text, runId }) => {
     const run = sources.get(runId)!;
-    if (pieces.filter(piece => piece.runId === runId).length === 1) return run;
-    const from = next.get(runId) ?? 0;
     const own = text.replace(/\s/g, '');
+    const isAlone = pieces.filter(piece => piece.runId === runId).length === 1;
+    // Its first letters may only strike those of another run once more.
+    const ink = run.text.replace(/\s/g, '');
+    if (isAlone && (!own || ink === own || !ink.endsWith(own))) return run;
+    const from = isAlone ? run.glyphs.findIndex((_, at) => inkOf(run.glyphs.slice(at)) === own) : (next.get(runId) ?? 0);
+    if (from < 0) return run;
     let [to, read] = [from, ''];
     while (read.length < own.length && to < run.glyphs.length) read += run.glyphs[to++]!.unicode.trim();
     next.set(runId, to);
@@ -212,6 +216,8 @@ function partsOfRuns(pieces: PageLine['pieces'], sources: ReadonlyMap<string, Te
     return read === own && inked.length ? { ...run, glyphs, bbox: boxAround(inked) } : run;
   });
 }
+
+const inkOf = (glyphs: TextRun['glyphs']) => glyphs.map(({ unicode }) => unicode.trim()).join('');
 
 /** Letters that a file tells together are read with the first run that draws them, and reach as far as the last. */
 function withItsSpan(run: TextRun, runs: readonly TextRun[]): TextRun {

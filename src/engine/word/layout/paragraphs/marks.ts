@@ -1,6 +1,7 @@
 // Puts on the runs what the page shows around them: underlines, strike-throughs, links and the strokes of a marker.
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
 import { middleY, overlap, overlapX } from '../../../base/boxes';
+import { sameColour } from '../../../base/colours';
 import { isNear, largest } from '../../../base/numbers';
 import type { Fill, Rule } from '../../../drawn/drawing';
 import { segments } from '../../../drawn/grid';
@@ -33,7 +34,7 @@ export function withMarks(
     if (!mark || isSideOfBox(rule, upright)) return line;
     const { cut, within } = cutAround(line, rule.x0, rule.x1);
     const runs = within.filter(hasInk);
-    if (!runs.length || goesOn(wholeOf.get(rule) ?? rule, cut)) return line;
+    if (!runs.length || goesOn(wholeOf.get(rule) ?? rule, cut) || isBelowHeading(rule, runs)) return line;
     used.add(rule);
     // Raised letters have their underline where others would be struck through.
     const isUnderRaised = mark === 'strike' && runs.every(({ script }) => script === 'super');
@@ -82,6 +83,13 @@ function goesOn({ x0, x1 }: Pick<Rule, 'x0' | 'x1'>, line: WordLine): boolean {
   const ends = [x0, ...words.flatMap(word => [word.x0, word.x1]), x1];
   const free = ends.flatMap((from, index) => (index % 2 ? [] : ends[index + 1]! - from));
   return largest(free) > LONGEST_PAST_WORDS * lineSize(line);
+}
+
+/** In another colour than its words, and longer than they are. */
+function isBelowHeading({ x0, x1, color }: Rule, runs: WordRun[]): boolean {
+  const words = runs.flatMap(wordsOf);
+  const rest = largest([words[0]!.x0 - x0, x1 - words.at(-1)!.x1]);
+  return rest > WIDEST_REST * runs[0]!.size && runs.every(run => !sameColour(run.color, color));
 }
 
 /** The foot of a tight cell lies where an underline would. */
