@@ -79,7 +79,7 @@ function entryFrom(lines: Lines, first: number): number[] {
     const step = last ? (line.baseline - last.baseline) / last.size : 1;
     const isNext = step > CLOSEST_LINE && step < FARTHEST_LINE && (!last || (overlap(last, line) && runAlike(last, line)));
     const isEven = !before || Math.abs(line.baseline - 2 * last!.baseline + before.baseline) < SAME_STEP * line.size;
-    if (!isNext || !isEven) break;
+    if (!isNext || !isEven || (last && last.box !== line.box)) break;
     own.push(at);
   }
   return own;

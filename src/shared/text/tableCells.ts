@@ -30,6 +30,8 @@ export interface RowPlace extends Span {
   /** From the first baseline to the last, where several lines are taken as one. */
   height?: Span;
   size: number;
+  /** Tells the drawn cell in which it begins. */
+  box?: number;
   words: Word[];
   /** How many letters run to the left and to the right. */
   letters: { left: number; right: number };

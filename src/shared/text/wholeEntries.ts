@@ -36,6 +36,10 @@ export function withWholeEntries(table: CellTable, lines: readonly (RowPlace | u
   const details = table.rows.filter((row, at) => isBelowGoods(row, table.rows[at - 1]));
   const areUsual = details.length > SHARE_OF_DETAILS * table.rows.filter(isOfGoods).length;
 
+  /** A line is drawn between them. */
+  const areParted = (above: Cell | undefined, { words }: Cell) =>
+    above !== undefined && lines[above.words.at(-1)!.line]!.box !== lines[words[0]!.line]!.box;
+
   /** Between the lines of the entry above. */
   let within = Infinity;
   const isOneRow = (at: number, above: Cell[]) => {
@@ -43,7 +47,9 @@ export function withWholeEntries(table: CellTable, lines: readonly (RowPlace | u
     if (step < OVERLAPPING) return !row.some(cell => holderOf(above, cell));
     if (isRestOfWords(row, above)) return true;
     // They are no row themselves, however far apart all lines stand.
-    const isDetail = isBelowGoods(row, above) && (areUsual || /^\p{Ll}/u.test(textOf(row[0]!)));
+    const isUsual = areUsual && isBelowGoods(row, above);
+    if (!isUsual && row.some(cell => areParted(holderOf(above, cell), cell))) return false;
+    const isDetail = isUsual || (isBelowGoods(row, above) && /^\p{Ll}/u.test(textOf(row[0]!)));
     const widest = Math.min(within + WIDER_STEP, isDetail ? closest + 2 * WIDER_STEP : closest);
     if (step >= widest || !goesOn(row, above, placeOf(row).size, within < Infinity)) return false;
     within = step;

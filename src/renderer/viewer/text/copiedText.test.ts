@@ -488,6 +488,17 @@ test.each([
     text: 'What we bought:\nItem and size\tMade of\t12\nGarden bench\thardwood\t80\nLamp\t\t9\nPaid in full,\nwith thanks.',
   },
   {
+    why: 'a heading in a row of its own is none of the next one, also in a form whose columns are not all ruled',
+    ruled: ruledAt(3, [10, 23, 35, 47, 59]),
+    lines: [
+      at('Payments due:', 0, 20),
+      ...[at('Deposit', 0, 32), at('$100.00', 100, 32), at('on signing', 200, 32)],
+      ...[at('Rest', 0, 44), at('$500.00', 100, 44), at('at the end', 200, 44)],
+      ...[at('Sum', 0, 56), at('.... all', 100, 56), at('600.00', 200, 56)],
+    ],
+    text: 'Payments due:\nDeposit\t$100.00\ton signing\nRest\t$500.00\tat the end\nSum\t.... all\t600.00',
+  },
+  {
     why: 'what runs on over the next cell stays whole, whether that is empty or not',
     ruled: ruledAt(3, [10, 24, 38, 52]),
     lines: [

@@ -83,7 +83,8 @@ export function tablesToCopy(lines: Lines, ruled: readonly RuledTable[]): Copied
   return tables.map(table => ({ ...table, rows: table.rows.map(row => row.map(asOnPage)) }));
 }
 
-function tablesInOrder(lines: Lines, ruled: readonly RuledTable[]): CopiedTable[] {
+function tablesInOrder(drawn: Lines, ruled: readonly RuledTable[]): CopiedTable[] {
+  const lines = inBoxes(drawn, ruled);
   const tables = ruledTables(lines, ruled);
   const taken = new Set(tables.flatMap(({ own }) => own));
   const others = tablesWithEntries(lines)(lines.map((line, at) => (taken.has(at) ? undefined : line)));
@@ -94,6 +95,18 @@ function tablesInOrder(lines: Lines, ruled: readonly RuledTable[]): CopiedTable[
     copied.splice(next < 0 ? copied.length : next, 0, table);
   }
   return copied;
+}
+
+/** Also where a form's cells make no table, none of its entries goes on in the next one. */
+function inBoxes(lines: Lines, ruled: readonly RuledTable[]): Lines {
+  const boxes = ruled.flatMap(({ cells }) => cells.map(({ bbox }) => bbox));
+  return lines.map(line => {
+    if (!line || line.direction[0] < 0.999) return line;
+    const y = line.baseline - MIDDLE * line.size;
+    const isIn = ([x0, y0, x1, y1]: RuledCell['bbox']) => line.start >= x0 && line.start <= x1 && y >= y0 && y <= y1;
+    const box = boxes.findIndex(isIn);
+    return box < 0 ? line : { ...line, box };
+  });
 }
 
 /** Whose cells a drag takes. Among the thousand labels of a map, to find those that aren't drawn takes a second. */
