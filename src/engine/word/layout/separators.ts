@@ -18,9 +18,10 @@ const EDGE = 2;
 /** A white one would only take up room, unless the page's ground is coloured there. */
 const visibleRules = (work: PageWork) => freeRules(work).filter(rule => !isWhite(rule.color) || isOnColour(rule, work));
 
+/** And not along the edge of a coloured bar. */
 function isOnColour({ vertical, x0, x1, y0 }: Rule, { ground, colourBehind }: PageWork): boolean {
-  const above: Box = [x0, y0 - 2 * EDGE, x1, y0 - EDGE];
-  return !vertical && ground.some(({ bbox }) => holds(bbox, above)) && !isWhite(colourBehind(above));
+  const sides = [-2 * EDGE, EDGE].map((from): Box => [x0, y0 + from, x1, y0 + from + EDGE]);
+  return !vertical && sides.every(side => ground.some(({ bbox }) => holds(bbox, side)) && !isWhite(colourBehind(side)));
 }
 
 function levelLines(work: PageWork): Segment[] {
