@@ -3871,6 +3871,20 @@ test.each([
   expect(paragraphsOf(page).every(({ side }) => side)).toBe(inPlace);
 });
 
+test('but not one with Hebrew text, whose lines nobody knows to be as long in Word', async () => {
+  const row = (text: string, y: number) => `<p style="position: absolute; margin: 0; bottom: ${y}px">${text}`;
+  const dishes = Array.from({ length: 14 }, (_, at) =>
+    row(`Dish ${at} <span style="margin-left: 300px">5.00</span>`, 70 * at),
+  );
+  const text = `<p dir="rtl" style="width: 300px">${'זהו משפט ארוך שנמשך על פני כמה שורות של טקסט '.repeat(3)}`;
+  const places = async (more: string) => {
+    const page = `<style>@page { margin: 0 } body { font: 16px DejaVu Sans }</style>${dishes.join('')}${more}`;
+    return paragraphsOf((await convertFile(await printPage(page))).page).map(({ side }) => side === true);
+  };
+  expect(new Set(await places(''))).toEqual(new Set([true]));
+  expect(await places(text)).toContain(false);
+});
+
 test('a page with many lines to write on keeps each beside its label', async () => {
   const rows = Array.from({ length: 16 }, (_, row) => 760 - 40 * row);
   const content = rows.map(y => `${line('Name of the applicant', 72, y)} 300 ${y} m 500 ${y} l S`).join(' ');

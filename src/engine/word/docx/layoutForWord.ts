@@ -63,6 +63,8 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
   const foot = isDesigned ? LEAST_FOOT : 0;
   const isOffGround = leavesGround(page, primitives);
   if (!isOffGround && !hasTornFigure(page) && (isArticle || !fallsApart(page, isDesigned, foot))) return page;
+  // Nobody knows how wide Word sets Arabic and Hebrew: in their places, such lines would reach over those beside them.
+  if (primitives.paragraphs.some(text => isRunningText(text) && text.lines.some(({ rtl }) => rtl))) return page;
   const inPlace = layoutInPlace(primitives, index, tools);
   return inPlace && (isOffGround || readsBetter(inPlace, page, foot)) ? inPlace : page;
 }
