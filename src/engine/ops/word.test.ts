@@ -3874,9 +3874,9 @@ test.each([
 test('but not one with Hebrew text, whose lines nobody knows to be as long in Word', async () => {
   const row = (text: string, y: number) => `<p style="position: absolute; margin: 0; bottom: ${y}px">${text}`;
   const dishes = Array.from({ length: 14 }, (_, at) =>
-    row(`Dish ${at} <span style="margin-left: 300px">5.00</span>`, 70 * at),
+    row(`Dish ${at} of the long menu of our house <span style="margin-left: 200px">5.00</span>`, 70 * at),
   );
-  const text = `<p dir="rtl" style="width: 300px">${'זהו משפט ארוך שנמשך על פני כמה שורות של טקסט '.repeat(3)}`;
+  const text = `<p dir="rtl" style="width: 300px">${'זהו משפט ארוך שנמשך על פני כמה שורות של טקסט '.repeat(2)}`;
   const places = async (more: string) => {
     const page = `<style>@page { margin: 0 } body { font: 16px DejaVu Sans }</style>${dishes.join('')}${more}`;
     return paragraphsOf((await convertFile(await printPage(page))).page).map(({ side }) => side === true);
