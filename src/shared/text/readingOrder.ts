@@ -94,12 +94,12 @@ function areColumnsOfText(blocks: Block[], lines: Lines): boolean {
 
 /** Row by row, but none before what stands above it. */
 function fromTop(blocks: Block[]): Block[] {
-  const isAbove = (a: Block, b: Block) => overlap(a, b) && a.top.baseline < b.top.baseline && !isLevel(a.top, b.top);
-  const below = new Map(blocks.map(block => [block, blocks.filter(other => isAbove(block, other))]));
-  const waiting = new Map(blocks.map(block => [block, 0]));
-  const count = (block: Block, change: number) => waiting.set(block, waiting.get(block)! + change).get(block)!;
-  for (const block of [...below.values()].flat()) count(block, 1);
-  const free = new Set(blocks.filter(block => !waiting.get(block)));
+  // A page may have thousands of lines, and each is held against all others: what that needs lies close together.
+  const places = blocks.map(({ start, end, top: { baseline, size } }) => ({ start, end, baseline, size }));
+  type Place = (typeof places)[number];
+  const isAbove = (a: Place, b: Place) => b.baseline - a.baseline >= LEVEL * Math.max(a.size, b.size) && overlap(a, b);
+  const waiting = places.map(place => places.reduce((count, other) => count + (isAbove(other, place) ? 1 : 0), 0));
+  const free = new Set(blocks.filter((_, at) => !waiting[at]));
   const ordered: Block[] = [];
   const leftmost = (some: Block[]) => some.reduce((a, b) => (b.start < a.start ? b : a));
   while (free.size) {
@@ -109,7 +109,10 @@ function fromTop(blocks: Block[]): Block[] {
     const next = leftmost(beside.length ? beside : [...free].filter(({ top }) => isLevel(top, highest.top)));
     free.delete(next);
     ordered.push(next);
-    for (const block of below.get(next)!) if (!count(block, -1)) free.add(block);
+    const place = places[blocks.indexOf(next)]!;
+    places.forEach((other, at) => {
+      if (isAbove(place, other) && --waiting[at]! === 0) free.add(blocks[at]!);
+    });
   }
   return ordered;
 }
