@@ -37,6 +37,7 @@ const FLOORS: Record<string, string[][]> = {
     ['ops'],
     'annots attachments core edit export forms metadata outline pages redaction reduce text word'.split(' '),
     ['document'],
+    ['letters'],
     ['paragraphs'],
     ['content', 'drawn'],
     ['fonts', 'images', 'resources'],

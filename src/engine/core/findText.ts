@@ -78,7 +78,7 @@ function findAsTyped(letters: Letter[], query: string, { caseSensitive = false, 
   const matches: Match[] = [];
 
   for (let start = page.text.indexOf(wanted[0]!); start >= 0;) {
-    const end = endOfMatch({ text: page.text, wanted, leaps, isCapital }, start + 1, 1);
+    const end = endOfMatch({ text: page.text, wanted, leaps, isCapital, failed: new Set() }, start + 1, 1);
     const match = end !== undefined &&
       coversWholeLetters(page, start, end) && { first: page.from[start]!, last: withMarks(letters, page.from[end - 1]!) };
     const counts = match && !(wholeWord && touchesWord(letters, match));
@@ -106,7 +106,9 @@ function leapsOverBlanks(letters: Letter[], { text, from }: FoldedText): Leaps {
     while (HYPHEN.test(text[wordEnd - 1] ?? '')) wordEnd--;
     const isDivided = (wordEnd < blank || between.includes(SOFT_HYPHEN)) && WORD.test(text[wordEnd - 1] ?? '');
     if (isDivided) leaps.set(wordEnd, blank + 1);
-    if (isDivided || WRAPS_ANYWHERE.test(letters[before]!.c) || WRAPS_ANYWHERE.test(letters[after]!.c))
+    // A long address goes on behind such a sign.
+    const isAddress = /[/_=&?]/.test(text[blank - 1] ?? '') && /\S/.test(text[blank - 2] ?? '');
+    if (isDivided || isAddress || WRAPS_ANYWHERE.test(letters[before]!.c) || WRAPS_ANYWHERE.test(letters[after]!.c))
       leaps.set(blank, blank + 1);
   }
   return leaps;
@@ -117,15 +119,21 @@ interface Search {
   wanted: string;
   leaps: Leaps;
   isCapital(unit: number): boolean;
+  /** Where the rest of `wanted` was looked for in vain: without it, each blank between Chinese signs would double the work. */
+  failed: Set<number>;
 }
 
 /** Where the match ends, if the rest of `wanted` from `done` on stands at `at`. */
 function endOfMatch(search: Search, at: number, done: number): number | undefined {
-  const { text, wanted, leaps, isCapital } = search;
+  const { text, wanted, leaps, isCapital, failed } = search;
   for (; done < wanted.length; at++, done++) {
     const beyond = leaps.get(at);
-    const end = beyond === undefined ? undefined : endOfMatch(search, beyond, done);
-    if (end !== undefined) return end;
+    const key = beyond === undefined ? 0 : beyond * (wanted.length + 1) + done;
+    if (beyond !== undefined && !failed.has(key)) {
+      const end = endOfMatch(search, beyond, done);
+      if (end !== undefined) return end;
+      failed.add(key);
+    }
     const around = text.slice(at - 1, at + 1);
     if (wanted[done] === ' ' && text[at] !== ' ' && (SET_APART.test(around) || SET_OFF.test(around))) done++;
     // Capitals often go without their accents: "GARCIA", "Emile", and all of Greek.

@@ -19,8 +19,15 @@ const UNSEEN =
  * Hebrew and Arabic letters by their shape in a word, the wide and narrow ones of Chinese, Japanese and Korean, and the raised and lowered
  * digits of m² and CO₂.
  */
-const SHAPED = /[\ufb1d-\ufdff\ufe70-\ufefc\uff01-\uffe6²³¹\u2070-\u2089]/;
-const SINGLE_QUOTE = /[‘’‚‛ʼ]/;
+const SHAPED =
+  /[\ufb1d-\ufdff\ufe70-\ufefc\uff01-\uffe6²³¹\u2070-\u2089µ…¼-¾\u2100-\u214f\u2150-\u217f\u3300-\u33ff\u{1d400}-\u{1d7ff}]/u;
+/** Persian, Arabic and Indian figures, which a keyboard may not have. */
+const FOREIGN_DIGIT = /[\u0660-\u0669\u06f0-\u06f9\u0966-\u096f\u09e6-\u09ef\u0e50-\u0e59]/g;
+const zeroOf = (digit: string) => [0x660, 0x6f0, 0x966, 0x9e6, 0xe50].findLast(zero => zero <= digit.codePointAt(0)!)!;
+/** An ordinal sign, a ring and an operator that are set for the sign of degrees. */
+const DEGREE = /[º˚∘]/;
+/** With the half rings of transliterated Arabic, Hebrew and Ethiopic. */
+const SINGLE_QUOTE = /[‘’‚‛ʼʾʿʻ]/;
 const DOUBLE_QUOTE = /[“”„‟]/;
 /** Those that keep a word together, and the dashes that some set between two names or years. */
 const HYPHEN = /[\u2010-\u2015\u2212]/;
@@ -60,6 +67,11 @@ export function foldQuery(query: string, caseSensitive: boolean): string {
 function exact(letter: string): string {
   const decomposed = withoutRadicals(letter).normalize(SHAPED.test(letter) ? 'NFKD' : 'NFD');
   return decomposed
+    .replace(FOREIGN_DIGIT, digit => String((digit.codePointAt(0)! - zeroOf(digit)) % 10))
+    .replace(DEGREE, '°')
+    .replace('\u2044', '/')
+    .replace('≥', '>=')
+    .replace('≤', '<=')
     .replace(DOOR, '戶')
     .replace(UNSEEN, '')
     .replace(SINGLE_QUOTE, "'")
@@ -75,7 +87,7 @@ function exact(letter: string): string {
 function foldLetter(letter: string): string {
   const cached = foldedLetters.get(letter);
   if (cached !== undefined) return cached;
-  const decomposed = exact(letter.toUpperCase().toLowerCase().replaceAll('ß', 'ss'));
+  const decomposed = exact(letter.toUpperCase().toLowerCase().replaceAll('ß', 'ss')).toLowerCase(); // ℃ has a capital within
   const folded = decomposed.startsWith('i') ? decomposed.replace(DOT_ABOVE, '') : decomposed;
   if (foldedLetters.size < LETTERS_CACHED) foldedLetters.set(letter, folded);
   return folded;

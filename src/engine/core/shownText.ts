@@ -4,7 +4,7 @@ import { watchReading } from '../../mupdf/diagnostics';
 import type { TextLine } from '../../shared/operations/core';
 import { PAGE_MODEL } from '../document/pageModel';
 import type { Reading } from '../document/readings';
-import { pageLines } from '../paragraphs/pageLines';
+import { pageLines } from '../letters/pageLines';
 import { overlaidLines } from './overlaidLines';
 
 const BYTES_OF_CHAR = 200;
@@ -28,7 +28,7 @@ export const CONTENT_TEXT: Reading<ContentText> = {
   sizeOf: ({ lines }) => sizeOfLines(lines),
   make({ pdf, index, read }) {
     const { result, breaksOff } = watchReading(() =>
-      destroyAfter(pdf.loadPage(index), page => pageLines(page, () => read(PAGE_MODEL))),
+      destroyAfter(pdf.loadPage(index), page => pageLines(page, () => read(PAGE_MODEL), { pdf, index })),
     );
     return { lines: result, breaksOff };
   },

@@ -1,7 +1,7 @@
 // What a search misses only by its spelling: accents that keyboards and tickets leave out, "ue" for "ü", numbers in other groups,
 // dates and names in another order, and months by their names.
 import { findText, LINE_END, withMarks, type FindOptions, type Letter, type Match } from './findText';
-import { fold } from './foldText';
+import { fold, foldQuery } from './foldText';
 
 /** As passports have them. The last two are one letter to many who type Arabic. */
 const PLAIN: Record<string, string> = { ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', ı: 'i', æ: 'a', œ: 'o', ة: 'ه' };
@@ -20,7 +20,7 @@ const LATIN = new Map(
 /** Also the accent that stands in for them. */
 const QUOTE = /^["\u00a8\u00ab\u00bb\u201c-\u201f]$/u;
 const HYPHEN = /^[-\u2010\u2011]$/;
-const APOSTROPHE = /^['\u2019`\u00b4\u02bc\u2018]$/;
+const APOSTROPHE = /^['\u2019`\u00b4\u02bb-\u02bf\u2018]$/;
 /** Within a number, or beside it. */
 const SEPARATOR = /^[\s.,'’/()\u2010-\u2015-]$/u;
 /** As in "(030) 12345" and "+49 30 12345", which may stand there without. */
@@ -53,7 +53,7 @@ const LANGUAGES_OF_MONTHS = 'en-GB en-US de de-AT fr es it nl pl pt ru tr cs el 
 export function findOtherwise(letters: Letter[], query: string, options: FindOptions, found: Match[]): Match[] {
   const bones = skeletonOf(letters);
   const others = sameDates(letters, query).filter(date => !overlaps(date, found));
-  const alike = findAlike(letters, bones, query, options, found);
+  const alike = [...findAlike(letters, bones, query, options, found), ...findSameWords(letters, bones, query)];
   for (const match of [...alike, ...findSwapped(letters, bones, query, options), ...findWithInitials(letters, query, options)])
     if (!overlaps(match, found) && !overlaps(match, others)) others.push(match);
   return others.sort((a, b) => a.first - b.first);
@@ -138,6 +138,36 @@ function findAlike(letters: Letter[], bones: string, query: string, options: Fin
     .filter((match, at, all) => !overlaps(match, found) && !overlaps(match, all.slice(0, at)))
     .filter(isMeant);
 }
+
+/** Runs of letters, and numbers with their decimals. */
+const WORDS = /\p{N}+(?:[.,]\p{N}+)*|[\p{L}\p{M}]+|[%‰°<>=±\p{Sc}]/gu;
+
+/** The same words and numbers, whatever stands between them: "250 mg" for "250mg", "Huber,Philipp", "P305 + P351", "2–8 ℃". */
+function findSameWords(letters: Letter[], bones: string, query: string): Match[] {
+  const wanted = wordsIn(foldQuery(query, false));
+  const isTold =
+    wanted.some(word => !/^\p{N}/u.test(word.text)) &&
+    wanted.length > 1 &&
+    wanted.map(word => word.text).join('').length >= SHORTEST;
+  if (!isTold || !bones.includes(skeletonOf([...query].map(c => ({ c }))))) return [];
+  const page = fold(
+    letters.map(({ c }) => c),
+    false,
+  );
+  const words = wordsIn(page.text);
+  return words.flatMap((word, at) => {
+    const last = words[at + wanted.length - 1];
+    if (!last || !wanted.every(({ text }, place) => words[at + place]!.text === text)) return [];
+    // A sentence may end between them.
+    const apart = wanted.some((_, place) => place > 0 && words[at + place]!.start - words[at + place - 1]!.end > MOST_BETWEEN);
+    return apart ? [] : [{ first: page.from[word.start]!, last: withMarks(letters, page.from[last.end - 1]!) }];
+  });
+}
+
+const MOST_BETWEEN = 3;
+
+const wordsIn = (text: string) =>
+  Array.from(text.matchAll(WORDS), ({ index, 0: piece }) => ({ start: index, end: index + piece.length, text: piece }));
 
 /** Payrolls and tickets write "O'Brien" as "OBRIEN" or "O BRIEN". But "he'll" is no hell. */
 function findNames(page: Letter[], letters: Letter[], typed: Letter[], options: FindOptions): Match[] {

@@ -113,12 +113,19 @@ function alignerAmong(lines: readonly Line[], pageWidth: number) {
     // One of many may begin where another does by chance.
     if (atEnd >= MANY * atStart && sharing(box, end, 1) === 'sure' && (atEnd > 0 || ONE_FIGURE.test(text))) return end;
     if (atStart === 0 && telling(box, 'centre') > 1) return 'centre';
-    if (sharing(box, start, 2) !== 'none') return start;
+    const isCentredOnText = boxes.length > 1 && liesAt('centre', EDGES.centre(allText));
+    const isInMiddle = liesAt('centre', pageWidth / 2) || isCentredOnText;
     const sharedEnd = sharing(box, end, 1);
+    const sharedStart = sharing(box, start, 2);
+    // A title may begin by chance where one line far below does.
+    const isShort = box[0] > allText[0] + mainRun.userSize;
+    const isTwin = (other: Rect) => other !== box && Math.abs(EDGES[end](other) - EDGES[end](box)) <= 2;
+    const hasTwin = firstOf(near[start](EDGES[start](box), 2), isTwin) !== undefined;
+    if (sharedStart === 'some' && sharedEnd !== 'sure' && isInMiddle && isShort && !hasTwin) return 'centre';
+    if (sharedStart !== 'none') return start;
     // As the date of a letter does, whose ragged lines end short of their margin.
     const isInFarHalf = boxes.length > 1 && (start === 'left' ? box[0] > pageWidth / 2 : box[2] < pageWidth / 2);
     if (sharedEnd === 'sure' || ((sharedEnd === 'some' || isInFarHalf) && liesAt(end, EDGES[end](allText)))) return end;
-    const isCentredOnText = boxes.length > 1 && liesAt('centre', EDGES.centre(allText));
-    return sharing(box, 'centre', 1) === 'sure' || liesAt('centre', pageWidth / 2) || isCentredOnText ? 'centre' : start;
+    return isInMiddle || sharing(box, 'centre', 1) === 'sure' ? 'centre' : start;
   };
 }

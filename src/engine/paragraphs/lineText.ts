@@ -1,5 +1,5 @@
 // Reads a line's text in logical order. Many programs draw no spaces and only leave gaps: those read as spaces.
-import { bracketsLean, mirrored, readFromSight } from '../../mupdf/text/order/readFromSight';
+import { bracketsLean, mirrored, readFromSight, withOverlapsInOrder } from '../../mupdf/text/order/readFromSight';
 import { boxTagOf } from '../../shared/text/ownBoxes';
 import { HALF_SPACE, isHalfSpace } from '../../shared/text/halfSpace';
 import { WITH_SIGNS_AROUND } from '../../shared/text/indic';
@@ -35,6 +35,8 @@ const SPACE = 0.28;
 const TAB_EXCESS = 0.75;
 /** In text sizes: an accent that is drawn over the letter before it takes no room. */
 const NO_WIDTH = 0.01;
+/** Ghostscript may tell an em's. */
+const BLANK = /^\p{Zs}$/u;
 const OVERHANG = 0.4;
 const SAME_EDGE = 0.05;
 /** It is read after the letter before it. */
@@ -101,9 +103,13 @@ export function clustersAsRead(runs: readonly TextRun[], direction: TextDirectio
   const isTurned = runs.some(run => RIGHT_TO_LEFT.test(run.actualText ?? run.text));
   const clusters = clustersOf(isTurned ? runs : withSignsBehindLetters(runs));
   if (!isTurned) return withSpaces(withSignsOnce(withGapsFilled(withSignsInPlace(clusters))), spaceAfter);
-  const fromTheLeft = withMarksJoined(withMarksBetweenLettersJoined(withHalfSpaces(clusters)))
+  const byEdge = withMarksJoined(withMarksBetweenLettersJoined(withHalfSpaces(clusters)))
     .sort((a, b) => b.start - a.start)
     .reverse();
+  // The letters of Nastaliq reach over and under each other.
+  const fromTheLeft = clusters.some(({ run }) => run.climbs)
+    ? byEdge
+    : withOverlapsInOrder(byEdge, cluster => ({ ...cluster, size: cluster.run.userSize }));
   const spaced = withSpaces(withLooseMarksJoined(withJoinersJoined(fromTheLeft)), direction === 'ltr' ? spaceAfter : undefined);
   return direction === 'ltr' ? withWordsTurned(spaced) : readFromRight(spaced);
 }
@@ -161,8 +167,8 @@ const isLigature = ({ text }: Cluster) => text.normalize('NFKC').length > 1;
 function withHiddenBlanksJoined(clusters: Cluster[]): Cluster[] {
   return clusters.filter(({ text, start, end, run, glyphs }, at) => {
     const [before, next] = [clusters[at - 1], clusters[at + 1]];
-    if (text !== ' ' || !before || !next) return true;
-    const isInLigature = isLigature(before) && before.start < start && end < before.end;
+    if (!BLANK.test(text) || !before || !next) return true;
+    const isInLigature = isLigature(before) && before.start < start && start < before.end - NO_WIDTH * run.userSize;
     const isOverdrawn = next.run !== run && next.text.trim() !== '' && end - start > NO_WIDTH * run.userSize;
     if (!(isInLigature || isOverdrawn) || Math.abs(next.start - before.end) > NO_WIDTH * run.userSize) return true;
     before.glyphs.push(...glyphs);

@@ -5,7 +5,7 @@ import { areEntries, isAddress, isContact } from './addresses';
 import { LEAST_INDENT } from './blocks';
 import { clustersAsRead } from './lineText';
 import { isClauseNumber, isItemStart, isListStart, startsItem } from './listMarkers';
-import type { PageLine, PageParagraph } from './runs';
+import { fontStyle, type PageLine, type PageParagraph } from './runs';
 import { BEGINS_SENTENCE, ENDS_SENTENCE, isRunningText } from './sentences';
 import { CJK } from '../base/scripts';
 import { growthFrame } from './growthRoom';
@@ -43,7 +43,7 @@ const SHARE_IN_LISTING = 0.5;
 const LEAST_FILLED = 0.6;
 const WORDS_OF_PROSE = 4;
 const WORDS_OF_LONG_LINE = 10;
-const PROSE = /^[\p{L}\p{M}\p{N}\s.,;:!?()/_'"\u2018-\u201f\u2013\u2014-]+$/u;
+const PROSE = /^[\p{L}\p{M}\p{N}\s.,;:!?()/_'"°%§&\u2018-\u201f\u2013\u2014-]+$/u;
 /** "Melissa K. Dix", "s/ Melissa K. Dix", "Deborah S. Hunt, Clerk". */
 const NAME = /^(\/?s\/ ?)?\p{Lu}[\p{L}'\u2019-]+ (\p{Lu}\. ?)+\p{Lu}[\p{L}'\u2019-]+(, \S+)?$/u;
 /** "March 16, 2022", "8. Januar 2024". */
@@ -189,6 +189,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
     if (ENDS_IN_DOTS.test(line.text) || [line, next].some(({ text }) => isContact(text))) return false;
     if (isRowOfCells(line) || isRowOfCells(next) || areEntriesOfHead(line, next) || areApartInCell(line, next)) return false;
+    if (isHeadingBeside(line, next, model.fonts, dominantStyle.size)) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;
     if (endedEarly > SHARE_IN_LISTING) return false;
@@ -254,6 +255,20 @@ function areApartInCell(line: PageLine, next: PageLine): boolean {
   if (isRunningText(line) || /,\s*$/.test(line.text) || !BEGINS_SENTENCE.test(next.text)) return false;
   const fonts = new Set(line.runs.map(({ fontKey }) => fontKey));
   return !next.runs.some(({ fontKey }) => fonts.has(fontKey)) || (/\d\s*$/.test(line.text) && /^\s*\d/.test(next.text));
+}
+
+/** The bold one of them stands further out than the other, or begins behind a whole sentence. */
+function isHeadingBeside(line: PageLine, next: PageLine, fonts: PageModel['fonts'], size: number): boolean {
+  const isBold = ({ runs }: PageLine) =>
+    runs.map(({ fontKey }) => fonts.get(fontKey)).every(font => font && fontStyle(font).bold);
+  const areApart = Math.abs(startOf(line) - startOf(next)) > LEAST_INDENT * size || ENDS_SENTENCE.test(line.text);
+  const shared = new Set(line.runs.map(({ fontKey }) => fontKey));
+  return (
+    areApart &&
+    BEGINS_SENTENCE.test(next.text) &&
+    isBold(line) !== isBold(next) &&
+    !next.runs.some(run => shared.has(run.fontKey))
+  );
 }
 
 /** Running text, and no list, verse or code. */

@@ -2,6 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import type { Alignment } from '../../shared/text/paragraphs';
+import { SOFT_END } from '../../shared/text/softEnds';
 import { concat, IDENTITY, transformRect, union, type Matrix, type Rect } from '../base/geometry';
 import { entries, get, textOf } from '../base/pdfObjects';
 import { TEXT_BOXES_KEY } from '../content/changing/ownMarks';
@@ -31,6 +32,7 @@ export type StoredBox = Partial<Record<keyof TextBoxMeta, unknown>>;
 
 const LONGEST_ENTRY = 1_000_000;
 export const WIDEST_FRAME = 100_000;
+const DIVIDES = /\p{L}[-\u00ad\u2010]$/u;
 const TURNS = [0, 1, 2, 3];
 const ALIGNMENTS: Alignment[] = ['left', 'right', 'centre', 'justified'];
 
@@ -89,9 +91,9 @@ export function stoodPlaces(boxes: Map<string, StoredBox>, turn: number): StoodP
 
 /** The paragraph stays as it was detected when the entry tells of another text or turn. */
 export function withStoredFrame(paragraph: PageParagraph, box: StoredBox, turn: number): PageParagraph {
-  const { bbox, text, leading, hangingIndent, numberStop } = box;
-  const isSameText = typeof text === 'string' && withoutSpace(text) === withoutSpace(paragraph.text);
-  if (!isSameText || !isOfTurn(box, turn) || !isFrame(bbox)) return paragraph;
+  const { bbox, leading, hangingIndent, numberStop } = box;
+  const text = typeof box.text === 'string' ? withHyphensOf(paragraph, box.text) : undefined;
+  if (text === undefined || !isOfTurn(box, turn) || !isFrame(bbox)) return paragraph;
   const width = bbox[2] - bbox[0];
   if (width === 0 || width > WIDEST_FRAME) return paragraph;
   return {
@@ -107,7 +109,22 @@ export function withStoredFrame(paragraph: PageParagraph, box: StoredBox, turn: 
   };
 }
 
-const withoutSpace = (text: string) => text.replace(/\s/g, '');
+/** The text as it was typed, with the hyphens that are still drawn in its words. Nothing when another text is drawn. */
+function withHyphensOf({ lines }: PageParagraph, typed: string): string | undefined {
+  const drawn = lines.map(line => line.text.replace(/\s/g, ''));
+  let [text, at] = ['', 0];
+  for (const [index, line] of drawn.entries()) {
+    for (let place = 0; place < line.length; place++) {
+      while (/\s/.test(typed[at] ?? '')) text += typed[at++];
+      const endsLine = place === line.length - 1 && index < drawn.length - 1;
+      if (typed[at] === line[place]) text += typed[at++];
+      else if (DIVIDES.test(line.slice(0, place + 1))) text += line[place]! + (endsLine ? SOFT_END : '');
+      else return undefined;
+    }
+  }
+  return /\S/.test(typed.slice(at)) ? undefined : text + typed.slice(at);
+}
+
 const isOfTurn = (box: StoredBox, turn: number) => (box.turn ?? 0) === turn;
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
 

@@ -7,6 +7,7 @@ import type { Quad } from '../../shared/pageSpaces';
 import { expand, type Rect } from '../base/geometry';
 import { WRAPS_ANYWHERE } from '../core/findText';
 import { linesSeenOn } from '../paragraphs/seenLines';
+import { shapedLettersOn } from '../letters/shapedLetters';
 import { intersects, type Patch } from './areas';
 
 const ENDS_WORD = new RegExp(`\\s|${WRAPS_ANYWHERE.source}`, 'u');
@@ -21,7 +22,9 @@ export function isNearTo(patches: Patch[]): (bbox: Rect) => boolean {
 }
 
 export function linesAround(pdf: PDFDocument, index: number, patches: Patch[]): TextLine[] {
-  return destroyAfter(pdf.loadPage(index), page => readText(page, TEXT_OPTIONS, isNearTo(patches), linesSeenOn(pdf, index)));
+  return destroyAfter(pdf.loadPage(index), page =>
+    readText(page, TEXT_OPTIONS, isNearTo(patches), linesSeenOn(pdf, index), shapedLettersOn(pdf, index)),
+  );
 }
 
 /** In UTF-16 units. */

@@ -22,6 +22,8 @@ const [ABOVE, BELOW] = [1, 3];
 const COVERED = 0.35;
 /** The widest gap in a row of cells: in text sizes, and in its narrowest gaps. */
 const [CELL_GAP, CELL_TO_SPACE] = [2, 3];
+/** In square points: a smaller letter may fall between the pixels. */
+const LEAST_SEEN = 4;
 /** In text sizes: letters that stand further apart have a gap between them. */
 const LEAST_GAP = 0.1;
 /** In points: baselines that lie closer to each other are those of one row. */
@@ -76,7 +78,7 @@ function objectionTo(before: SightAround, after: SightAround, { lines }: PagePar
   const [pairs, oldPairs] = [after, before].map(({ letters }) => pairsOnEachOther(letters)) as [string[], string[]];
   // Where a cell's text has always run into the next one, other letters do so now.
   if (pairs.length > oldPairs.length && surplus(pairs, oldPairs).length > 0) return 'letters lie on each other';
-  if (hiddenLetters(after) > hiddenLetters(before)) return 'letters are hidden';
+  if (hiddenLetters(after) > hiddenLetters(before) || hasUnseenLetters(before, after)) return 'letters are hidden';
   return hasTornRow(lines, typed, after.words) ? 'a row is torn' : undefined;
 }
 
@@ -123,6 +125,15 @@ function hiddenLetters({ letters, picture, ground }: SightAround): number {
   return ground ? letters.filter(({ text, body }) => signsOf(text) && isSamePicture(picture, ground, body)).length : 0;
 }
 
+/** Whether some have come to a place without any, and changed nothing there, as black ones on a black drawing. */
+function hasUnseenLetters(before: SightAround, after: SightAround): boolean {
+  const isNewPlace = (body: Rect) => !before.letters.some(old => area(intersect(old.body, body)) > 0);
+  return after.letters.some(
+    ({ text, body }) =>
+      signsOf(text) && area(body) > LEAST_SEEN && isSamePicture(after.picture, before.picture, body) && isNewPlace(body),
+  );
+}
+
 /** The cells of a row, such as a dish and its price, must still stand in one line. */
 function hasTornRow(lines: readonly PageLine[], typed: string, words: readonly SeenWord[]): boolean {
   const now = typed.split(/[\n\u2028]/);
@@ -138,7 +149,9 @@ function hasTornRow(lines: readonly PageLine[], typed: string, words: readonly S
 
 /** Such as a dish and its price. */
 export function hasCells({ runs }: PageLine): boolean {
-  const letters = clustersOf(runs).filter(({ text }) => text.trim());
+  const letters = clustersOf(runs)
+    .filter(({ text }) => text.trim())
+    .sort((a, b) => a.start - b.start);
   const gaps = letters.slice(1).map(({ start, run }, index) => (start - letters[index]!.end) / run.userSize);
   const narrowest = Math.min(1, ...gaps.filter(gap => gap > LEAST_GAP));
   return gaps.some(gap => gap > Math.max(CELL_GAP, CELL_TO_SPACE * narrowest));

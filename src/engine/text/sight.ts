@@ -6,6 +6,7 @@ import { drawInk, type InkPicture } from '../../mupdf/drawing/drawnInk';
 import { extractedLines } from '../../mupdf/text/told/lines';
 import type { TextLine } from '../../shared/operations/core';
 import { area, bounds as boundsOf, expand, intersect, type Point, type Rect } from '../base/geometry';
+import { RIGHT_TO_LEFT } from '../base/scripts';
 import type { Reading } from '../document/readings';
 
 export interface Sight {
@@ -89,15 +90,16 @@ function seenText(list: DisplayList, known: KnownLines): Pick<Sight, 'lines' | '
   const words: SeenWord[] = [];
   for (const { chars, direction } of lines) {
     const [dx, dy] = direction;
-    let last: number | undefined;
+    let last: [start: number, end: number] | undefined;
     for (const { c, quad, size, origin } of chars) {
       if (!c.trim()) continue;
-      const start = quad[0] * dx + quad[1] * dy;
-      // One that stands far before the last letter begins anew, too.
-      const beginsWord = last === undefined || start - last > WORD_GAP * size || start < last - size;
-      if (beginsWord) words.push({ text: '', place: origin[1] * dx - origin[0] * dy });
+      const [start, end] = [quad[0] * dx + quad[1] * dy, quad[2] * dx + quad[3] * dy];
+      // One that stands far before the last letter begins anew, too; but those of Hebrew and Arabic stand before it within a word.
+      const goesBack = last && (RIGHT_TO_LEFT.test(c) ? last[0] - end > WORD_GAP * size : start < last[1] - size);
+      if (!last || start - last[1] > WORD_GAP * size || goesBack)
+        words.push({ text: '', place: origin[1] * dx - origin[0] * dy });
       words.at(-1)!.text += c;
-      last = quad[2] * dx + quad[3] * dy;
+      last = [start, end];
     }
   }
   return { lines, words };

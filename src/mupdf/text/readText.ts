@@ -20,6 +20,7 @@ import { namesAsDrawn, withNames } from './letters/namesAsDrawn';
 import { inReadingOrder } from './order/readingOrder';
 import { joinPieces, withSeenBlanks } from './order/seenLines';
 import { withLettersOfLigatures } from './letters/texLigatures';
+import { mayShowOthers, withLettersByShape, type ShapedLetter } from './letters/lettersByShape';
 import { hidesHalfSpace, withLettersApart, withSeenLetters } from './letters/seenLetters';
 import { toldOnce } from './told/toldTwice';
 import { withVerticalLines } from './order/verticalLines';
@@ -33,6 +34,9 @@ export const TEXT_OPTIONS = 'preserve-whitespace,inhibit-spaces';
 /** Marks of the direction, and places for a line's end. Nobody sees them, and in reading order nothing needs them. */
 const UNSEEN_MARK = /[\u061c\u200b\u200e\u200f\u202a-\u202e\u2066-\u2069]/;
 
+/** Ghostscript may tell an em's. */
+const BLANK = /^\p{Zs}$/u;
+
 /** A share of the letters' size. */
 const SAME_PLACE = 0.01;
 
@@ -45,6 +49,7 @@ export function readText(
   wanted = TEXT_OPTIONS,
   isWanted?: (bbox: TextLine['bbox']) => boolean,
   seenLines?: () => SeenLine[],
+  shapedLetters?: () => ShapedLetter[],
 ): TextLine[] {
   let readsAs: ReturnType<typeof namesAsDrawn>;
   const read = (line: TextLine) => toldOnce(readsAs ? withNames(line, readsAs) : line);
@@ -60,6 +65,9 @@ export function readText(
   const sized = (lines: TextLine[][]) =>
     withTrueSizes(source, lines, looksAtGlyphs => extract(`${options},${looksAtGlyphs}`, everywhere).flat());
   blocks = withTextOverPictures(sized(blocks), () => destroyAfter(source.toStructuredText('preserve-images'), pictureBoxes));
+  // By the whole page, so that all readings of a line are the same.
+  if (shapedLetters && mayShowOthers(isWanted ? extract(options, everywhere) : blocks))
+    blocks = withLettersByShape(blocks, shapedLetters());
   // Of a display list, MuPDF doesn't take that option.
   if (source instanceof mupdf.Page) {
     const asDrawn = (isMeant = isWanted) => extract(options === wanted ? `${options},${AS_DRAWN}` : options, isMeant);
@@ -116,7 +124,7 @@ function withoutUnseenMarks(line: TextLine): TextLine {
 function withoutHiddenBlanks({ chars, direction, ...line }: TextLine): TextLine {
   const spanAt = (at: number) => spanOf(chars[at]!.quad, direction);
   return onlyChars({ ...line, chars, direction }, ({ c, size }, at) => {
-    if (c !== ' ' || at === chars.length - 1) return true;
+    if (!BLANK.test(c) || at === chars.length - 1) return true;
     const near = SAME_PLACE * size;
     const [blank, next] = [spanAt(at), spanAt(at + 1)];
     if (blank.to - blank.from < near) return true;

@@ -96,7 +96,13 @@ function levelEntry(own: number[], lines: Lines): RowPlace | undefined {
     line.baseline < last.baseline + line.size / 2;
   const from = Math.max(0, own[0]! - NEAR);
   const beside = lines.slice(from, own.at(-1)! + NEAR).filter(isBeside);
-  if (!beside.some(isAmount)) return undefined;
+  // As a number and a tick in a list of checks.
+  const areAround =
+    own.length === 2 &&
+    beside.every(({ words }) => words.length === 1) &&
+    beside.some(({ end }) => end < first.start) &&
+    beside.some(({ start }) => start > Math.max(first.end, last.end));
+  if (!areAround && !beside.some(isAmount)) return undefined;
   const centred = asOneLine(own, lines, (first.baseline + last.baseline) / 2);
   // Nothing else stands beside it but entries as high as itself.
   const isOfRow = (entry: RowPlace) => {
@@ -104,7 +110,7 @@ function levelEntry(own: number[], lines: Lines): RowPlace | undefined {
     const isAsHigh = (line: RowPlace) => entry === centred && own.length === 2 && own.some(at => areOneRow(lines[at], line));
     return (
       level.length >= (entry === centred ? 1 : FEWEST_BESIDE) &&
-      level.some(isAmount) &&
+      (level.some(isAmount) || (areAround && entry === centred)) &&
       beside.every(line => level.includes(line) || isAsHigh(line))
     );
   };

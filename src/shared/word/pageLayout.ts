@@ -70,6 +70,8 @@ export interface WordLine {
   readonly softEnd?: true;
   /** Tells a table's cells apart: when it was drawn, as lower numbers came first, and where its blanks are, but for mere gaps. */
   readonly drawn?: { z: number; blanks: number[] };
+  /** Where the page begins to draw anew within it. */
+  readonly starts?: readonly number[];
 }
 
 export type NumberFormat = 'decimal' | 'lowerLetter' | 'upperLetter' | 'lowerRoman' | 'upperRoman';

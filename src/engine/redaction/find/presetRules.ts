@@ -40,6 +40,15 @@ const WRITTEN_DATES: Rule[] = [
 const SHORT_YEAR: Rule = { expression: inWords(String.raw`${DAY}([ \-/.]?)${MONTH}\1\d\d`), isValid: namesMonth };
 
 const PHONE: Rule = { expression: alone(String.raw`(?<!\+)[+(0][\d\s().\-]{6,22}\d`), isValid: phoneValid, without: [IBAN] };
+/** "(+880) 1957760475". */
+const BRACKETED_COUNTRY: Rule = { expression: alone(String.raw`\(\+\d{1,3}\)[\d\s().\-]{5,20}\d`) };
+/** "0170 / 1249776", "+49 89/99822-0". But 2018/0170/124 is a file's number. */
+const AFTER_SLASH: Rule = {
+  expression: alone(
+    String.raw`(?<![\d./])\(?(?:\+\d{1,3}[ .\-]?(?:\(0\))?[ .\-]?|0)\d{1,5}\)? ?/ ?(?!(?:19|20)\d\d(?!\d))\d[\d \-]{3,12}\d`,
+  ),
+  isValid: text => digitsOf(text).length >= 8 && digitsOf(text).length <= 15,
+};
 /** "800-343-0660", "1-800.343.0660". */
 const AMERICAN_PHONE: Rule = { expression: alone(String.raw`(?:1[\-. ])?[2-9]\d\d[\-./ ][2-9]\d\d[\-.]\d{4}`) };
 /** However it is written, as in "Fax 089/99823-0". */
@@ -52,7 +61,7 @@ const NAMED_PHONE: Rule = {
 /** For text with plain blanks and hyphens. */
 export const RULES: Record<PresetId, Rule[]> = {
   email: [{ expression: alone(String.raw`(?<!${MAILBOX})${MAILBOX}+@${DOMAIN_PART}(?:\.${DOMAIN_PART})*\.\p{L}{2,}`) }],
-  phone: [PHONE, AMERICAN_PHONE, NAMED_PHONE],
+  phone: [PHONE, BRACKETED_COUNTRY, AFTER_SLASH, AMERICAN_PHONE, NAMED_PHONE],
   date: [
     {
       expression: alone(String.raw`(\d{1,2})[/.\-](\d{1,2})[/.\-](\d{4}|\d{2})`),

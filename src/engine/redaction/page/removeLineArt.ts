@@ -67,7 +67,7 @@ export function removeLineArt(rewrite: ContentRewrite, job: LineArtJob): void {
     else if (ENDS.has(operator)) {
       const painted = rewrite.objects.get(index);
       // Of the paths that are painted, only those near marks are objects: a drawing has some hundred thousand others.
-      if ((painted || operator === 'n') && !job.isSpared(index) && removeFigures(figuresOf(path), operation, painted, clips, job))
+      if ((painted || clips) && !job.isSpared(index) && removeFigures(figuresOf(path), operation, painted, clips, job))
         rewrite.touched.add(index);
       [path, clips] = [[], false];
     }

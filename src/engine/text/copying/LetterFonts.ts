@@ -1,5 +1,6 @@
 // Finds out how new letters can be written: in the font of the letters around them, else in a relative of it on this page or near by.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import { mirrored } from '../../../mupdf/text/order/readFromSight';
 import { familyKey, spokenFamily } from '../../../shared/text/fontNames';
 import { entries, get } from '../../base/pdfObjects';
 import type { Glyph, PageModel } from '../../content/model';
@@ -13,7 +14,7 @@ import type { FontWish } from '../fonts/chooseFont';
 import { isSameFont } from '../layout/styles';
 import { fontStyle, textRuns, type PageParagraph } from '../../paragraphs/runs';
 import { ARABIC } from '../../base/scripts';
-import { drawnCodes } from '../shaping/drawnGlyphs';
+import { drawnCodes } from '../../letters/drawnGlyphs';
 import { shapeOf } from './joinedForms';
 
 export interface LetterCode {
@@ -39,6 +40,7 @@ export class LetterFonts {
   private readonly names = new Map<string, Map<number, string>>();
   /** As `used`, for Arabic letters in each of their shapes. */
   private joined?: Map<string, Map<string, Map<number, number>>>;
+  private brackets?: Map<string, Map<string, Map<number, number>>>;
 
   constructor(
     private readonly pdf: PDFDocument,
@@ -54,7 +56,9 @@ export class LetterFonts {
       ? this.shapesVary(info.key)
         ? undefined
         : mostUsed(this.joinedLetters().get(info.key)?.get(letter))
-      : (this.usualCode(info, letter) ?? this.untriedCode(font, letter));
+      : (mostUsed(this.bracketsSeen().get(info.key)?.get(letter)) ??
+        this.usualCode(info, letter) ??
+        this.untriedCode(font, letter));
     return code === undefined ? undefined : { bytes: font.codeBytes(code), width: font.width(code) };
   }
 
@@ -111,6 +115,28 @@ export class LetterFonts {
     return fonts;
   }
 
+  /** By what they look like: in Hebrew and Arabic text, some files name a bracket by its look, others by what it is. */
+  private bracketsSeen() {
+    if (this.brackets) return this.brackets;
+    const fonts = (this.brackets = new Map<string, Map<string, Map<number, number>>>());
+    for (const { lines } of this.paragraphs) {
+      for (const { text, runs, direction } of lines) {
+        if (direction !== 'rtl' || !/[()[\]{}«»‹›]/.test(text)) continue;
+        const letters = clustersAsRead(runs, direction).filter(cluster => cluster.text.trim());
+        letters.forEach(({ text: letter, run, glyphs }, index) => {
+          const isAmidLatin = [letters[index - 1], letters[index + 1]].some(beside =>
+            /\p{Script=Latin}/u.test(beside?.text ?? ''),
+          );
+          if (mirrored(letter) === letter || glyphs.length !== 1 || isAmidLatin) return;
+          const font = fonts.get(run.fontKey) ?? new Map<string, Map<number, number>>();
+          fonts.set(run.fontKey, font);
+          countCode(font, mirrored(letter), glyphs[0]!.glyph.code);
+        });
+      }
+    }
+    return fonts;
+  }
+
   /** Another part of the very font that has all of the letters. */
   partWith(info: FontInfo, letters: readonly string[]): FontInfo | undefined {
     return this.otherWith(info, letters, other => isSameFont(other, info));
@@ -118,7 +144,8 @@ export class LetterFonts {
 
   /** The same, or else a font of its family that was cut for another size. */
   relativeWith(info: FontInfo, letters: readonly string[]): FontInfo | undefined {
-    const hasSizes = /\d/.test(info.baseName) && spokenFamily(info.baseName) !== undefined;
+    // A printer numbers its fonts, as in "TT275t00".
+    const hasSizes = /[a-z]{3}\d/i.test(info.baseName) && spokenFamily(info.baseName) !== undefined;
     const isSameFamily = (other: FontInfo) => withoutSize(other) === withoutSize(info);
     return this.partWith(info, letters) ?? (hasSizes ? this.otherWith(info, letters, isSameFamily) : undefined);
   }

@@ -21,6 +21,8 @@ export interface Column extends WordDivisions {
   full: readonly boolean[];
   /** Some words run against the others. */
   isMixed: boolean;
+  /** For text from the right, of which no editor tells where its tabs lead to: the letters that were there and still are. */
+  kept?: ReadonlySet<OldLetter | undefined>;
   /** How wide each line may become. */
   rooms: readonly number[];
   /** By how much a ragged line may go further, as others of its column do, before it gives a word away. */
@@ -125,7 +127,7 @@ export class LineSpacing {
     const { lines, wasStretched, runsOn, spaceWidth } = column;
     const spaces = lines.map(line => this.spacesOf(line));
     const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
-    const middle = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1];
+    const middle = (values: number[]) => values.toSorted((a, b) => a - b)[(values.length - 1) >> 1];
     const gapsWithinWords = ({ letters }: OldLine, counts = (_: OldLetter) => true) =>
       letters.flatMap(letter => {
         const { beside, x } = letter;
@@ -241,7 +243,7 @@ export class LineSpacing {
     const own = old?.beside && oldSpaces === 0 ? gap - this.filled[old.line]! * shareOfSpace(old.beside, old) : gap;
     if (!follows) {
       if (!old && spaces > 0 && before.old) {
-        const behind = this.gapBehindNumber(before.old);
+        const behind = this.gapBehindNumber(before.old) ?? this.gapOfCell(before.old);
         if (behind !== undefined) return { fixed: behind, space: 0 };
       }
       // Foreign words stand a little apart from the letters around them.
@@ -284,6 +286,15 @@ export class LineSpacing {
     if (!next || next.beside !== letters[place] || next.spaces === 0 || place >= LONGEST_START) return undefined;
     const start = letters.slice(0, place + 1).map(({ text }) => text);
     return isItemStart(start.join('')) ? next.x - x - width : undefined;
+  }
+
+  /** What is typed over the word of a table's cell begins where that did. */
+  private gapOfCell(before: OldLetter): number | undefined {
+    const { lines, kept } = this.column;
+    const next = kept && lines[before.line]!.letters.find(({ beside }) => beside === before);
+    if (!next || kept.has(next)) return undefined;
+    const gap = next.x - before.x - before.width;
+    return this.isTab(gap, next) ? gap : undefined;
   }
 
   /** Behind an item's number or letter, where its later lines begin as well. */

@@ -1,4 +1,5 @@
 // Hands the letters of flown lines back to the runs that draw them, so that runs in which nothing moved stay untouched.
+import { mirrored, withOverlapsInOrder } from '../../../mupdf/text/order/readFromSight';
 import { distance, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
 import type { Glyph, PageModel, RGB, TextRun } from '../../content/model';
 import type { DrawnGlyph } from '../../paragraphs/lineText';
@@ -180,7 +181,9 @@ export function drawnRuns({
         const lent = lentTo(host, run);
         const written = instead ?? (lent ? { code: fonts.codeOf(lent, glyph) } : { glyph });
         const font = instead?.font ?? lent;
-        const isUntold = instead && ARABIC.test(text) && !isTold(run, text, written);
+        // A bracket that is read from the right looks like its counterpart.
+        const isTurnedSign = isTurned === (letter.level % 2 === 0) && mirrored(text) !== text;
+        const isUntold = instead && (ARABIC.test(text) || isTurnedSign) && !isTold(run, text, written);
         const told = { text, isWhole: text === ' ' || old?.glyphs.length === 1 || Boolean(instead), isUntold };
         const size = scale * (instead?.size ?? 1);
         runs.get(host)!.push({ run: host, origin, ...written, font, stretch, scale: size, tracking, color, ...told });
@@ -284,11 +287,26 @@ function fromLeftToRight(letters: CopiedLetter[], fromUser: Matrix, isTurned: bo
     }),
   );
   // The two halves of a lam-alef may have one origin.
-  return (isTurned ? letters.toReversed() : letters).toSorted((a, b) => {
+  const byEdge = (isTurned ? letters.toReversed() : letters).toSorted((a, b) => {
     const [[ax, ay], [bx, by]] = [places.get(a)!, places.get(b)!];
     if (Math.abs(ay - by) > 0.5 * Math.abs(a.run.userSize)) return ay - by;
     return (isTurned ? bx - ax : ax - bx) || Number(isVowelSign(b)) - Number(isVowelSign(a));
   });
+  const lines: CopiedLetter[][] = [];
+  for (const letter of byEdge) {
+    const first = lines.at(-1)?.[0];
+    const isBeside = first && Math.abs(places.get(first)![1] - places.get(letter)![1]) <= 0.5 * Math.abs(letter.run.userSize);
+    if (isBeside) lines.at(-1)!.push(letter);
+    else lines.push([letter]);
+  }
+  const placeOf = (letter: CopiedLetter) => {
+    const { run, glyph, code, text, stretch, scale } = letter;
+    const start = places.get(letter)![0] * (isTurned ? -1 : 1);
+    const width = glyph ? Math.abs(glyph.advance) * run.userScale[0] : (code!.width / 1000) * run.userSize;
+    // The letters of Nastaliq reach over and under each other.
+    return { text, start, end: run.climbs ? start : start + width * stretch * scale, size: run.userSize };
+  };
+  return lines.flatMap(line => withOverlapsInOrder(line, placeOf));
 }
 
 function isVowelSign({ glyph, text }: CopiedLetter): boolean {

@@ -1,5 +1,6 @@
 // How letters that the page doesn't draw yet are written: in their neighbours' font where that has them, else word by word elsewhere.
 import type { PDFDocument } from 'mupdf';
+import { mirrored } from '../../../mupdf/text/order/readFromSight';
 import { familyOf } from '../../../shared/text/fontNames';
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
 import type { PageModel } from '../../content/model';
@@ -49,12 +50,16 @@ export async function newInks(
   fonts: LetterFonts,
   typed: readonly TypedLetter[],
   looks: readonly LetterLook[],
+  isFromRight: (place: number) => boolean,
 ): Promise<NewInks | undefined> {
   const inks: NewInks['inks'] = typed.map(() => undefined);
   const standIns: NewInks['standIns'] = [];
   /** Words in stand-ins that follow each other, and are to have one size. */
   const passages: StandInWord[][] = [];
-  const shapes = typed.map((_, place) => shapeOf(typed, place));
+  // A bracket in Hebrew or Arabic text looks like its counterpart.
+  const shapes = typed.map(({ text }, place) =>
+    isFromRight(place) && mirrored(text) !== text ? mirrored(text) : shapeOf(typed, place),
+  );
   const restyled = shapes.filter((shape, place) => looks[place]!.font && ARABIC.test(shape));
   for (const places of stretches(model, typed, looks)) {
     const added = places.filter(place => !typed[place]!.old || looks[place]!.font);

@@ -81,6 +81,7 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
     lines,
     full: [...soft, runsOn],
     isMixed: letters.some(letter => letter.level > 0),
+    kept: isTurned(paragraph) ? new Set(letters.map(({ old }) => old)) : undefined,
     rooms,
     slack: rooms.map((room, index) => clamp(furthest - lines[index]!.left - room, 0, MOST_RAGGED * paragraph.dominantStyle.size)),
     frame,

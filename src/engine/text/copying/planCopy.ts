@@ -70,11 +70,12 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
   const fonts = new LetterFonts(pdf, model, paragraphs);
   dropMisshapen(typed, lines, fonts);
   const looks = letterLooks(model, edit, paragraph, lines, typed);
-  const written = await newInks(pdf, model, fonts, typed, looks);
+  const levels = await levelsOf(typed, paragraph.direction);
+  const isFromRight = (place: number) => (paragraph.direction === 'rtl') === ((levels?.[place] ?? ONE_WAY).level % 2 === 0);
+  const written = await newInks(pdf, model, fonts, typed, looks, isFromRight);
   if (!written) return undefined;
 
   const stops = stopsOf(edit, typed, paragraph, lines);
-  const levels = await levelsOf(typed, paragraph.direction);
   const facts = new Map<SetLetter, LetterFacts>();
   const asTyped = typed.map((letter, index): SetLetter => {
     const [look, ink] = [looks[index]!, written.inks[index]];
@@ -162,7 +163,7 @@ function dropMisshapen(typed: TypedLetter[], lines: readonly OldLine[], fonts: L
 }
 
 function boxFor(
-  { alignment, width, leading, growth }: TextEdit,
+  { alignment, width, leading, growth, style }: TextEdit,
   paragraph: PageParagraph,
   lines: readonly FlownLine[],
   { wasWrapped, frame, collides }: { wasWrapped: boolean; frame: [left: number, right: number] | undefined; collides: boolean },
@@ -170,7 +171,9 @@ function boxFor(
   const { direction, layoutBBox } = paragraph;
   const side = alignment ?? paragraph.alignment;
   const isHeldAtStart = growthAnchor(side, direction) === growthAnchor(undefined, direction);
-  if (!paragraph.boxTag && !collides && (isHeldAtStart || !frame)) return undefined;
+  // Lines that stand further apart for their size than they did may be read as paragraphs of their own, or with others.
+  const isResized = leading !== undefined || (style !== undefined && style.size !== paragraph.dominantStyle.size);
+  if (!paragraph.boxTag && !collides && !isResized && (isHeldAtStart || !frame)) return undefined;
   const autoWidth = growth !== undefined && width === undefined && !wasWrapped;
   const ink: typeof frame = [Math.min(...lines.map(line => line.left)), Math.max(...lines.map(line => line.right))];
   const [left, right] = autoWidth ? ink : (frame ?? [layoutBBox[0], layoutBBox[2]]);

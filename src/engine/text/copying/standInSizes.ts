@@ -5,7 +5,8 @@ import { mupdf } from '../../../mupdf/library';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
 import type { FontInfo } from '../../fonts/types';
 import { textRuns } from '../../paragraphs/runs';
-import { inkOf, statedSize, visitDrawnGlyphs } from '../shaping/drawnGlyphs';
+import { inkOf } from '../../letters/glyphShapes';
+import { statedSize, visitDrawnGlyphs } from '../../letters/drawnGlyphs';
 import { median } from '../shaping/drawnStyles';
 
 /** Those that reach as high as an "x". */

@@ -8,7 +8,8 @@ import { cachedFont } from '../../fonts/resolveFont';
 import type { FontInfo } from '../../fonts/types';
 import { getFontProgram } from '../../fonts/describeFont';
 import { isLetter, textRuns } from '../../paragraphs/runs';
-import { inkOf, statedSize, visitDrawnGlyphs } from './drawnGlyphs';
+import { inkOf } from '../../letters/glyphShapes';
+import { statedSize, visitDrawnGlyphs } from '../../letters/drawnGlyphs';
 import { programFamily, programStyle, type ProgramStyle } from './fontTables';
 
 interface Style extends Pick<FontInfo, 'bold' | 'italic' | 'serif'> {

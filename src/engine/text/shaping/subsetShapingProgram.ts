@@ -7,7 +7,7 @@ import { encodeText, measureCodes } from '../../fonts/encodeText';
 import type { FontInfo } from '../../fonts/types';
 import { fontStyle, textRuns } from '../../paragraphs/runs';
 import { ARABIC } from '../../base/scripts';
-import { visitDrawnGlyphs } from './drawnGlyphs';
+import { visitDrawnGlyphs } from '../../letters/drawnGlyphs';
 import { isTrueType } from './fontTables';
 import { isBareCff, wrapCff, type ShownGlyph } from './wrapCff';
 import { withCharacterMap } from './writeFont';

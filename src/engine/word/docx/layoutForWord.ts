@@ -61,8 +61,9 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
   const ruled = lettersIn(blocksOf(page).filter(isGrid).flatMap(paragraphsInCells));
   const isDesigned = running + ruled <= LEAST_PLAIN * letters || (page.ground ?? []).some(({ drawing }) => !drawing);
   const foot = isDesigned ? LEAST_FOOT : 0;
+  const isList = running <= LEAST_PLAIN * letters;
   const isOffGround = leavesGround(page, primitives);
-  if (!isOffGround && !hasTornFigure(page) && (isArticle || !fallsApart(page, isDesigned, foot))) return page;
+  if (!isOffGround && !hasTornFigure(page) && (isArticle || !fallsApart(page, { isDesigned, isList, foot }))) return page;
   // Nobody knows how wide Word sets Arabic and Hebrew: in their places, such lines would reach over those beside them.
   if (primitives.paragraphs.some(text => isRunningText(text) && text.lines.some(({ rtl }) => rtl))) return page;
   const inPlace = layoutInPlace(primitives, index, tools);
@@ -95,11 +96,15 @@ const hasTornFigure = ({ lostDrawings = 0, readOtherwise = 0, unreadTexts = 0 }:
   lostDrawings >= FEWEST_LOST && readOtherwise + unreadTexts > 0;
 
 /** As menus, posters, leaflets and the like do, whose text has its sense only in its place. */
-function fallsApart(page: PageLayout, isDesigned: boolean, foot: number): boolean {
+function fallsApart(
+  page: PageLayout,
+  { isDesigned, isList, foot }: { isDesigned: boolean; isList: boolean; foot: number },
+): boolean {
   const { readOtherwise = 0, lostDrawings = 0, linesInPictures = 0 } = page;
   const untrue = readOtherwise + lostDrawings + (isDesigned ? linesInPictures : 0);
   const lines = linesIn(paragraphsOf(page)).length + linesInPictures;
-  const isMuch = untrue >= Math.max(FEWEST_UNTRUE, MOST_UNTRUE * lines);
+  // Where hardly any text runs on, nothing is lost when each line keeps its place.
+  const isMuch = (isList && readOtherwise > 0) || untrue >= Math.max(FEWEST_UNTRUE, MOST_UNTRUE * lines);
   return lines >= FEWEST_LINES && (isMuch || lostDrawings >= FEWEST_LOST || overflowOf(page) > -foot);
 }
 

@@ -2,7 +2,7 @@
 import { clamp } from '../../../shared/clamp';
 import type { Border, PageFrame, PageLayout, WordBlock } from '../../../shared/word/pageLayout';
 import { isNear, largest, smallest } from '../../base/numbers';
-import { blocksOf, extent, noteParagraphsOf, isParagraph } from '../measures/blocks';
+import { blocksOf, extent, noteParagraphsOf, isParagraph, paragraphsInCells, picturesIn } from '../measures/blocks';
 
 /** In points. */
 export interface Sides {
@@ -48,6 +48,8 @@ function marginsOf(pages: PageLayout[], highest: number): Pick<SectionGeometry, 
     return { margins: { left: usual, right: usual, top: usual, bottom: usual }, freeFoot: height };
   }
   const [xs, ys] = [blocks.flatMap(edgesOf), blocks.flatMap(extent)];
+  // A logo beside a letter's head may reach into the margin, where no text should.
+  const texts = blocks.flatMap(textEdgesOf);
   const left = clamp(smallest(xs) - 0.5, 0, width - LEAST_ROOM);
   const top = clamp(Math.max(smallest(ys) - 0.5, highest), 0, height - LEAST_ROOM);
   const lowest = largest(ys);
@@ -57,11 +59,16 @@ function marginsOf(pages: PageLayout[], highest: number): Pick<SectionGeometry, 
   const bottom = clamp(PRINTABLE_MARGIN, below - SLACK.wanted, below - SLACK.least);
   const margins = {
     left,
-    right: clamp(width - largest(xs) - 0.5, 0, width - left - LEAST_ROOM),
+    right: clamp(width - largest(texts.length ? texts : xs) - 0.5, 0, width - left - LEAST_ROOM),
     top,
     bottom: clamp(largest([Math.min(bottom, Math.max(top, 54)), ...pinned]), 0, height - top - 72),
   };
   return { margins, freeFoot: below - SLACK.least };
+}
+
+function textEdgesOf(block: WordBlock): number[] {
+  const holdsPicture = block.type === 'table' && !block.ruled && picturesIn([block]).length > 0;
+  return holdsPicture ? paragraphsInCells(block).flatMap(edgesOf) : edgesOf(block);
 }
 
 function edgesOf(block: WordBlock): number[] {

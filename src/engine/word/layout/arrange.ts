@@ -1,11 +1,22 @@
 // Decides how things that lie side by side are written. This is the only place that does; others write what it chose.
 import type { Box, Span, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
-import { boxAround, byLeft, byTopThenLeft, gutters, height, middleX, overlapX, overlapY, type Boxed } from '../../base/boxes';
+import {
+  boxAround,
+  byLeft,
+  byTopThenLeft,
+  gutters,
+  height,
+  meet,
+  middleX,
+  overlapX,
+  overlapY,
+  type Boxed,
+} from '../../base/boxes';
 import { union } from '../../base/geometry';
 import { neighbours, stretches } from '../../base/groups';
 import { isNear, largest, smallest } from '../../base/numbers';
 import { MOST_WORD_COLUMNS } from '../../drawn/grid';
-import { isParagraph, leastBox } from '../measures/blocks';
+import { isParagraph, leastBox, paragraphsInCells } from '../measures/blocks';
 import { NARROWEST_GUTTER, standLevel } from '../measures/rows';
 import { wordsIn } from '../measures/texts';
 import { byPanel, type PanelEdge } from './panels';
@@ -26,7 +37,9 @@ export type Arrangement =
   /** Word's own columns, in which text goes on at the top of the next, or one row of a table without lines. */
   | Columns
   /** A table without lines in which each thing spans as many rows and columns as it needs. */
-  | { way: 'grid'; blocks: WordBlock[] };
+  | { way: 'grid'; blocks: WordBlock[] }
+  /** Line by line, as the ingredients of a recipe that were typed with tabs: each block by itself would tear the rows apart. */
+  | { way: 'lines'; blocks: WordBlock[] };
 
 /** Blocks that keep to the same gutters. */
 interface Run {
@@ -69,9 +82,15 @@ export function arrange(blocks: WordBlock[], body: number, panels: PanelEdge[] =
   return [{ way: holdFlowingText(columns, lists) ? 'columns' : 'row', columns, lists }, ...arrange(others, body)];
 }
 
+/** The rows of a table without lines reach into the line below. */
+function boxOfText(block: WordBlock): Box | undefined {
+  const texts = block.type === 'table' && !block.ruled ? paragraphsInCells(block) : [];
+  return texts.length ? boxAround(texts) : undefined;
+}
+
 /** The groups of blocks whose heights chain into one stretch of the page, from the top. */
 function slabsOf(blocks: WordBlock[]): WordBlock[][] {
-  const boxed = blocks.map(block => ({ block, bbox: leastBox(block) }));
+  const boxed = blocks.map(block => ({ block, bbox: boxOfText(block) ?? leastBox(block) }));
   const overlapsSlab = ({ bbox }: Boxed, slab: Boxed[]) =>
     slab.some(earlier => bbox[1] < Math.max(earlier.bbox[3] - 1, earlier.bbox[1] + 0.1));
   return stretches(boxed.toSorted(byTopThenLeft), overlapsSlab).map(slab => slab.map(({ block }) => block));
@@ -186,6 +205,7 @@ function arrangeSlab(slab: WordBlock[]): Arrangement[] {
   if (besideOne.lists.length === 2 && besideOne.lists.some(list => list.length === 1) && areApartFromRules) {
     return [{ way: 'row', ...besideOne }];
   }
+  if (areTorn(slab)) return [{ way: 'lines', blocks: slab }];
   const lines = levelBlocks(slab);
   if (
     displace(lines, () => true) &&
@@ -198,6 +218,14 @@ function arrangeSlab(slab: WordBlock[]): Arrangement[] {
   }
   return linesOf(slab);
 }
+
+/** Whether one of them stands beside a line of another, within its box. No table holds both. */
+const areTorn = (slab: WordBlock[]) =>
+  slab.some(block => isParagraph(block) && !isRunningText(block) && slab.some(other => standsAmidLines(other, block)));
+
+/** As an answer behind the first of several questions does, above the end of a longer one. */
+export const standsAmidLines = ({ bbox }: Boxed, { bbox: whole, lines }: WordParagraph) =>
+  lines.length > 1 && meet(bbox, whole) && !lines.some(line => meet(line.bbox, bbox, -0.5));
 
 /** As the first lines to write on beside a question that is as high as all of them. */
 const standsAmid = ({ bbox: [, y] }: WordBlock, text: WordBlock) =>

@@ -11,7 +11,7 @@ import { ruleBox } from '../../drawn/sortPath';
 import { standLevel } from '../measures/rows';
 import { lineText, paragraphText, tabBefore } from '../measures/texts';
 import type { LayoutTools, NextId, PagePrimitives } from '../scan/primitives';
-import { isMostlyUnread } from '../scan/unknownSigns';
+import { isMostlyUnread } from '../../letters/unknownSigns';
 import { isRunningText } from './arrange';
 import { lettersDrawnAgain } from './ground';
 import { finished } from './layoutPage';

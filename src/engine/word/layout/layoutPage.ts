@@ -7,7 +7,7 @@ import { best, sum } from '../../base/numbers';
 import { formulasOf, paragraphsIn, paragraphsOf, withParagraphs } from '../measures/blocks';
 import { lineText, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
-import { UNREAD } from '../scan/unknownSigns';
+import { UNREAD } from '../../letters/unknownSigns';
 import { singleBand } from './bands';
 import { denseDrawings } from './denseDrawings';
 import { fitIntoWord } from './fitIntoWord';

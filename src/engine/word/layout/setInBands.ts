@@ -1,7 +1,7 @@
 // Sets what a page holds below one another: its text, the lines between, its tables, and the pictures that move with them.
 import type { LayoutBand, Span, WordBlock, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
-import { isParagraph } from '../measures/blocks';
-import { meet } from '../../base/boxes';
+import { isParagraph, paragraphsInCells } from '../measures/blocks';
+import { standsAmidLines } from './arrange';
 import { isWhite } from '../../base/colours';
 import { Grid } from '../../base/Grid';
 import type { Fill } from '../../drawn/drawing';
@@ -24,7 +24,7 @@ export function setInBands(
   work: PageWork,
   panels: PanelEdge[],
 ): { bands: LayoutBand[]; pinned: WordPicture[] } {
-  const { paragraphs, pictures, shapes, fills, tables, page, body, nextId } = work;
+  const { paragraphs, pictures, shapes, fills, page, body, nextId } = work;
   if (![paragraphs, pictures, shapes, fills].flat().length) return { bands: [], pinned: [] };
   const free = freePictures(work);
   const placed = placePictures(free, text, work);
@@ -33,7 +33,8 @@ export function setInBands(
   for (const fill of [...freeFills(work), ...work.leftInTables, ...work.strokes])
     if (!isWhite(fill.color)) strokes.add(fill.rect, fill);
   const shaded = (paragraph: WordParagraph) => withHighlights(readable(paragraph), strokes.near(paragraph.bbox));
-  const flow = text
+  const [loose, tables] = partTables(work.tables, text);
+  const flow = [...text, ...loose]
     .map(shaded)
     .map(paragraph => (free.some(picture => liesOnPicture(paragraph, picture)) ? { ...paragraph, onPicture: true } : paragraph));
   const { tables: ruled, between } = placeSeparators(
@@ -51,16 +52,21 @@ export function setInBands(
 }
 
 /**
- * An answer may stand behind the first of several questions, above the end of a longer one. Only when each is a paragraph of its own
- * does it stay beside the first.
+ * What stands beside the first lines of a paragraph, above the end of a longer one, stays there only when each line is a paragraph of
+ * its own: an answer behind the first of several questions, or the second column of ingredients above what to do with them.
  */
 function partBesideOthers(flow: WordParagraph[], nextId: NextId): WordParagraph[] {
-  const single = flow.filter(({ lines }) => lines.length === 1);
-  return flow.flatMap(paragraph => {
-    const isBetweenLines = ({ bbox }: WordParagraph) =>
-      meet(bbox, paragraph.bbox) && !paragraph.lines.some(line => meet(line.bbox, bbox, -0.5));
-    return paragraph.lines.length > 1 && single.some(isBetweenLines) ? splitAtMeantEnds(paragraph, nextId) : paragraph;
-  });
+  return flow.flatMap(paragraph =>
+    flow.some(other => standsAmidLines(other, paragraph)) ? splitAtMeantEnds(paragraph, nextId) : paragraph,
+  );
+}
+
+/** The entries of those that in truth go on rows of the text beside them, and the other tables. */
+function partTables(tables: readonly WordTable[], text: WordParagraph[]): [WordParagraph[], WordTable[]] {
+  const goesOn = (table: WordTable) =>
+    !table.ruled && paragraphsInCells(table).some(entry => text.some(paragraph => standsAmidLines(entry, paragraph)));
+  const [loose, whole] = [tables.filter(goesOn), tables.filter(table => !goesOn(table))];
+  return [loose.flatMap(paragraphsInCells), whole];
 }
 
 /** A cell with a ground of its own keeps its text as it is. */

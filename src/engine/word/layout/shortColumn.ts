@@ -31,7 +31,7 @@ export function shortColumn(blocks: WordBlock[], body: number, pageWidth: number
     list.sort(byTopThenLeft),
   );
   const [first, second] = lists as [WordBlock[], WordBlock[]];
-  if (!second.length || second.some(isRunningText)) return undefined;
+  if (!first.length || !second.length || second.some(isRunningText)) return undefined;
 
   const [own, beside] = [boxAround(first), boxAround(second)] as [Box, Box];
   const start = beside[0];

@@ -1,13 +1,14 @@
 // Makes one line with tab stops, or a table, of blocks that stand side by side.
 import type { Span, TabStop, WordBlock, WordCell, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
-import { boxAround, byLeft, byTop, middleX } from '../../base/boxes';
+import { boxAround, byLeft, byTop, byTopThenLeft, middleX } from '../../base/boxes';
 import { neighbours } from '../../base/groups';
 import { isNear, mean } from '../../base/numbers';
 import { WORD_GAP } from '../../paragraphs/lineText';
 import { isParagraph, withMarkerAsText } from '../measures/blocks';
 import { tabBefore, withSpaceBehind } from '../measures/texts';
 import type { NextId } from '../scan/primitives';
-import { arrange, linesOf, type Arrangement } from './arrange';
+import { arrange, isRunningText, linesOf, type Arrangement } from './arrange';
+import { cutParagraph, withLines } from './paragraphs/lineMeasures';
 import { layoutTable } from './tables/layoutTable';
 
 /** In text sizes. A wider gap on one line parts two entries, as a label and its value; a smaller one, two words. */
@@ -25,6 +26,10 @@ export function written(arrangement: Arrangement, span: Span, nextId: NextId): W
       return arrangement.blocks;
     case 'line':
       return [tabbed(arrangement.pieces, span, nextId)];
+    case 'lines':
+      return linesOf(arrangement.blocks.flatMap(block => singleLines(block, nextId)).sort(byTopThenLeft)).flatMap(line =>
+        written(line, span, nextId),
+      );
     case 'grid':
       return [
         layoutTable(arrangement.blocks, nextId) ?? linesOf(arrangement.blocks).flatMap(line => written(line, span, nextId)),
@@ -32,6 +37,11 @@ export function written(arrangement: Arrangement, span: Span, nextId: NextId): W
     default:
       return [rowTable(arrangement.columns, arrangement.lists, nextId)];
   }
+}
+
+function singleLines(block: WordBlock, nextId: NextId): WordBlock[] {
+  if (!isParagraph(block) || block.lines.length < 2 || isRunningText(block)) return [block];
+  return cutParagraph(block, () => true, nextId).map(one => withLines(one, line => ({ ...line, softEnd: undefined })));
 }
 
 export function tabbed(parts: WordParagraph[], span: Span, nextId: NextId): WordParagraph {

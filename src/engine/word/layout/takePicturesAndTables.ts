@@ -4,7 +4,7 @@ import { holdsCentre, isEmpty } from '../../base/boxes';
 import { area, expand, intersect } from '../../base/geometry';
 import { best } from '../../base/numbers';
 import { paragraphText } from '../measures/texts';
-import { isMostlyUnread } from '../scan/unknownSigns';
+import { isMostlyUnread } from '../../letters/unknownSigns';
 import { diagrams } from './diagrams';
 import { bulletsInTables, drawings, mergeOverlapping, renderRegion } from './drawings';
 import type { DrawnBullets } from './lists/markers';

@@ -3,7 +3,7 @@
 import type { PDFDocument } from 'mupdf';
 import type { PageModel } from '../../content/model';
 import { textRuns } from '../../paragraphs/runs';
-import { visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
+import { visitDrawnGlyphs } from '../../letters/drawnGlyphs';
 
 const CAMBRIA_MATH = /^Cambria ?Math/;
 

@@ -7,7 +7,7 @@ import type { Box } from '../../../shared/word/pageLayout';
 import { bounds, transformRect, type Matrix } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
 import { interpretPage } from '../../content/interpretPage';
-import { pageLines } from '../../paragraphs/pageLines';
+import { pageLines } from '../../letters/pageLines';
 import { holdsCentre } from '../../base/boxes';
 import { neighbours } from '../../base/groups';
 import { isNear } from '../../base/numbers';

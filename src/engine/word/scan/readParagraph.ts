@@ -114,6 +114,7 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
 
   const isTitle = isSpacedOut(texts);
   const runs: WordRun[] = [];
+  const starts: number[] = [];
   /** `level` is the last word that is neither raised nor lowered. TeX's tall brackets hang from their own baseline. */
   let before: { source: TextRun; x1: number; rise: number; level?: TextRun } | undefined;
   let isCut = false;
@@ -145,6 +146,7 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
       const isSpace = isOverlaid || (gap > least && !isSetOff(end, start, gap));
       if (isSpace && !isTitle && !/\s$/.test(text) && !/^[\s\p{M}]/u.test(run.text)) runs.push(withSpaceBehind(runs.pop()!));
     }
+    if (before && before.source !== source) starts.push(run.x0);
     append(runs, run, rtl || before?.source === source);
     before = {
       source,
@@ -162,7 +164,7 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
     z: largest(detected.runs.map(run => run.z)),
     blanks: blanks.map(({ bbox }) => middleX(transformRect(bbox, setting.userToLayout))),
   };
-  const line: WordLine = { bbox: [x0, top, x1, bottom], baseline, runs, rtl, drawn };
+  const line: WordLine = { bbox: [x0, top, x1, bottom], baseline, runs, rtl, drawn, ...(starts.length && !rtl && { starts }) };
   return rtl ? line : withoutOuterSpaces(line);
 }
 

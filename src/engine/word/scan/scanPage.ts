@@ -44,8 +44,8 @@ import { joinStackedSigns } from './stackedSigns';
 import { straighten } from './straighten';
 import { tickBoxesToText } from './tickBoxes';
 import { markTypewriters } from './typewriters';
-import { readUntoldCodes } from './untoldCodes';
-import { isUnreadable, readFontsInOrder, readUnknownSigns } from './unknownSigns';
+import { readUntoldCodes } from '../../letters/untoldCodes';
+import { isUnreadable, readFontsInOrder, readUnknownSigns } from '../../letters/unknownSigns';
 import { takeWatermarks } from './watermarks';
 import { writeWingdings } from './wingdings';
 

@@ -9,7 +9,7 @@ import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { textRuns } from '../../paragraphs/runs';
 import { paragraphText } from '../measures/texts';
-import { UNREAD } from './unknownSigns';
+import { UNREAD } from '../../letters/unknownSigns';
 
 const WINGDINGS = /^wingdings(-regular)?$/i;
 /** By the letters on whose keys they lie. */

@@ -6,6 +6,10 @@ const LETTER = /\p{L}/u;
 const DIGIT = /^\p{N}/u;
 const OPENING = /^[([{<«‹]$/;
 const CLOSING = /^[)\]}>»›]$/;
+/** Its tail runs back under the letters before it. */
+const YEH_BARREE = /^[\u06d2\u06d3]/;
+/** A share of the letters' size. */
+const NO_WIDTH = 0.01;
 
 let bidi: ReturnType<typeof createBidi> | undefined;
 
@@ -49,6 +53,27 @@ export function readFromSight(texts: string[], isRightToLeft: boolean): { at: nu
   // From the outermost level inwards.
   for (let level = isRightToLeft ? 2 : 1; read.some(piece => piece.level >= level); level++) read = turnedFrom(read, level);
   return read;
+}
+
+/**
+ * `signs` come by their left edges. But an alef may stand over the end of the reh before it, and a blank over its letter: of two whose
+ * middles stand the other way round, the right one by its edge is the left one.
+ */
+export function withOverlapsInOrder<Sign>(
+  signs: Sign[],
+  placeOf: (sign: Sign) => { text: string; start: number; end: number; size: number },
+): Sign[] {
+  const places = signs.map(sign => {
+    const { text, start, end, size } = placeOf(sign);
+    return end - start > NO_WIDTH * size && !YEH_BARREE.test(text) ? start + end : NaN;
+  });
+  for (let last = 1; last < signs.length; last++) {
+    for (let at = last; at > 0 && places[at]! < places[at - 1]!; at--) {
+      [signs[at - 1], signs[at]] = [signs[at]!, signs[at - 1]!];
+      [places[at - 1], places[at]] = [places[at]!, places[at - 1]!];
+    }
+  }
+  return signs;
 }
 
 /** Only names are joined so, of which a line's end may hide one. */

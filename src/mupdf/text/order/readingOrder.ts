@@ -4,7 +4,7 @@
 import type { TextChar, TextLine } from '../../../shared/operations/core';
 import { gapsBefore } from '../../../shared/text/wordGaps';
 import { blankBetween, extentOf, placed, sharesRow, spanOf, WIDEST_GAP, type Span } from '../places/linePlaces';
-import { bracketsLean, mirrored, readFromSight, RIGHT_TO_LEFT } from './readFromSight';
+import { bracketsLean, mirrored, readFromSight, RIGHT_TO_LEFT, withOverlapsInOrder } from './readFromSight';
 
 /** The letters of one glyph, as they are read, and the marks upon it. */
 interface Glyph extends Span {
@@ -129,7 +129,13 @@ const textOf = ({ chars }: Glyph) => chars.map(({ c }) => c).join('');
 
 /** From the left to the right, with blanks where they are seen. */
 function glyphsInPlace({ chars, direction }: TextLine, looseAlefs: Set<string>): Glyph[] {
-  const glyphs = glyphsOf(chars, direction, looseAlefs).sort((a, b) => a.from - b.from);
+  const byEdge = glyphsOf(chars, direction, looseAlefs).sort((a, b) => a.from - b.from);
+  const glyphs = withOverlapsInOrder(byEdge, glyph => ({
+    text: textOf(glyph),
+    start: glyph.from,
+    end: glyph.to,
+    size: glyph.chars[0]!.size,
+  }));
   const gaps = gapsBefore(glyphs.map(({ from, to, chars: [char] }) => ({ ...placed(char!, direction), start: from, end: to })));
   return glyphs.flatMap((glyph, at) => {
     if (gaps[at] === 'none') return [glyph];

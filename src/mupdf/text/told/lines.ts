@@ -2,6 +2,7 @@
 import type { StructuredText } from 'mupdf';
 import type { TextChar, TextLine } from '../../../shared/operations/core';
 import { withoutRadicals } from '../../../shared/text/radicals';
+import { signOfSymbol } from '../../../shared/text/symbolFont';
 import { lib, textAt } from '../../library';
 import { withCyrillicLetters } from '../letters/cyrillicLetters';
 import { withTexLetters } from '../letters/texLetters';
@@ -176,6 +177,7 @@ function readChar(char: number, fontNames: Map<number, string>): TextChar {
     size: floats[at + CHAR.size]!,
     bidi: words[at + CHAR.bidi]! & 0xffff,
   };
+  read.c = signOfSymbol(read.font, read.c) ?? read.c;
   if (isInvisible(char)) read.isInvisible = true;
   return read;
 }

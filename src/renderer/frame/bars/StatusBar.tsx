@@ -77,7 +77,11 @@ function PageField({ docId, page, pageCount }: { docId: string; page: number; pa
       onFocus={event => event.target.select()}
       onChange={event => type(event.target.value)}
       onBlur={() => setTyped(undefined)}
-      onKeyDown={event => event.key === 'Enter' && focusViewer()}
+      onKeyDown={event => {
+        if (event.key !== 'Enter') return;
+        event.preventDefault(); // or an open text gets it, and loses what is marked
+        focusViewer();
+      }}
     />
   );
 }

@@ -138,6 +138,15 @@ test.each([
     text: 'No.\tItem and use\tPrice in euros\n1\tOak bench for the garden\t80.00\n2\tLamp for the office May 2026\t9.00',
   },
   {
+    why: 'a task of two lines between its number and its tick',
+    lines: [
+      ...[at('1', 0, 20), at('Close all', 50, 20), at('☒', 200, 20)],
+      ...[at('2', 0, 50), at('Water the', 50, 44), at('garden', 50, 56), at('☒', 200, 50)],
+      ...[at('3', 0, 80), at('Go home', 50, 80), at('☒', 200, 80)],
+    ],
+    text: '1\tClose all\t☒\n2\tWater the garden\t☒\n3\tGo home\t☒',
+  },
+  {
     why: 'rows that stand level with the middle of their longest entry, as in a browser',
     lines: [
       ...[at('Item', 0, 0), at('Number', 120, 0), at('Price', 200, 0)],
@@ -623,6 +632,38 @@ test.each([
       'Course\tHours\tTeacher\tPrice\n' +
       'English for all who like it, and also for children of seven\t60\tAnn or Bob\t99 EUR (online) 120 EUR\n' +
       'Polish or Czech for those who stay\t45\tEva\t80 EUR',
+  },
+  {
+    why: 'also where most of its cells are empty, and one holds many lines',
+    ruled: ruledAt(3, [10, 24, 122, 150]),
+    lines: [
+      ...['Part', 'Often', 'Seldom'].map((text, column) => at(text, 100 * column, 20)),
+      at('Skin', 0, 34),
+      ...['Itching', 'which may', 'last for', 'days, and', 'redness', 'of hands', 'and feet'].map((text, row) =>
+        at(text, 200, 34 + 13 * row),
+      ),
+      ...[at('Eyes', 0, 134), at('Tears', 100, 134)],
+    ],
+    text: 'Part\tOften\tSeldom\nSkin\t\tItching which may last for days, and redness of hands and feet\nEyes\tTears',
+  },
+  {
+    why: 'an entry may run on over the next cell, and out of the table',
+    ruled: ruledAt(3, [10, 24, 38, 52]),
+    lines: [
+      ...['Where', 'What', 'How bad'].map((text, column) => at(text, 100 * column, 20)),
+      ...[at('North', 0, 34), at('The plaster is good, but the paint is coming off here and there', 100, 34, 3.5)],
+      at('LOW', 200, 35),
+      ...[at('South', 0, 48), at('All is well', 100, 48), at('NONE', 200, 48)],
+    ],
+    text:
+      'Where\tWhat\tHow bad\nNorth\tThe plaster is good, but the paint is coming off here and there\tLOW\n' +
+      'South\tAll is well\tNONE',
+  },
+  {
+    why: 'entries no farther apart than words stand each in its own, where a line runs between them in most rows',
+    ruled: ruledAt(4, [10, 24, 38, 52], 12),
+    lines: ['won had two won', 'had won had won', 'two won won had'].map((text, row) => at(text, 0, 20 + 14 * row, 3)),
+    text: 'won\thad\ttwo\twon\nhad\twon\thad\twon\ntwo\twon\twon\thad',
   },
   {
     why: 'an entry is one where lines part only its rows, also above the first and below the last',

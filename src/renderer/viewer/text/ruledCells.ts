@@ -60,6 +60,9 @@ const MOSTLY = 0.8;
 const HOUR = /^\d{1,2}[:.]\d\d/;
 /** Of the cells in a column. In a timetable, the lines of a double lesson may happen to stand level with the lessons beside it. */
 const SHARE_OF_ROWS = 1 / 4;
+const ROWS_OF_GRID = 3;
+/** Of a full grid's cells. The others are heads above several columns. */
+const SHARE_OF_SINGLE = 0.6;
 /** As in "Total ........ 12": the columns of such a form aren't all ruled. */
 const LEADER_WITHIN = /(\.\s?){4}\s*[\p{L}\p{N}]/u;
 
@@ -129,7 +132,7 @@ export function ruledTables(lines: Lines, ruled: readonly RuledTable[]): { first
   });
   found.sort((a, b) => a.entries.length - b.entries.length);
   for (const { table, entries, hasRows } of found) {
-    if (!(hasRows ? isTableOfRows(entries, lines) : isTable(entries, lines))) continue;
+    if (!(hasRows ? isTableOfRows(entries, lines) : isFullGrid(table, entries, lines) || isTable(entries, lines))) continue;
     entries.push(...uprightIn(table, entries, lines, direction));
     const own = entries.flatMap(entry => entry.lines);
     if (own.some(line => taken.has(line))) continue;
@@ -190,6 +193,7 @@ function turned({ cells }: RuledTable, [dx, dy]: RowPlace['direction']): RuledTa
 /** None where a line runs across the table's edge. */
 function entriesIn({ cells }: RuledTable, lines: Lines, [dx, dy]: RowPlace['direction']): Entry[] {
   const entries = new Map<RuledCell, Entry>();
+  const parting = partingEdges(cells, lines);
   for (const [at, line] of lines.entries()) {
     if (!line?.words.length || line.direction[0] * dx + line.direction[1] * dy < 0.999) continue;
     const y = line.baseline - MIDDLE * line.size;
@@ -197,9 +201,15 @@ function entriesIn({ cells }: RuledTable, lines: Lines, [dx, dy]: RowPlace['dire
     const holders: (RuledCell | undefined)[] = [];
     for (const [index, { start, end, isApart }] of line.words.entries()) {
       // An entry may run on over the next cell.
-      const runsOn = !isApart && index > 0 && Math.abs(start - line.words[index - 1]!.end) < BLANK * line.size;
+      const before = line.words[index - 1];
+      const isClose = !isApart && before !== undefined && Math.abs(start - before.end) < BLANK * line.size;
+      const runsOn = isClose && !parting.some(x => liesBetween(x, before, { start, end }));
       const holder = level.find(({ bbox }) => (start + end) / 2 >= bbox[0] && (start + end) / 2 <= bbox[2]);
-      holders.push(holder && runsOn ? holders.at(-1) : holder);
+      // An entry may run out of the table.
+      const last = !holder && holders.at(-1) ? level.reduce((a, b) => (b.bbox[2] > a.bbox[2] ? b : a)) : undefined;
+      const runsOut = last !== undefined && end > last.bbox[2];
+      if ((holder || runsOut) && runsOn) holders.push(holders.at(-1));
+      else holders.push(runsOut && start < last.bbox[2] ? last : holder);
     }
     if (!holders.some(Boolean)) continue;
     for (const [index, cell] of holders.entries()) {
@@ -247,6 +257,41 @@ function asRead({ cell, words, lines: own }: Entry, lines: Lines): Entry {
 const rowsOf = (entries: Entry[]) =>
   [...new Set(entries.map(({ cell }) => cell.row))].map(row => entries.filter(({ cell }) => cell.row === row));
 
+/** Most of its cells are drawn one by one: then each is an entry, whatever it holds. */
+function isFullGrid({ cells }: RuledTable, entries: Entry[], lines: Lines): boolean {
+  const [rows, columns] = [new Set(cells.map(({ row }) => row)).size, new Set(cells.map(({ col }) => col)).size];
+  const single = cells.filter(({ rowSpan, colSpan }) => rowSpan === 1 && colSpan === 1).length;
+  const several = rowsOf(entries).filter(row => row.length > 1).length;
+  return (
+    rows >= ROWS_OF_GRID &&
+    columns >= COLUMNS_OF_ROWS &&
+    single >= SHARE_OF_SINGLE * rows * columns &&
+    several >= ROWS_OF_GRID &&
+    2 * several > rowsOf(entries).length &&
+    entries.filter(entry => runsOn(entry, entries)).length <= MOST_RUNNING_ON &&
+    !holdLists(rowsOf(entries)) &&
+    !hasColumnOfRows(entries, lines)
+  );
+}
+
+/** Where most columns are as narrow as their entries: edges that lie between two words in most rows, and within few. No entry runs on there. */
+function partingEdges(cells: RuledCell[], lines: Lines): number[] {
+  const [top, bottom] = [Math.min(...cells.map(({ bbox }) => bbox[1])), Math.max(...cells.map(({ bbox }) => bbox[3]))];
+  const rows = new Set(cells.map(({ row }) => row)).size;
+  const isInside = (line: RowPlace | undefined): line is RowPlace =>
+    line !== undefined && line.direction[0] > 0.999 && line.baseline > top && line.baseline < bottom;
+  const inside = lines.filter(isInside);
+  const edges = [...new Set(cells.map(({ bbox }) => bbox[0]))];
+  const parting = edges.filter(x => {
+    const parted = inside.filter(({ words }) => words.some((word, at) => at > 0 && liesBetween(x, words[at - 1]!, word)));
+    const crossed = inside.filter(({ words }) => words.some(({ start, end }) => start < x - 1 && end > x + 1));
+    return parted.length >= Math.max(ROWS_OF_GRID, rows / 2) && parted.length >= 2 * crossed.length;
+  });
+  return 2 * parting.length > edges.length ? parting : [];
+}
+
+const liesBetween = (x: number, before: Span, word: Span) => x > before.end - 1 && x < word.start + 1;
+
 /** And not a form, a frame, or columns whose rows aren't ruled. */
 function isTable(entries: Entry[], lines: Lines): boolean {
   const rows = rowsOf(entries);
@@ -254,10 +299,9 @@ function isTable(entries: Entry[], lines: Lines): boolean {
   const areLessons = high.length >= ROWS_OF_LESSONS && !high.flat().some(isOfFigures);
   return (
     rows.filter(row => row.length > 1).length > 1 &&
-    (isGrid(rows) ||
-      (entries.filter(entry => runsOn(entry, entries)).length <= MOST_RUNNING_ON &&
-        (areOfText(rows, lines) ||
-          ((high.length === 0 || areLessons) && !entries.some(entry => entry.lines.length > MOST_LINES || isText(entry)))))) &&
+    entries.filter(entry => runsOn(entry, entries)).length <= MOST_RUNNING_ON &&
+    (areOfText(rows, lines) ||
+      ((high.length === 0 || areLessons) && !entries.some(entry => entry.lines.length > MOST_LINES || isText(entry)))) &&
     !entries.some(entry => LEADER_WITHIN.test(textOf(entry))) &&
     !hasColumnOfRows(entries, lines)
   );
@@ -267,24 +311,25 @@ function isTable(entries: Entry[], lines: Lines): boolean {
 function isTableOfRows(entries: Entry[], lines: Lines): boolean {
   const areAbove = (own: number[]) => own.every((at, place) => !place || !isLevel(lines[own[place - 1]!]!, lines[at]!));
   return (
-    isGrid(rowsOf(entries), COLUMNS_OF_ROWS) &&
+    areWhole(rowsOf(entries)) &&
+    !holdLists(rowsOf(entries)) &&
     entries.some(({ lines: own }) => own.length > 1) &&
     entries.every(({ lines: own }) => areAbove(own))
   );
 }
 
-/** Rows with an entry in each of many columns, however long it is. Where figures stand side by side in several lines, only the columns are ruled. */
-function isGrid(rows: Entry[][], fewestColumns = COLUMNS_OF_PLAN): boolean {
+/** Most rows have an entry in each column, however long it is. */
+function areWhole(rows: Entry[][]): boolean {
   const columns = new Set(rows.flat().map(({ cell }) => cell.col)).size;
   const whole = rows.filter(row => row.length === columns);
   const several = rows.filter(row => row.length > 1);
+  return columns >= COLUMNS_OF_ROWS && whole.length >= ROWS_OF_GRID && 2 * whole.length > several.length;
+}
+
+/** Where figures stand side by side in several lines, only the columns are ruled. */
+function holdLists(rows: Entry[][]): boolean {
   const isList = (entry: Entry) => entry.lines.length >= LINES_OF_ROWS && textsIn(entry).every(text => FIGURE.test(text));
-  return (
-    columns >= fewestColumns &&
-    whole.length >= ROWS_OF_LESSONS &&
-    2 * whole.length > several.length &&
-    !rows.some(row => row.filter(isList).length > 1)
-  );
+  return rows.some(row => row.filter(isList).length > 1);
 }
 
 /** As in a list of steps or tasks: most rows have an entry in each column, unless these are many, and the long ones run on. */

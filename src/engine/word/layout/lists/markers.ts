@@ -1,16 +1,28 @@
 // Cuts paragraphs so that every list item starts one, and gives each item its marker.
 import type { ListMarker, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { overlapX, type Boxed } from '../../../base/boxes';
+import { middleY, overlapX, type Boxed } from '../../../base/boxes';
 import { best, isNear } from '../../../base/numbers';
 import { standLevel } from '../../measures/rows';
 import { lineText } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { ownedLines, type OwnedLine } from '../pageWork';
-import { byBaseline, cutParagraph, endOf, isPlainText, remake, startAligned, startOf } from '../paragraphs/lineMeasures';
+import {
+  byBaseline,
+  cutParagraph,
+  endOf,
+  isPlainText,
+  lineSize,
+  remake,
+  startAligned,
+  startOf,
+} from '../paragraphs/lineMeasures';
 import { countsItem, loneSign, signAt, type LineSign } from './signs';
 
 /** For a line, the small shape that is drawn in front of it, and the sign that looks like it. */
 export type DrawnBullets = Map<WordLine, Boxed & { text: string }>;
+
+/** In text sizes, above the baseline. */
+const HIGHEST_DOT = 0.6;
 
 const startEdge = ({ bbox }: Boxed, rtl: boolean) => bbox[rtl ? 2 : 0];
 
@@ -38,7 +50,15 @@ function attachLoneSigns(list: WordParagraph[], nextId: NextId): void {
   for (const alone of [...lone].sort((a, b) => byBaseline(a.lines[0]!, b.lines[0]!))) {
     const sign = loneSign(alone)!;
     const reach = Math.max(4 * alone.size, 36);
-    const isLevel = (line: WordLine) => standLevel(line.baseline, alone.lines[0]!.baseline, alone.size);
+    const { baseline } = alone.lines[0]!;
+    const middle = middleY(alone.bbox);
+    // A small dot is raised to the middle of its line's letters. Word sets it as large as them, which needs room.
+    const isLevel = (line: WordLine) =>
+      standLevel(line.baseline, baseline, alone.size) ||
+      (sign.kind === 'bullet' &&
+        middle < line.baseline &&
+        middle > line.baseline - HIGHEST_DOT * lineSize(line) &&
+        startOf(line, line.rtl) - startOf(alone, line.rtl) > lineSize(line));
     const gapTo = ({ line, paragraph: { rtl } }: OwnedLine) => startOf(line, rtl) - endOf(alone, rtl);
 
     const texts = list.filter(other => other.lines.some(isLevel) && !lone.has(other) && isPlainText(other));

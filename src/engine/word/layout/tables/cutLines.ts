@@ -1,6 +1,7 @@
 // Parts the lines that were read across the columns of a table.
 import type { Box, WordCell, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { holdsCentre, middleX, middleY, overlapX, type Boxed } from '../../../base/boxes';
+import { isNear } from '../../../base/numbers';
 import { freeLines, freePictures, type OwnWork } from '../pageWork';
 import { gapsIn } from '../paragraphs/gaps';
 import { lineSize } from '../paragraphs/lineMeasures';
@@ -37,10 +38,17 @@ export function cutAtBorders(cells: WordCell[], work: OwnWork): void {
     ]);
     const crossed = [...new Set(edges)].filter(x => crosses(x, { bbox })).sort((a, b) => a - b);
     const words = crossed.length ? placedWords(line) : [];
-    return crossed.flatMap(x => (words.some(word => crosses(x, word)) ? edgesOfHidden(x, line) : x));
+    const isBetweenCells = (x: number) => inRow.some(cell => isNear(cell.bbox[0], x, LEAST_ACROSS));
+    const placeIn = (x: number) => (isBetweenCells(x) ? startBehind(x, line) : undefined) ?? edgesOfHidden(x, line);
+    return crossed.flatMap(x => (words.some(word => crosses(x, word)) ? placeIn(x) : x));
   };
   const places = freeLines(work).map(({ line }) => [line, placesOf(line)] as const);
   cutLines(new Map(places.filter(([, crossed]) => crossed.length)), work);
+}
+
+/** In a narrow column, an entry may touch the next, which is drawn by itself from the edge of its cell on. */
+function startBehind(x: number, line: WordLine): number | undefined {
+  return line.starts?.find(start => start > x - LEAST_ACROSS && start < x + lineSize(line) / 2);
 }
 
 /**

@@ -90,7 +90,7 @@ export class TextSurface {
   /** The selection when the focus was last elsewhere. */
   private lastRange?: TextRange;
   /** The kind of the last input and where it ended: one that goes on from there joins its undo step. */
-  private lastInput?: { type: string; caret: number };
+  private lastInput?: { type: string; caret: number; endsWord?: boolean };
 
   constructor(
     readonly element: HTMLElement,
@@ -316,18 +316,22 @@ export class TextSurface {
   }
 
   private takeText(type: string): void {
-    const { typing } = this.session;
+    const { typing, content } = this.session;
     const text = shownText(this.element);
     const range = this.selection();
     const caret = range?.to ?? 0;
     const before = this.rangeBefore;
     if (text === this.shown) return this.draw();
     const goesOn = this.lastInput?.type === type && before?.from === this.lastInput.caret && before.to === before.from;
-    if (!goesOn) this.session.history.past.push(this.snapshot(before));
+    const beginsWord = goesOn && this.lastInput?.endsWord;
+    if (!goesOn || beginsWord) this.session.history.past.push(this.snapshot(before));
     this.session.history.future.length = 0;
-    this.lastInput = text[caret - 1] === ' ' ? undefined : { type, caret };
+    const endsWord = text[caret - 1] === ' ';
+    this.lastInput = endsWord && !goesOn ? undefined : { type, caret, endsWord };
     const change = changeBetween(this.shown, text, before?.from ?? text.length, caret);
-    this.replace(change, plainText(change.typed, typing?.marks ?? marksAt(this.session.content, change, change.typed)), range);
+    // Whoever types several words goes on in the look of the first, whatever follows.
+    const look = typing?.marks ?? (beginsWord ? content.marks[change.from - 1] : undefined);
+    this.replace(change, plainText(change.typed, look ?? marksAt(content, change, change.typed)), range);
   }
 
   /** In place of the selection. */

@@ -63,12 +63,13 @@ function marksOf(line: ParagraphLine, runId: string, whole: TextStyle, fonts: Pa
     family: font ? familyOf(font.baseName) : whole.family,
     size: run.userSize,
     color: run.fill,
-    bold: Boolean(font?.bold) || run.isThickened,
+    bold: Boolean(font?.bold || run.isThickened),
     italic: Boolean(font?.italic) || hasSimulatedItalic(run),
     charSpacing: run.charSpacing * run.userScale[0],
     ...(rise ? { rise } : {}),
   };
   const lengths = ({ size, charSpacing, color }: TextStyle) => [size, charSpacing, ...color];
   const isAlike = lengths(style).every((value, index) => Math.abs(value - lengths(whole)[index]!) < 1e-3);
-  return isAlike && !rise && style.fontKey === whole.fontKey && style.italic === whole.italic ? NO_MARKS : style;
+  const isSameFace = (['fontKey', 'bold', 'italic'] as const).every(field => style[field] === whole[field]);
+  return isAlike && !rise && isSameFace ? NO_MARKS : style;
 }

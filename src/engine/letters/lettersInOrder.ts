@@ -1,6 +1,6 @@
 // Reads the letters of a font that doesn't tell them from all of its shapes together: whoever makes a font puts its letters in the
 // order of the alphabet, so a shape that looks like two letters can only be the one that fits between its neighbours.
-import { best, smallest, sum } from '../../base/numbers';
+import { best, smallest, sum } from '../base/numbers';
 import { difference, shapesIn, type KnownShape, type Shape } from './glyphShapes';
 
 const between = (first: string, last: string) => {

@@ -1,7 +1,7 @@
 // Reads joined letters for which a font gives no character, such as the "tt" of "http", where they look like their letters side by side.
 import type { PDFDocument } from 'mupdf';
-import type { Glyph, PageModel, TextRun } from '../../content/model';
-import { statedSize, visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
+import type { Glyph, PageModel, TextRun } from '../content/model';
+import { statedSize, visitDrawnGlyphs } from './drawnGlyphs';
 import { difference, shapeOf } from './glyphShapes';
 
 const LIGATURES = ['ff', 'fi', 'fl', 'ffi', 'ffl', 'ft', 'fft', 'fj', 'tt', 'ti', 'tti', 'tf', 'Th', 'ct', 'st'];

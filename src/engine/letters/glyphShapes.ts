@@ -1,10 +1,10 @@
 // Measures what a glyph looks like, so that glyphs of different fonts can be compared.
 import type { Font } from 'mupdf';
-import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { mupdf } from '../../../mupdf/library';
-import type { Span } from '../../../shared/word/pageLayout';
-import { largest } from '../../base/numbers';
-import { inkOf } from '../../text/shaping/drawnGlyphs';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { mupdf } from '../../mupdf/library';
+import type { Span } from '../../shared/word/pageLayout';
+import { largest } from '../base/numbers';
+import { concat, translate, type Matrix } from '../base/geometry';
 
 /** Pixels for a text size, and how many text sizes are looked at around a glyph's origin. */
 const SCALE = 40;
@@ -48,7 +48,11 @@ export function difference(a: Shape, b: Shape): number {
 }
 
 /** Of a glyph, or of several side by side. Nothing for what leaves no ink. */
-export function shapeOf(font: Font, gids: number | readonly number[], [across, up] = [1, 1]): Shape | undefined {
+export function shapeOf(
+  font: Font | readonly Font[],
+  gids: number | readonly number[],
+  [across, up] = [1, 1],
+): Shape | undefined {
   const side = 2 * REACH * SCALE;
   const ink = inkOf(font, gids, [SCALE * across, 0, 0, -SCALE * up, side / 2, side / 2], side);
   let [left, top, right, foot] = [side, side, 0, 0];
@@ -82,4 +86,32 @@ export function shapeOf(font: Font, gids: number | readonly number[], [across, u
     bottom: (side / 2 - foot) / SCALE,
     cells: cells.map(cell => cell / fullest),
   };
+}
+
+/**
+ * How much of each pixel a glyph covers, or several side by side, to 255, in a square that begins at the origin; row by row.
+ * Each may have a font of its own.
+ */
+export function inkOf(
+  font: Font | readonly Font[],
+  gids: number | readonly number[],
+  placed: Matrix,
+  side: number,
+): Uint8ClampedArray {
+  return destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceGray, [0, 0, side, side], false), pixmap => {
+    pixmap.clear(255);
+    destroyAfter(new mupdf.DrawDevice(mupdf.Matrix.identity, pixmap), device => {
+      destroyAfter(new mupdf.Text(), text => {
+        let x = 0;
+        for (const [at, gid] of [gids].flat().entries()) {
+          const own = 'length' in font ? font[at]! : font;
+          text.showGlyph(own, concat(translate(x, 0), placed), gid, 0);
+          x += own.advanceGlyph(gid);
+        }
+        device.fillText(text, mupdf.Matrix.identity, mupdf.ColorSpace.DeviceGray, [0], 1);
+      });
+      device.close();
+    });
+    return pixmap.getPixels().map(grey => 255 - grey);
+  });
 }

@@ -1,11 +1,11 @@
 // Reads the letters of which a font's map tells nothing, though it tells others, and which only the font's program names. Taken for those
 // of ASCII, the prime of TeX's formulas would be a "0", and their comma a semicolon.
 import type { PDFDocument } from 'mupdf';
-import { best } from '../../base/numbers';
-import type { Glyph, PageModel } from '../../content/model';
-import { cachedFont } from '../../fonts/resolveFont';
-import { textRuns } from '../../paragraphs/runs';
-import { visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
+import { best } from '../base/numbers';
+import type { Glyph, PageModel } from '../content/model';
+import { cachedFont } from '../fonts/resolveFont';
+import { textRuns } from '../paragraphs/runs';
+import { visitDrawnGlyphs } from './drawnGlyphs';
 
 /** In the standard encoding, these codes stand for curly ones. */
 const STRAIGHT_QUOTE = /^['`]$/;

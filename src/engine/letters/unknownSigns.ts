@@ -1,15 +1,15 @@
 // Knows by their shape the signs for which a font gives no character, such as the minus of many formulas. Left out, they would
 // change what a number says.
 import type { PDFDocument } from 'mupdf';
-import { asCyrillic, cyrillicFonts } from '../../../mupdf/text/letters/cyrillicLetters';
-import { withLigatures } from '../../../mupdf/text/letters/texLigatures';
-import { groupBy, neighbours } from '../../base/groups';
-import { best, sum } from '../../base/numbers';
-import type { Glyph, PageModel, TextRun } from '../../content/model';
-import { INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
-import { statedSize, visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
-import { inkCount } from '../measures/texts';
+import { asCyrillic, cyrillicFonts } from '../../mupdf/text/letters/cyrillicLetters';
+import { withLigatures } from '../../mupdf/text/letters/texLigatures';
+import { groupBy, neighbours } from '../base/groups';
+import { best, sum } from '../base/numbers';
+import type { Glyph, PageModel, TextRun } from '../content/model';
+import { INVISIBLE_MODE, textRuns } from '../paragraphs/runs';
+import { statedSize, visitDrawnGlyphs } from './drawnGlyphs';
 import { readDrawnLigatures } from './drawnLigatures';
+import { readJoinedLetters } from './joinedLetters';
 import { difference, shapeOf, shapesIn, type KnownShape, type Shape } from './glyphShapes';
 import { FEWEST_SHAPES, lettersInOrder } from './lettersInOrder';
 import { LARGE_TEX_SIGNS, TEX_ENCODINGS, TEXT_ENCODINGS, WIDEST_TEX_SIGNS } from './texEncodings';
@@ -20,7 +20,7 @@ export const UNREAD = '\ufffe';
 const UNKNOWN = '\ufffd';
 const isUnknown = ({ unicode }: Pick<Glyph, 'unicode'>) => /^[\0-\x08\x0b-\x1f\x7f-\x9f\ufffd]*$/.test(unicode);
 /** Those that change the sense of a text. */
-const SIGNS = '-−<>±×+=÷≤≥≠≈∼→←↔°•·()[]';
+const SIGNS = '-−<>±×+=÷≤≥≠≈∼→←↔°•·()[]€§';
 /** Too many of these look like others, so they must be nearly the same. */
 const OTHERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789αβγδεζηθικλμνξοπρστυφχψωΓΔΘΛΞΠΣΦΨΩ∂∇∞∑∏√∫∈';
 const FAMILIES = ['Times-Roman', 'Helvetica', 'Courier', 'Symbol'];
@@ -48,7 +48,7 @@ const [MANY_UNREAD, FEWEST_UNREAD] = [0.2, 3];
 
 export function isMostlyUnread(text: string): boolean {
   const count = text.split(UNREAD).length - 1;
-  return count >= FEWEST_UNREAD && count > MANY_UNREAD * inkCount(text);
+  return count >= FEWEST_UNREAD && count > MANY_UNREAD * text.replace(/\s/g, '').length;
 }
 
 /** Whether most of its text comes from bitmap fonts with codes of their own, and so reads as gibberish. */
@@ -156,6 +156,7 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   const ofFont = (name: RegExp) => runs.filter(({ fontKey }) => name.test(model.fonts.get(fontKey)?.baseName ?? ''));
   readLargeSigns(ofFont(LARGE_SIGNS), LARGE_TEX_SIGNS);
   readLargeSigns(ofFont(WIDEST_SIGNS), WIDEST_TEX_SIGNS);
+  readJoinedLetters(pdf, model, runs);
   forgetFalseLetters(pdf, model, runs);
   forgetFalseBlanks(pdf, model, runs);
   readByKin(pdf, model, runs);

@@ -1,13 +1,14 @@
 // Asks the PDF library which glyph of its font program each of a page's glyphs really draws.
 import type { Font, PDFDocument, PDFObject, Text } from 'mupdf';
-import { copier } from '../../../mupdf/objects/copier';
-import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { mupdf } from '../../../mupdf/library';
-import { listen } from '../../../mupdf/drawing/listen';
-import { concat, distance, expand, point, translate, type Matrix, type Point } from '../../base/geometry';
-import type { Glyph, PageModel, TextRun } from '../../content/model';
-import { Grid } from '../../base/Grid';
-import { drawnMatrix } from '../../paragraphs/runs';
+import { copier } from '../../mupdf/objects/copier';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { mupdf } from '../../mupdf/library';
+import { listen } from '../../mupdf/drawing/listen';
+import { concat, distance, expand, point, type Matrix, type Point } from '../base/geometry';
+import type { Glyph, PageModel, TextRun } from '../content/model';
+import { inkOf } from './glyphShapes';
+import { Grid } from '../base/Grid';
+import { drawnMatrix } from '../paragraphs/runs';
 
 /** In points. */
 const SAME_PLACE = 0.5;
@@ -71,25 +72,6 @@ export function drawnCodes(pdf: PDFDocument, font: PDFObject, codes: readonly Ui
 
 const leavesInk = (font: Font, gid: number) =>
   inkOf(font, gid, [TRIAL_SIZE, 0, 0, TRIAL_SIZE, 2 * TRIAL_SIZE, 2 * TRIAL_SIZE], 4 * TRIAL_SIZE).some(ink => ink > 0);
-
-/** How much of each pixel a glyph covers, or several side by side, to 255, in a square that begins at the origin; row by row. */
-export function inkOf(font: Font, gids: number | readonly number[], placed: Matrix, side: number): Uint8ClampedArray {
-  return destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceGray, [0, 0, side, side], false), pixmap => {
-    pixmap.clear(255);
-    destroyAfter(new mupdf.DrawDevice(mupdf.Matrix.identity, pixmap), device => {
-      destroyAfter(new mupdf.Text(), text => {
-        let x = 0;
-        for (const gid of [gids].flat()) {
-          text.showGlyph(font, concat(translate(x, 0), placed), gid, 0);
-          x += font.advanceGlyph(gid);
-        }
-        device.fillText(text, mupdf.Matrix.identity, mupdf.ColorSpace.DeviceGray, [0], 1);
-      });
-      device.close();
-    });
-    return pixmap.getPixels().map(grey => 255 - grey);
-  });
-}
 
 /** Of the size at which it draws: a bitmap font may state a tenth, or letters that stand on their heads. */
 export function statedSize(run: TextRun): [across: number, up: number] {

@@ -5,7 +5,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import { startMuPDFInNode } from '../../mupdf/node';
 import { interpretPage } from '../content/interpretPage';
-import { detectParagraphs } from './detectParagraphs';
+import { detectParagraphs } from '../paragraphs/detectParagraphs';
 import { pageLines } from './pageLines';
 
 beforeAll(startMuPDFInNode);

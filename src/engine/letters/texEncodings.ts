@@ -1,5 +1,5 @@
 // What TeX's own fonts hold at each code. Their bitmaps come without names, and are read as if they held plain Latin text.
-import { OLD_TEX_LETTERS, TEX_LETTERS } from '../../../mupdf/text/letters/texLetters';
+import { OLD_TEX_LETTERS, TEX_LETTERS } from '../../mupdf/text/letters/texLetters';
 
 /** Without the ligatures, which are read with the letters around them. */
 const OLD_TEXT: [from: number, signs: string][] = [[0x00, 'ΓΔΘΛΞΠΣΥΦΨΩ'], ...OLD_TEX_LETTERS];
