@@ -25,9 +25,15 @@ const FONT = { names: 4, flags: 72, heights: 164, end: 176 };
 const NAMES_BYTES = 64;
 const FLAGS = { isSerif: 2, isBold: 4, isSubstitute: 16, isStretched: 32, isMadeBold: 64, isCjk: 1024 };
 
-const SIMPLE_CODES = 256;
-const MOST_CODES = 0x10000;
-const MOST_CHARACTERS = 32;
+/** The lists of a character map: short ranges, long ones, and single codes that read as several characters. */
+const MAP_LISTS = [
+  { at: 568, bytes: 6, isShort: true, isSingle: false },
+  { at: 580, bytes: 12, isShort: false, isSingle: false },
+  { at: 592, bytes: 8, isShort: false, isSingle: true },
+];
+const MOST_CHARACTERS = 256;
+/** A map of more tells no single letters, but that codes are characters. */
+const MOST_CODES = 0x1000;
 
 /** What MuPDF draws by itself, whatever the file lacks. */
 const OWN_SCRIPTS = [
@@ -44,6 +50,8 @@ const OWN_SCRIPTS = [
   'Bopomofo',
 ];
 const HAS_OWN = new RegExp(`[${OWN_SCRIPTS.map(script => `\\p{Script_Extensions=${script}}`).join('')}]`, 'u');
+/** Told faster than by the scripts: nearly all such fonts are Latin. */
+const MAY_LACK = /[^\0-\u052f\u1e00-\u2bff\ufb00-\ufb06\ufffd]/;
 const UNTOLD = /^[\0\ufffd]$/;
 const UNSEEN = /\p{Cf}/u;
 /** The glyph of the blank, in nearly all TrueType fonts. */
@@ -62,7 +70,9 @@ function standIn(description: number): void {
   const flags = wordAt(old + FONT.flags);
   if (wordAt(description + DESCRIPTION.isEmbedded) || flags & FLAGS.isCjk) return;
   const texts = textsOfCodes(description, !(flags & FLAGS.isSubstitute));
-  const letters = [...new Set([...texts.values()].join(''))];
+  const all = [...texts.values()].join('');
+  if (!MAY_LACK.test(all)) return;
+  const letters = [...new Set(all)];
   if (letters.every(letter => HAS_OWN.test(letter))) return;
 
   const looks = { name: textAt(old + FONT.names), bold: (flags & FLAGS.isBold) > 0, serif: (flags & FLAGS.isSerif) > 0 };
@@ -85,24 +95,35 @@ function standIn(description: number): void {
 
 /** Of those codes that have one. A standard font draws what the names of its glyphs say, whatever else they are told to read as. */
 function textsOfCodes(description: number, isStandard: boolean): Map<number, string> {
-  const [count, texts] = [DESCRIPTION.textCount, DESCRIPTION.texts].map(at => wordAt(description + at));
-  const toUnicode = isStandard ? 0 : wordAt(description + DESCRIPTION.toUnicode);
-  const isSimple = wordAt(description + DESCRIPTION.glyphCount) === SIMPLE_CODES;
   const found = new Map<number, string>();
+  const named = wordAt(description + DESCRIPTION.texts) >>> 1;
+  const names = new Uint16Array(lib.HEAPU8.buffer).slice(named, named + wordAt(description + DESCRIPTION.textCount));
+  for (const [code, character] of names.entries()) found.set(code, String.fromCharCode(character));
+  const toUnicode = wordAt(description + DESCRIPTION.toUnicode);
+  if (toUnicode && !isStandard) readMap(toUnicode, found);
+  if (found.size > MOST_CODES) return new Map();
+  for (const [code, text] of found) if (UNTOLD.test(text)) found.delete(code);
+  if (!names.length && found.size && !found.has(BLANK_CODE)) found.set(BLANK_CODE, ' ');
+  return found;
+}
+
+function readMap(map: number, found: Map<number, string>): void {
   const characters = lib._wasm_malloc(4 * MOST_CHARACTERS);
-  for (let code = 0; code < (isSimple ? SIMPLE_CODES : MOST_CODES); code++) {
-    const length = toUnicode ? lib.pdf_lookup_cmap_full(toUnicode, code, characters) : 0;
-    const told = lib.HEAPU32.subarray(characters >>> 2, (characters >>> 2) + length);
-    const text = length
-      ? String.fromCodePoint(...told)
-      : code < count!
-        ? String.fromCharCode(halfWords()[(texts! >>> 1) + code]!)
-        : '';
-    if (text && !UNTOLD.test(text)) found.set(code, text);
+  const read = (first: number, last: number) => {
+    for (let code = first; code <= last && found.size <= MOST_CODES; code++) {
+      const length = lib.pdf_lookup_cmap_full(map, code, characters);
+      if (length) found.set(code, String.fromCodePoint(...lib.HEAPU32.subarray(characters >>> 2, (characters >>> 2) + length)));
+    }
+  };
+  for (const { at, bytes, isShort, isSingle } of MAP_LISTS) {
+    const [count, start] = [wordAt(map + at), wordAt(map + at + 8)];
+    const view = new DataView(lib.HEAPU8.buffer);
+    for (let entry = start; entry < start + bytes * count; entry += bytes) {
+      const first = isShort ? view.getUint16(entry, true) : view.getUint32(entry, true);
+      read(first, isSingle ? first : isShort ? view.getUint16(entry + 2, true) : view.getUint32(entry + 4, true));
+    }
   }
   lib._wasm_free(characters);
-  if (!isSimple && found.size && !found.has(BLANK_CODE)) found.set(BLANK_CODE, ' ');
-  return found;
 }
 
 function piecesOf(text: string, stores: readonly GlyphStore[]): Piece[] {
