@@ -7,8 +7,8 @@ import { fontWatcher, lib, mupdf, textAt } from '../library';
 import { RIGHT_TO_LEFT } from '../text/order/readFromSight';
 import { joinedForm } from './arabicForms';
 import { assembleFont, type Piece } from './assembleFont';
-import { GlyphStore } from './GlyphStore';
-import { programsWith } from './lettersAtHand';
+import type { GlyphStore } from './GlyphStore';
+import { storesWith } from './lettersAtHand';
 
 /** In bytes, in the C structures of mupdf 1.28.1. A test of such a page fails when an update moves them. */
 const DESCRIPTION = {
@@ -23,7 +23,7 @@ const DESCRIPTION = {
 };
 const FONT = { names: 4, flags: 72, heights: 164, end: 176 };
 const NAMES_BYTES = 64;
-const FLAGS = { isSerif: 2, isBold: 4, isSubstitute: 16, isStretched: 32, isMadeBold: 64, isCjk: 1024 };
+const FLAGS = { isSerif: 2, isBold: 4, isSubstitute: 16, isStretched: 32, isCjk: 1024 };
 
 /** The lists of a character map: short ranges, long ones, and single codes that read as several characters. */
 const MAP_LISTS = [
@@ -31,6 +31,7 @@ const MAP_LISTS = [
   { at: 580, bytes: 12, isShort: false, isSingle: false },
   { at: 592, bytes: 8, isShort: false, isSingle: true },
 ];
+const EVERY_CODE = 0x10000;
 const MOST_CHARACTERS = 256;
 /** A map of more tells no single letters, but that codes are characters. */
 const MOST_CODES = 0x1000;
@@ -72,11 +73,11 @@ function standIn(description: number): void {
   const texts = textsOfCodes(description, !(flags & FLAGS.isSubstitute));
   const all = [...texts.values()].join('');
   if (!MAY_LACK.test(all)) return;
-  const letters = [...new Set(all)];
-  if (letters.every(letter => HAS_OWN.test(letter))) return;
+  const rare = [...new Set(all)].filter(letter => !HAS_OWN.test(letter));
+  if (!rare.length) return;
 
   const looks = { name: textAt(old + FONT.names), bold: (flags & FLAGS.isBold) > 0, serif: (flags & FLAGS.isSerif) > 0 };
-  const stores = programsWith(letters.join(''), looks).flatMap(program => GlyphStore.of(program) ?? []);
+  const stores = storesWith(rare, looks);
   if (!stores.length) return;
   const glyphs = [...texts.values()].map(text => piecesOf(text, stores));
   const program = assembleFont(glyphs, stores[0]!);
@@ -86,7 +87,7 @@ function standIn(description: number): void {
     const kept = flags & FLAGS.isSubstitute ? flags : flags | FLAGS.isSubstitute | FLAGS.isStretched;
     lib.HEAPU8.copyWithin(pointer + FONT.names, old + FONT.names, old + FONT.names + NAMES_BYTES);
     lib.HEAPU8.copyWithin(pointer + FONT.heights, old + FONT.heights, old + FONT.end);
-    setWord(pointer + FONT.flags, looks.bold && !stores[0]!.isBold ? kept | FLAGS.isMadeBold : kept);
+    setWord(pointer + FONT.flags, kept);
     setWord(description + DESCRIPTION.font, lib._wasm_keep_font(pointer));
     lib._wasm_drop_font(old);
   });
@@ -154,7 +155,8 @@ function drawByNumber(description: number, numbers: ReadonlyMap<number, number>)
   if (characters && lib.HEAP32[characters >>> 2]! > 1) lib.HEAP32[characters >>> 2]!--;
   setWord(description + DESCRIPTION.toGlyphCharacters, 0);
 
-  const count = Math.max(...numbers.keys()) + 1;
+  // It would take a code beyond the table's end for a glyph's number.
+  const count = wordAt(description + DESCRIPTION.textCount) || EVERY_CODE;
   const table = lib._wasm_malloc(2 * count);
   halfWords().fill(0, table >>> 1, (table >>> 1) + count);
   for (const [code, number] of numbers) halfWords()[(table >>> 1) + code] = number;

@@ -1,7 +1,7 @@
-// Which of the computer's faces an edit may need.
-import type { FontEntry } from '../../../shared/files';
-import { OUTSIDE_OUR_FONTS } from '../../../shared/standardLetters';
-import { ARABIC_FAMILY, familyKey, LATIN_FAMILIES, type FontName } from '../../../shared/text/fontNames';
+// Which of the computer's faces some text may need, in an edit or where a file only names its font.
+import type { FontEntry } from '../files';
+import { OUTSIDE_OUR_FONTS } from '../standardLetters';
+import { ARABIC_FAMILY, familyKey, LATIN_FAMILIES, type FontName } from './fontNames';
 
 const JAPANESE_NAMES = '(MS|Kozuka|Hiragino) P?(Gothic|Mincho)';
 /** Noto's fonts, and most others, are called after their scripts. */
