@@ -23,7 +23,7 @@ export async function serveFonts(fonts: FontStore, { pathname, searchParams }: U
 /** `named` is the font of that very name; `others` may have the letters, too. */
 async function addressesFor(fonts: FontStore, name: string, text: string): Promise<{ named: string[]; others: string[] }> {
   const request = normaliseFontName(name);
-  const listed = Map.groupBy(await fonts.list(), entry => familyKey(entry.family));
+  const listed = Map.groupBy(await fonts.withLetters(text).catch(() => []), entry => familyKey(entry.family));
   const faces = chooseFaces(listed, text, [request]);
   const isNamed = ({ family }: (typeof faces)[0]) => familyKey(family) === familyKey(request.family);
   const addresses = (chosen: typeof faces) => chosen.map(({ handle }) => `${SYSTEM_FONTS}/${handle}`);
