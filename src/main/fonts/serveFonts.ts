@@ -1,7 +1,7 @@
 // This computer's fonts for engine workers, which need them at once while they draw.
 import type { Served } from '../../desktop/types';
-import { SYSTEM_FONTS } from '../../shared/files';
-import { chooseFaces } from '../../shared/text/chooseFaces';
+import { SYSTEM_FONTS, type FontEntry } from '../../shared/files';
+import { facesOf, MISPLACES_MARKS } from '../../shared/text/chooseFaces';
 import { familyKey, normaliseFontName } from '../../shared/text/fontNames';
 import type { FontStore } from './FontStore';
 
@@ -20,12 +20,20 @@ export async function serveFonts(fonts: FontStore, { pathname, searchParams }: U
     : { status: 404, body: Buffer.from('Not found') };
 }
 
-/** `named` is the font of that very name; `others` may have the letters, too. */
+/** `named` is the font of that very name, and `others` holds another one. Each has all the letters. */
 async function addressesFor(fonts: FontStore, name: string, text: string): Promise<{ named: string[]; others: string[] }> {
   const request = normaliseFontName(name);
-  const listed = Map.groupBy(await fonts.withLetters(text).catch(() => []), entry => familyKey(entry.family));
-  const faces = chooseFaces(listed, text, [request]);
-  const isNamed = ({ family }: (typeof faces)[0]) => familyKey(family) === familyKey(request.family);
-  const addresses = (chosen: typeof faces) => chosen.map(({ handle }) => `${SYSTEM_FONTS}/${handle}`);
-  return { named: addresses(faces.filter(isNamed)), others: addresses(faces.filter(face => !isNamed(face))) };
+  const listed = new Map<string, FontEntry[]>();
+  for (const entry of await fonts.withLetters(text).catch(() => [])) {
+    const key = familyKey(entry.family);
+    listed.set(key, [...(listed.get(key) ?? []), entry]);
+  }
+  const named = facesOf(listed, [request.family], [request]);
+  const others = [...listed.values()].map(([face]) => face!.family).sort((a, b) => rankOf(a) - rankOf(b));
+  const addresses = (faces: FontEntry[]) => faces.map(({ handle }) => `${SYSTEM_FONTS}/${handle}`);
+  return { named: addresses(named), others: named.length ? [] : addresses(facesOf(listed, others.slice(0, 1), [request])) };
 }
+
+/** Plain letters first. */
+const rankOf = (family: string) =>
+  [/^(?!.*sans)/i, /serif/i, /mono|condensed|display|kufi/i, MISPLACES_MARKS].findLastIndex(names => names.test(family));

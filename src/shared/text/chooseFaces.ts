@@ -22,7 +22,7 @@ const FAMILIES_A_SCRIPT = 2;
 /** They have the letters of many scripts, and signs. */
 const BROAD_FAMILIES = ['DejaVu Sans', 'FreeSans'];
 /** Those that Debian brings along draw a tone mark into the vowel below it: "\u0e17\u0e35\u0e48" reads as another word. */
-const MISPLACES_MARKS = /Noto Looped/i;
+export const MISPLACES_MARKS = /Noto Looped/i;
 
 /** `listed` holds the faces of each family by its key. */
 export function chooseFaces(listed: Map<string, FontEntry[]>, text: string, requests: FontName[]): FontEntry[] {
