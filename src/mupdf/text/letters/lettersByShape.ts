@@ -62,9 +62,12 @@ function holdsWideLetters(lines: TextLine[]): boolean {
   return false;
 }
 
+/** Whether a text lacks letters that its page may show. */
+export const holdsUntold = (text: string): boolean => UNTOLD_IN_WORD.test(text) || SIGN_IN_WORD.test(text);
+
 export function mayShowOthers(blocks: TextLine[][]): boolean {
   const lines = blocks.flat();
-  return lines.some(({ text }) => UNTOLD_IN_WORD.test(text) || SIGN_IN_WORD.test(text)) || holdsWideLetters(lines);
+  return lines.some(({ text }) => holdsUntold(text)) || holdsWideLetters(lines);
 }
 
 /** What they tell of their other letters is wrong as well, as the codes of their glyphs. */
