@@ -39,6 +39,7 @@ test.each<{ why: string; page: PageSketch; hidden?: string }>([
   { why: 'letters of a font that doesn’t tell them', page: { text: '!"#$%&&\'( )*+,-' }, hidden: 'many' },
   { why: 'a font that tells some of a word', page: inFont('&yron'), hidden: 'few' },
   { why: 'a font that tells nothing of a word', page: inFont('Frank &&&'), hidden: 'few' },
+  { why: 'a font with a code of its own for a letter', page: inFont('Jo?n Smith'), hidden: 'few' },
   { why: 'signs that a font doesn’t tell', page: inFont('& Frank &&') },
   { why: 'an Indic word that has lost the letter before its vowel sign', page: inFont('> =>'), hidden: 'few' },
   { why: 'a Russian month in Western letters', page: { text: 'Àïðåëü 2027' }, hidden: 'few' },
@@ -56,7 +57,9 @@ test.each<{ why: string; page: PageSketch; hidden?: string }>([
     shade,
     stream(rows(1), '/Subtype/Form/BBox[0 0 595 842]'),
     `<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode ${pageObject(1) + 3} 0 R>>`,
-    stream('1 begincodespacerange <00><ff> endcodespacerange 3 beginbfchar <26><fffd> <3e><0915> <3d><093f> endbfchar endcmap'),
+    stream(
+      '1 begincodespacerange <00><ff> endcodespacerange 4 beginbfchar <26><fffd> <3f><e001> <3e><0915> <3d><093f> endbfchar endcmap',
+    ),
   ];
   const { docId } = await engine.open(pdfOfPages([page], { objects }));
   expect(await engine.call('core.hiddenWords', { docId, pageId: 1 })).toBe(hidden);

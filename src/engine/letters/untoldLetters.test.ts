@@ -10,9 +10,11 @@ import { PAGE_MODEL } from '../document/pageModel';
 let engine: TestEngine;
 beforeAll(async () => void (engine = await startTestEngine()));
 
-/** Pages in a font whose map calls each of its letters unknown. */
-async function openUntold(...texts: string[]): Promise<DocumentInfo> {
-  const codes = Array.from({ length: 0x7e - 0x20 }, (_, at) => `<${(0x21 + at).toString(16)}> <fffd>`);
+const ALL_SIGNS = String.fromCharCode(...Array.from({ length: 0x7e - 0x20 }, (_, at) => 0x21 + at));
+
+/** Pages in a font whose map calls these letters unknown. */
+async function openUntold(untold: string, ...texts: string[]): Promise<DocumentInfo> {
+  const codes = Array.from(untold, sign => `<${sign.charCodeAt(0).toString(16)}> <fffd>`);
   const map = `1 begincodespacerange <00><ff> endcodespacerange ${codes.length} beginbfchar ${codes.join(' ')} endbfchar endcmap`;
   const first = pageObject(texts.length);
   const pages = texts.map(text => ({
@@ -26,16 +28,19 @@ async function openUntold(...texts: string[]): Promise<DocumentInfo> {
 const drawnCodes = (objects: readonly ContentObject[]): string =>
   objects.flatMap(object => (object.kind === 'text' ? object.glyphs.map(({ code }) => String.fromCharCode(code)) : [])).join('');
 
+async function inWord(info: DocumentInfo): Promise<string[]> {
+  const { bytes } = await convertToWord(engine.call.bind(engine), info);
+  return wordParagraphs(unpackWordFile(bytes).get('word/document.xml')!.toString()).map(({ text }) => text);
+}
+
 test('a name whose letters the file doesn’t tell is found, copied and sent to Word, and a redaction takes all of them', async () => {
   const texts = ['Contract with Marina Ortiz of 7 Mill Lane', 'Signed by Marina Ortiz'];
-  const info = await openUntold(...texts);
+  const info = await openUntold(ALL_SIGNS, ...texts);
   const { docId } = info;
   const textOf = async (pageId: number) => (await engine.call('core.text', { docId, pageId })).text.trim();
   expect([await textOf(1), await textOf(2)]).toEqual(texts);
   expect(await engine.call('core.hiddenWords', { docId, pageId: 1 })).toBeUndefined();
-  const word = await convertToWord(engine.call.bind(engine), info);
-  const written = wordParagraphs(unpackWordFile(word.bytes).get('word/document.xml')!.toString());
-  expect(written.map(({ text }) => text)).toEqual(expect.arrayContaining(texts));
+  expect(await inWord(info)).toEqual(expect.arrayContaining(texts));
 
   const search = () => engine.call('core.search', { docId, query: 'Marina Ortiz', caseSensitive: false, wholeWord: true });
   expect(await search()).toHaveLength(2);
@@ -52,4 +57,22 @@ test('a name whose letters the file doesn’t tell is found, copied and sent to 
   });
   expect(await search()).toHaveLength(1);
   expect(drawnCodes(engine.context.reading(docId, 0, PAGE_MODEL).objects)).not.toMatch(/[Mz]a?r/);
+});
+
+test('the editor opens such words as they are seen, and a correction stays in their font', async () => {
+  const info = await openUntold(ALL_SIGNS, 'Contract with Marina Ortiz of 7 Mill Lane');
+  const onPage = { docId: info.docId, pageId: 1 };
+  const { paragraphs, revision } = await engine.call('text.paragraphs', onPage);
+  expect(paragraphs.map(({ text }) => text)).toEqual(['Contract with Marina Ortiz of 7 Mill Lane']);
+  const spans = [{ text: 'Contract with Martin Ortiz of 7 Mill Lane' }];
+  const edit = { ...onPage, paragraphId: paragraphs[0]!.id, expectedRevision: revision, spans };
+  expect(await engine.call('text.commit', edit)).toMatchObject({ tier: 1, notices: [] });
+  expect((await engine.call('core.text', onPage)).text.trim()).toBe(spans[0]!.text);
+  expect(drawnCodes(engine.context.reading(info.docId, 0, PAGE_MODEL).objects).replaceAll(' ', '')).toContain('MartinOrtiz');
+});
+
+test('what no shape tells stays open: the search names the page, and Word shows a box', async () => {
+  const info = await openUntold('&', 'Smith & Sons wrote to Ann&Bob');
+  expect(await engine.call('core.hiddenWords', { docId: info.docId, pageId: 1 })).toBe('few');
+  expect(await inWord(info)).toEqual(['Smith □ Sons wrote to Ann□Bob']);
 });
