@@ -6,6 +6,7 @@ import { PAGE_MODEL } from '../document/pageModel';
 import type { Reading } from '../document/readings';
 import { pageLines } from '../letters/pageLines';
 import { overlaidLines } from './overlaidLines';
+import { withRaisedFigures } from './raisedFigures';
 
 const BYTES_OF_CHAR = 200;
 
@@ -30,7 +31,7 @@ export const CONTENT_TEXT: Reading<ContentText> = {
     const { result, breaksOff } = watchReading(() =>
       destroyAfter(pdf.loadPage(index), page => pageLines(page, () => read(PAGE_MODEL), { pdf, index })),
     );
-    return { lines: result, breaksOff };
+    return { lines: result.map(withRaisedFigures), breaksOff };
   },
 };
 
