@@ -9,11 +9,12 @@ interface Word {
   end: number;
 }
 
-/** Numbers with their decimals, words, and the signs that change what a number says. */
-const WORDS = /\p{N}+(?:[.,]\p{N}+)*|[\p{L}\p{M}]+|[%‰°<>=±\p{Sc}]/gu;
+/** Numbers with their sign and decimals, words, and the signs that change what a number says. */
+const WORDS = /(?:(?<!\S)[-+])?\p{N}+(?:[.,]\p{N}+)*|[\p{L}\p{M}]+|[%‰°<>=±\p{Sc}]/gu;
 const SHORTEST = 3;
-/** Between two words. */
 const MOST_BETWEEN = 3;
+/** The number ends a sentence, or counts an entry. */
+const NUMBER_ENDS = /\p{N}[^\p{L}\p{N}]*[.)!?;]/u;
 
 export function findSameWords(letters: Letter[], query: string): Match[] {
   const wanted = wordsIn(foldQuery(query, false)).map(({ text }) => text);
@@ -27,10 +28,13 @@ export function findSameWords(letters: Letter[], query: string): Match[] {
   return words.flatMap((first, at) => {
     const own = first.text === wanted[0] ? words.slice(at, at + wanted.length) : [];
     const isThere = own.length === wanted.length && own.every(({ text }, place) => text === wanted[place]);
-    if (!isThere || own.some((word, place) => place > 0 && word.start - own[place - 1]!.end > MOST_BETWEEN)) return [];
+    if (!isThere || own.slice(1).some((word, place) => isApart(page.text, own[place]!, word))) return [];
     return { first: page.from[first.start]!, last: withMarks(letters, page.from[own.at(-1)!.end - 1]!) };
   });
 }
+
+const isApart = (text: string, before: Word, word: Word) =>
+  word.start - before.end > MOST_BETWEEN || NUMBER_ENDS.test(text.slice(before.end - 1, word.start));
 
 function wordsIn(text: string): Word[] {
   return Array.from(text.matchAll(WORDS), ({ index, 0: word }) => ({
