@@ -1538,6 +1538,15 @@ describe('figures', () => {
   });
 });
 
+test('a page that can be drawn but not read is a picture, and costs the others nothing', async () => {
+  const info = await engine.open(
+    pdfOfPages([{ content: line('Read', 72, 700) }, { content: 'q Q '.repeat(800_000) + line('Drawn', 72, 700) }]),
+  );
+  const { layouts } = await convertToWord(engine.call.bind(engine), info);
+  expect(layouts.map(({ notLaidOut }) => notLaidOut)).toEqual([undefined, true]);
+  expect(picturesOf(layouts[1]!)).toMatchObject([{ page: true, bbox: [0, 0, layouts[0]!.width, layouts[0]!.height] }]);
+});
+
 test('a value that is longer than a page follows the text whole, outside any table', async () => {
   const value = `${SENTENCE} `.repeat(100).trim();
   const content = `72 600 200 60 re 172 600 m 172 660 l 72 630 m 272 630 l S ${line('Notes', 77, 640)}${line('End', 72, 500)}`;
