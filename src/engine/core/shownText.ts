@@ -10,6 +10,7 @@ import { pageLines } from '../letters/pageLines';
 import { shapedLetters } from '../letters/untoldLetters';
 import { seenLines } from '../paragraphs/seenLines';
 import { overlaidLines } from './overlaidLines';
+import { withRaisedFigures } from './raisedFigures';
 
 const BYTES_OF_CHAR = 200;
 
@@ -47,7 +48,7 @@ export const CONTENT_TEXT: Reading<ContentText> = {
   sizeOf: ({ lines }) => sizeOfLines(lines),
   make({ pdf, index, read }) {
     const { result, breaksOff } = watchReading(() => destroyAfter(pdf.loadPage(index), page => pageLines(page, sightOf(read))));
-    return { lines: result, breaksOff };
+    return { lines: result.map(withRaisedFigures), breaksOff };
   },
 };
 

@@ -8,7 +8,6 @@ import { best, sum } from '../base/numbers';
 import type { Glyph, PageModel, TextRun } from '../content/model';
 import { INVISIBLE_MODE, textRuns } from '../paragraphs/runs';
 import { statedSize, visitDrawnGlyphs } from './drawnGlyphs';
-import { readDrawnLigatures } from './drawnLigatures';
 import { readJoinedLetters } from './joinedLetters';
 import { difference, shapeOf, shapesIn, type KnownShape, type Shape } from './glyphShapes';
 import { FEWEST_SHAPES, lettersInOrder } from './lettersInOrder';
@@ -168,7 +167,6 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   forgetFalseBlanks(pdf, model, runs);
   readByKin(pdf, model, runs);
   readByShape(pdf, model, runs);
-  readDrawnLigatures(pdf, model, runs, ({ unicode }) => unicode === UNREAD);
   readAs(ofFont(DOUBLE_STRUCK), doubleStruck);
   readAs(ofFont(EUROS), () => '€');
   const cyrillic = cyrillicFonts(runs.map(({ fontKey, text }) => [fontKey, text]));
