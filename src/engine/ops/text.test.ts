@@ -1784,7 +1784,8 @@ describe('a paragraph that is set anew', () => {
   test('stays invisible, and in its layer', async () => {
     const sketch = { resources: '/Properties<</L 10 0 R>>', objects: ['<</Type/OCG/Name(Notes)>>'] };
     const page = await open(textPage(`/OC /L BDC 3 Tr ${linesAt(50, 100, 'scan')} EMC`, sketch));
-    expect((await page.retype('Жук')).notices[0]).toContain('Only the searchable text layer changed.');
+    // And not of the font that has no such letters.
+    expect((await page.retype('Жук')).notices).toEqual([expect.stringContaining('Only the searchable text layer changed.')]);
     expect(runsOf(page)[0]).toMatchObject({ renderMode: 3, markedContent: expect.arrayContaining(['OC']) });
   });
 
