@@ -61,6 +61,8 @@ export interface TextChar {
   isDoubtful?: true;
   /** It shows nothing, such as what a program has recognised in a scan. */
   isInvisible?: true;
+  /** As in 10⁵, m² and s⁻¹: a figure, or its sign, that counts for something else than one on the line. */
+  isRaised?: true;
 }
 export interface TextLine {
   text: string;

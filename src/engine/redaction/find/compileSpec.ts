@@ -4,6 +4,7 @@ import type { TextLine } from '../../../shared/operations/core';
 import { SPELLED_OTHERWISE, type FindSpec } from '../../../shared/operations/redact';
 import { PRESETS, type PresetId } from '../../../shared/redactionPresets';
 import { findText, LINE_END, type FindOptions, type Letter } from '../../core/findText';
+import { withPlainFigures } from '../../core/foldText';
 import { endOf, orderReadOn, readsOnElsewhere } from '../../core/readOn';
 import { findOtherwise } from '../../core/spelledOtherwise';
 import { isBlank } from '../textLines';
@@ -39,9 +40,9 @@ function searchIn(rules: LabelledRule[], rulesAcross: LabelledRule[]): PageSearc
   };
 }
 
-/** Numbers are kept together with blanks and hyphens of many kinds, and in Japan set in wide digits. Every unit keeps its place. */
+/** Numbers are kept together with blanks and hyphens of many kinds, and have other digits in Iran or Japan. Every unit keeps its place. */
 function inPlainSigns(text: string): string {
-  return text
+  return withPlainFigures(text)
     .replace(/[\uff01-\uff5e]/g, wide => wide.normalize('NFKC'))
     .replace(/\s/g, ' ')
     .replace(/[\u00ad\u2010-\u2015\u2212]/g, '-');
@@ -99,8 +100,8 @@ function matchesInOrder(lines: TextLine[], order: number[], query: string, optio
   const letters: (Letter & { line: number; start: number })[] = [];
   for (const [place, line] of order.entries()) {
     let start = 0;
-    for (const { c, isDoubtful } of lines[line]!.chars) {
-      letters.push({ c, isDoubtful, line, start });
+    for (const { c, isDoubtful, isRaised } of lines[line]!.chars) {
+      letters.push({ c, isDoubtful, isRaised, line, start });
       start += c.length;
     }
     const next = lines[order[place + 1] ?? -1];

@@ -6,10 +6,8 @@ import { lettersIn } from './texLigatures';
 /** What a glyph of the page shows, in place of what the file tells. */
 export interface ShapedLetter {
   text: string;
-  /** What the file tells. */
-  told: string;
-  /** Several in one glyph. */
-  isJoined: boolean;
+  /** What the file tells, if that is wrong. Else the letter only stands for one that MuPDF can't tell. */
+  told?: string;
   origin: TextChar['origin'];
 }
 
@@ -24,8 +22,6 @@ const NO_WIDTH = 0.02;
 const MUCH_WIDER = 1.3;
 /** Letters of a font that are told for joined ones. More are wide where a text is stretched, or in small capitals. */
 const MOST_JOINED = 2;
-/** Of a font's letters. */
-const MUCH_UNTOLD = 0.1;
 /** In points. */
 const SAME_PLACE = 0.5;
 
@@ -62,23 +58,12 @@ function holdsWideLetters(lines: TextLine[]): boolean {
   return false;
 }
 
+/** Whether a text lacks letters that its page may show. */
+export const holdsUntold = (text: string): boolean => UNTOLD_IN_WORD.test(text) || SIGN_IN_WORD.test(text);
+
 export function mayShowOthers(blocks: TextLine[][]): boolean {
   const lines = blocks.flat();
-  return lines.some(({ text }) => UNTOLD_IN_WORD.test(text) || SIGN_IN_WORD.test(text)) || holdsWideLetters(lines);
-}
-
-/** What they tell of their other letters is wrong as well, as the codes of their glyphs. */
-function untoldFonts(lines: TextLine[]): Set<string> {
-  const counts = new Map<string, { all: number; untold: number }>();
-  for (const { chars } of lines) {
-    for (const { c, font } of chars) {
-      let count = counts.get(font);
-      if (!count) counts.set(font, (count = { all: 0, untold: 0 }));
-      count.all++;
-      if (UNTOLD.test(c)) count.untold++;
-    }
-  }
-  return new Set([...counts].flatMap(([font, { all, untold }]) => (untold > MUCH_UNTOLD * all ? font : [])));
+  return lines.some(({ text }) => holdsUntold(text)) || holdsWideLetters(lines);
 }
 
 export function withLettersByShape(blocks: TextLine[][], letters: ShapedLetter[]): TextLine[][] {
@@ -91,30 +76,23 @@ export function withLettersByShape(blocks: TextLine[][], letters: ShapedLetter[]
     if (others) others.push(letter);
     else places.set(key, [letter]);
   }
-  const fonts = untoldFonts(blocks.flat());
-  const at = ({ c, font, origin: [x, y] }: TextChar) => {
-    const isTold = !UNTOLD.test(c);
+  const letterAt = ({ c, origin: [x, y] }: TextChar) => {
+    const isUntold = UNTOLD.test(c);
     let nearest: ShapedLetter | undefined;
     let least = SAME_PLACE;
     for (const dx of [0, -1, 1])
       for (const dy of [0, -1, 1])
         for (const letter of places.get(cell(x + dx, y + dy)) ?? []) {
           const distance = Math.hypot(letter.origin[0] - x, letter.origin[1] - y);
-          if (distance >= least || (isTold && (c !== letter.told || !(letter.isJoined || fonts.has(font))))) continue;
-          [nearest, least] = [letter, distance];
+          if (distance < least && (isUntold || c === letter.told)) [nearest, least] = [letter, distance];
         }
     return nearest;
   };
   const read = (line: TextLine): TextLine => {
-    const isBesideLetter = (index: number) => [-2, -1, 1, 2].some(step => /\p{L}/u.test(line.chars[index + step]?.c ?? ''));
-    const chars = line.chars.flatMap((char, index) => {
-      const text = at(char)?.text;
-      if (text === undefined || text === char.c) return char;
-      // Notes of music have the codes of TeX's ligatures.
-      return /^\p{Ll}{2}/u.test(text) && !isBesideLetter(index) && !fonts.has(char.font) ? char : lettersIn(char, text);
-    });
-    const isSame = chars.length === line.chars.length && chars.every((char, index) => char === line.chars[index]);
-    return isSame ? line : { ...line, text: chars.map(({ c }) => c).join(''), chars };
+    const texts = line.chars.map(char => letterAt(char)?.text ?? char.c);
+    if (texts.every((text, at) => text === line.chars[at]!.c)) return line;
+    const chars = line.chars.flatMap((char, at) => (texts[at] === char.c ? char : lettersIn(char, texts[at]!)));
+    return { ...line, text: texts.join(''), chars };
   };
   return blocks.map(lines => lines.map(read));
 }
