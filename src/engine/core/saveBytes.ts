@@ -11,6 +11,7 @@ import { isIncomplete } from '../document/readAhead';
 import { cutOwnFonts } from '../reduce/cutOwnFonts';
 import { encryptionOptions } from './encryptionOptions';
 import { hasSignatures } from './hasSignatures';
+import { replaceLostParts } from './replaceLostParts';
 
 const ENCRYPTION_OPTIONS = ['encrypt', 'user-password', 'owner-password'];
 
@@ -24,6 +25,7 @@ export function saveBytes(context: EngineContext, { docId, encryption, options }
   const incomplete = isIncomplete(record); // saving makes what can't be read null, as if it had never been there
   const modified = !recovery && context.dirty(docId) ? new Date() : record.modified;
   const bytes = save(pdf, allOptions, copy => {
+    if (pdf.wasRepaired()) replaceLostParts(copy);
     if (!recovery) cutOwnFonts(copy);
     if (modified) dateModified(copy, modified);
   });
