@@ -16,46 +16,43 @@ const UNTOLD = /[\ufffd\ue000-\uf8ff]/;
 const UNTOLD_IN_WORD = /\ufffd|\p{Ll}[\ue000-\uf8ff]|[\ue000-\uf8ff]\p{Ll}/u;
 /** Amid small letters no such sign stands by itself: Macs call the "ti" of some fonts so. */
 const SIGN_IN_WORD = /\p{Ll}["!#$%](?=\p{Ll})/u;
-const LETTER = /^[A-Za-z]$/;
+/** The letters as which a file may tell a ligature. */
+const JOINED = 'filtT';
 const NO_WIDTH = 0.02;
 /** A letter's width against that of its narrowest glyph in the same font. */
 const MUCH_WIDER = 1.3;
-/** Letters of a font that are told for joined ones. More are wide where a text is stretched, or in small capitals. */
-const MOST_JOINED = 2;
 /** In points. */
 const SAME_PLACE = 0.5;
 
 const widthOf = ({ quad }: TextChar) => Math.hypot(quad[2] - quad[0], quad[3] - quad[1]);
 
+interface Widths {
+  narrowest: Map<string, number>;
+  widest: Map<string, number>;
+}
+
 /** A joined "fi" that is told as "f" is wider than all others of its font. */
 function holdsWideLetters(lines: TextLine[]): boolean {
-  const narrowest = new Map<string, Map<string, number>>();
-  const widest = new Map<string, Map<string, number>>();
+  const fonts = new Map<string, Widths>();
   for (const { chars } of lines) {
-    for (let at = 0; at < chars.length; at++) {
-      const { c, font, size } = chars[at]!;
-      if (!LETTER.test(c)) continue;
-      const width = widthOf(chars[at]!);
+    chars.forEach((char, at) => {
+      const { c, font, size } = char;
+      if (!JOINED.includes(c)) return;
+      const share = widthOf(char) / size;
+      const next = chars[at + 1];
       // The further letters of a ligature that is told rightly have no width.
-      if (width < NO_WIDTH * size || (at + 1 < chars.length && widthOf(chars[at + 1]!) < NO_WIDTH * size)) continue;
-      let least = narrowest.get(font);
-      let most = widest.get(font);
-      if (!least || !most) {
-        narrowest.set(font, (least = new Map<string, number>()));
-        widest.set(font, (most = new Map<string, number>()));
-      }
-      const share = width / size;
-      const [low, high] = [least.get(c), most.get(c)];
-      if (low === undefined || share < low) least.set(c, share);
-      if (high === undefined || share > high) most.set(c, share);
-    }
+      if (share < NO_WIDTH || (next && widthOf(next) < NO_WIDTH * size)) return;
+      let widths = fonts.get(font);
+      if (!widths) fonts.set(font, (widths = { narrowest: new Map(), widest: new Map() }));
+      if (!(share >= widths.narrowest.get(c)!)) widths.narrowest.set(c, share);
+      if (!(share <= widths.widest.get(c)!)) widths.widest.set(c, share);
+    });
   }
-  for (const [font, most] of widest) {
-    const least = narrowest.get(font)!;
-    const wide = [...most].filter(([c, width]) => width > MUCH_WIDER * least.get(c)!);
-    if (wide.length > 0 && wide.length <= MOST_JOINED) return true;
-  }
-  return false;
+  return [...fonts.values()].some(({ narrowest, widest }) => {
+    const wide = [...widest].filter(([c, width]) => width > MUCH_WIDER * narrowest.get(c)!);
+    // More are wide where a text is stretched, or in small capitals.
+    return wide.length === 1;
+  });
 }
 
 /** Whether a text lacks letters that its page may show. */
