@@ -72,6 +72,7 @@ test('what is found, selected or boxed is gone from the saved file, the history 
   expect(documentsIn(userData)).toHaveLength(1);
   await runCommand(page, 'Mark selected text for redaction');
   await page.getByText('Selected text marked for redaction.').waitFor();
+  await button(page, 'Organize').click(); // where a drag would move pages
   await runCommand(page, 'Mark area for redaction');
   await dragOver(page, 3, [0.8, 0.05, 0.97, 0.4]);
   await page.getByText('Area marked for redaction.').waitFor();

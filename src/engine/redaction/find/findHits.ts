@@ -9,7 +9,7 @@ import {
   type RedactionHit,
 } from '../../../shared/operations/redact';
 import type { Quad } from '../../../shared/pageSpaces';
-import { CONTENT_TEXT, SHOWN_TEXT } from '../../core/shownText';
+import { SHOWN_TEXT } from '../../core/shownText';
 import { foundTurned } from '../../core/turnedNumbers';
 import { quadBounds } from '../../base/quads';
 import type { EngineContext } from '../../document/context';
@@ -79,7 +79,7 @@ export async function findHits(
       variant => matchesIn(variant, search),
       ({ quads }) => quads,
     );
-    const cutOff = findCutOff(pdf, pageIndex, context.reading(docId, pageIndex, CONTENT_TEXT).lines, all, search);
+    const cutOff = findCutOff({ pdf, index: pageIndex, read: reading => context.reading(docId, pageIndex, reading) }, search);
     const isNew = ({ quads }: { quads: Quad<'shown'>[] }) =>
       !usual.some(found => intersects(quadBounds(found.quads[0]!), quadBounds(quads[0]!)));
     const parts = inPlace(cutOff.lines, cutOff.matches).filter(isNew);
