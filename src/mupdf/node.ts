@@ -23,7 +23,7 @@ export function startMuPDFInNode(): Promise<void> {
 
 export function startCompiledInNode(library: CompiledMuPDF): Promise<void> {
   // Also from dist/threads/, where the build puts this script.
-  fontFiles.read = address => readFileSync(new URL(`../../resources/${address}`, import.meta.url));
+  fontFiles.read = address => new Uint8Array(readFileSync(new URL(`../../resources/${address}`, import.meta.url)));
   return startMuPDF(library);
 }
 

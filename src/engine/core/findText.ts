@@ -27,7 +27,6 @@ export const LINE_END = '\n';
 
 const WORD = /[\p{L}\p{N}_]/u;
 const MARK = /^\p{M}/u;
-const HYPHEN = /^[-\u2010\u2011]$/;
 const SOFT_HYPHEN = '\u00ad';
 /** A heading or a name whose letters stand apart, with a typed blank between each two. Fewer may be a list. */
 const SPACED_OUT = /(?<!\S)\p{L}\p{M}*(?: \p{L}\p{M}*){3,}(?!\S)/gu;
@@ -124,7 +123,7 @@ function leapsOverBlanks(letters: Letter[], { text, from }: FoldedText): Leaps {
       continue;
     }
     let wordEnd = blank;
-    while (HYPHEN.test(text[wordEnd - 1] ?? '')) wordEnd--;
+    while (text[wordEnd - 1] === '-') wordEnd--;
     const isDivided = (wordEnd < blank || between.includes(SOFT_HYPHEN)) && WORD.test(text[wordEnd - 1] ?? '');
     if (isDivided) leaps.set(wordEnd, blank + 1);
     const isAddress = WITHIN_ADDRESS.test(text.slice(Math.max(0, blank - 2), blank));

@@ -34,6 +34,8 @@ const SAME_SIGNS: Record<string, string> = {
   '^': '\u02c6',
   '/': '\u2044\u2215',
   '°': 'º˚∘',
+  // Of old British prices.
+  '.': '·⋅∙',
   '>=': '≥≧⩾',
   '<=': '≤≦⩽',
   x: '×',

@@ -12,6 +12,7 @@ import { proveAllCodes } from '../letters/provenCodes';
 import { cutOwnFonts } from '../reduce/cutOwnFonts';
 import { encryptionOptions } from './encryptionOptions';
 import { hasSignatures } from './hasSignatures';
+import { replaceLostParts } from './replaceLostParts';
 
 const ENCRYPTION_OPTIONS = ['encrypt', 'user-password', 'owner-password'];
 
@@ -26,6 +27,7 @@ export function saveBytes(context: EngineContext, { docId, encryption, options }
   proveAllCodes(pdf); // of a document that has no change yet, those of the pages that were seen are proven
   const modified = !recovery && context.dirty(docId) ? new Date() : record.modified;
   const bytes = save(pdf, allOptions, copy => {
+    if (pdf.wasRepaired()) replaceLostParts(copy);
     if (!recovery) cutOwnFonts(copy);
     if (modified) dateModified(copy, modified);
   });

@@ -54,8 +54,12 @@ function searchLines(lines: TextLine[], args: SearchArgs): { hits: Quad<'shown'>
     orderReadOn(lines).flatMap(line => charsOf(lines[line]!, line)),
     args,
   );
-  const hits = quadsOfEach([...inList.asTyped, ...readOn.asTyped.filter(readsOnElsewhere)]);
-  const otherwise = [...inList.otherwise, ...readOn.otherwise.filter(readsOnElsewhere)];
+  const asTyped = [...inList.asTyped, ...readOn.asTyped.filter(readsOnElsewhere)];
+  const hits = quadsOfEach(asTyped);
+  const places = new Set(asTyped.flat().map(({ quad }) => quad));
+  const otherwise = [...inList.otherwise, ...readOn.otherwise.filter(readsOnElsewhere)].filter(
+    chars => !chars.some(({ quad }) => quad && places.has(quad)),
+  );
   const search = (turned: TextLine[]) => findOnPage(listed(turned), args.query, args);
   return {
     hits: /\p{N}/u.test(args.query) ? [...hits, ...foundTurned(lines, hits, search, quads => quads)] : hits,

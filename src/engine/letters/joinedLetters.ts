@@ -5,7 +5,7 @@ import { mupdf } from '../../mupdf/library';
 import { neighbours } from '../base/groups';
 import type { Glyph, PageModel, TextRun } from '../content/model';
 import { statedSize, visitDrawnGlyphs } from './drawnGlyphs';
-import { alphabetOf, familyOf, JOINED_LETTERS, joinedLettersOf, type FontGlyph } from './joinedShapes';
+import { alphabetOf, familyOf, JOINED_LETTERS, JoinedShapes, type FontGlyph } from './joinedShapes';
 
 const UNTOLD = /^[\0-\x08\x0b-\x1f\x7f-\x9f\ufffd\ufffe\ue000-\uf8ff]$/;
 const SIGN = /^["!#$%]$/;
@@ -79,11 +79,8 @@ export function readJoinedLetters(pdf: PDFDocument, model: PageModel, runs: Text
       const own = fonts.get(run.fontKey) ?? { name: nameOf(run), letters: new Map<string, FontGlyph>() };
       const { letters, isOfOtherWeight } = alphabetOf([own, ...[...fonts.values()].filter(other => other !== own)]);
       const isBeforeConsonant = glyphs.some(glyph => CONSONANT.test(nextOf.get(glyph) ?? ''));
-      const text = joinedLettersOf(drawn, letter => letters.get(letter), {
-        mayBe: joined => !isBeforeConsonant || !joined.endsWith('l'),
-        isOfOtherWeight,
-        size: statedSize(run),
-      });
+      const mayBe = (joined: string) => !isBeforeConsonant || !joined.endsWith('l');
+      const text = new JoinedShapes(letters, isOfOtherWeight, statedSize(run)).read(drawn, mayBe);
       if (!text) continue;
       for (const glyph of glyphs) {
         glyph.unicode = text;

@@ -3,7 +3,7 @@
 import type { Font } from 'mupdf';
 import { groupBy } from '../base/groups';
 import { sum } from '../base/numbers';
-import { difference, inkOf, shapeOf } from './glyphShapes';
+import { difference, inkOf, shapeOf, type Shape } from './glyphShapes';
 
 const JOINED = 'ff fi fl ffi ffl ft fft fj tf ttf tt ti tí tì tî tï tti Th ct st'.split(' ');
 /** The letters that are joined, and those that most of them are made of. */
@@ -34,25 +34,19 @@ export interface FontGlyph {
   gid: number;
 }
 
-export interface KnownOfThem {
-  /** False for those that something else speaks against. */
-  mayBe?: (text: string) => boolean;
-  /** The single letters are those of a bolder font, or of a lighter one. */
-  isOfOtherWeight?: boolean;
-  /** That of the font, if it isn't 1. */
-  size?: [across: number, up: number];
-}
-
 /** Without what names a part of it, as in "ABCDEF+Calibri", "Calibri-Identity-H" and "AdvOT1234+fb". */
 const wholeName = (name: string) => name.replace(/^[A-Z]{6}\+/, '').replace(/(\+\w\w|-Identity-[HV])$/, '');
 /** Without its weight and slant. */
 export const familyOf = (name: string) => wholeName(name).replace(/[-,].*/, '');
 
-/** The single letters by which the joined ones of the first font are known. Its other weights count where its parts lack some. */
-export function alphabetOf<Letter>(fonts: readonly { name: string; letters: ReadonlyMap<string, Letter> }[]): {
+/** The single letters by which joined ones are known. */
+export interface Alphabet<Letter> {
   letters: ReadonlyMap<string, Letter>;
   isOfOtherWeight: boolean;
-} {
+}
+
+/** For the first font. Its other weights count where all of its parts lack usual letters. */
+export function alphabetOf<Letter>(fonts: readonly { name: string; letters: ReadonlyMap<string, Letter> }[]): Alphabet<Letter> {
   const family = familyOf(fonts[0]!.name);
   const weights = groupBy(
     fonts.filter(({ name }) => familyOf(name) === family),
@@ -64,53 +58,76 @@ export function alphabetOf<Letter>(fonts: readonly { name: string; letters: Read
 
 export const hasUsualLetters = (letters: { has(letter: string): boolean }) => USUAL_LETTERS.every(letter => letters.has(letter));
 
-/** What a glyph of this width may be, by the widths of its letters, where they are known. */
-export function joinedLettersAsWide(width: number, widthOf: (letter: string) => number | undefined): string[] {
-  return JOINED.filter(text => Math.abs(sum(Array.from(text, letter => widthOf(letter) ?? Infinity)) - width) <= ABOUT_AS_WIDE);
+/** Answers, for the width of a glyph, which joined letters it may be. `widthOf` tells that of a single letter, where it is known. */
+export function joinedLettersByWidth(widthOf: (letter: string) => number | undefined): (width: number) => string[] {
+  const widths = JOINED.map(text => ({ text, width: sum(Array.from(text, letter => widthOf(letter) ?? NaN)) }));
+  const known = widths.filter(({ width }) => !Number.isNaN(width));
+  return width => known.filter(one => Math.abs(one.width - width) <= ABOUT_AS_WIDE).map(({ text }) => text);
 }
 
-/** Which joined letters a glyph shows, by single ones of the same font; nothing unless that is sure. */
-export function joinedLettersOf(
-  glyph: FontGlyph,
-  letterOf: (letter: string) => FontGlyph | undefined,
-  { mayBe = () => true, isOfOtherWeight, size }: KnownOfThem = {},
-): string | undefined {
-  const most = isOfOtherWeight ? MOST_DIFFERENT_WEIGHT : MOST_DIFFERENT;
-  const widthOf = ({ font, gid }: FontGlyph) => font.advanceGlyph(gid);
-  const texts = joinedLettersAsWide(widthOf(glyph), letter => {
-    const single = letterOf(letter);
-    return single && widthOf(single);
-  }).filter(mayBe);
-  const shape = texts.length ? shapeOf(glyph.font, glyph.gid, size) : undefined;
-  if (!shape) return undefined;
-  const alike = texts.map(text => {
-    const parts = Array.from(text, letter => letterOf(letter)!);
-    const joined = shapeOf(
-      parts.map(({ font }) => font),
-      parts.map(({ gid }) => gid),
-      size,
-    );
-    return { text, unlikeness: joined ? difference(shape, joined) : Infinity };
-  });
-  if (alike.every(({ unlikeness }) => unlikeness > most)) return undefined;
+const widthOf = ({ font, gid }: FontGlyph) => font.advanceGlyph(gid);
 
-  const ink = edgesOf(glyph, size);
-  const inks = new Map<string, Ink>();
-  const inkOfLetter = (letter: string) => {
-    if (!inks.has(letter)) inks.set(letter, edgesOf(letterOf(letter)!, size));
-    return inks.get(letter)!;
-  };
-  const endsIn = (side: 'left' | 'right', one: string, other: string) =>
-    one === other || likelier(ink, inkOfLetter(one), inkOfLetter(other), side) >= SURE;
-  const isBetter = (one: (typeof alike)[number], other: (typeof alike)[number]) =>
-    one.unlikeness <= MUCH_NEARER * other.unlikeness ||
-    (endsIn('left', one.text[0]!, other.text[0]!) && endsIn('right', one.text.at(-1)!, other.text.at(-1)!));
-  const [nearest, next] = alike
-    .filter(one => alike.every(other => isBetter(one, other)))
-    .sort((a, b) => a.unlikeness - b.unlikeness);
-  const isSure = nearest && nearest.unlikeness <= Math.min(most, NEARER * (next?.unlikeness ?? Infinity));
-  return isSure ? nearest.text : undefined;
+interface Likeness {
+  text: string;
+  unlikeness: number;
 }
+
+/** Reads joined letters by the single ones of a font. */
+export class JoinedShapes {
+  private readonly shapes = new Map<string, Shape | undefined>();
+  private readonly inks = new Map<string, Ink>();
+  private readonly most: number;
+  private readonly asWideAs: (width: number) => string[];
+
+  /** `size` is that of the font, if it isn't 1. */
+  constructor(
+    private readonly letters: { get(letter: string): FontGlyph | undefined },
+    isOfOtherWeight: boolean,
+    private readonly size?: [across: number, up: number],
+  ) {
+    this.asWideAs = joinedLettersByWidth(letter => letters.get(letter) && widthOf(letters.get(letter)!));
+    this.most = isOfOtherWeight ? MOST_DIFFERENT_WEIGHT : MOST_DIFFERENT;
+  }
+
+  /** Nothing unless it is sure. `mayBe` is false for those that something else speaks against. */
+  read(glyph: FontGlyph, mayBe: (text: string) => boolean): string | undefined {
+    const texts = this.asWideAs(widthOf(glyph)).filter(mayBe);
+    const shape = texts.length ? shapeOf(glyph.font, glyph.gid, this.size) : undefined;
+    if (!shape) return undefined;
+    const alike = texts.map(text => {
+      const joined = this.shapeOf(text);
+      return { text, unlikeness: joined ? difference(shape, joined) : Infinity };
+    });
+    let ink: Ink | undefined;
+    const endsIn = (side: Side, one: string, other: string) =>
+      one === other || likelier((ink ??= inkOfGlyph(glyph, this.size)), this.inkOf(one), this.inkOf(other), side) >= SURE;
+    const isBetter = (one: Likeness, other: Likeness) =>
+      one.unlikeness <= MUCH_NEARER * other.unlikeness ||
+      (endsIn('left', one.text[0]!, other.text[0]!) && endsIn('right', one.text.at(-1)!, other.text.at(-1)!));
+    const [nearest, next] = alike
+      .filter(one => one.unlikeness <= this.most / NEARER && alike.every(other => isBetter(one, other)))
+      .sort((a, b) => a.unlikeness - b.unlikeness);
+    const isSure = nearest && nearest.unlikeness <= Math.min(this.most, NEARER * (next?.unlikeness ?? Infinity));
+    return isSure ? nearest.text : undefined;
+  }
+
+  private shapeOf(text: string): Shape | undefined {
+    if (!this.shapes.has(text)) {
+      const parts = Array.from(text, letter => this.letters.get(letter)!);
+      const [fonts, gids] = [parts.map(({ font }) => font), parts.map(({ gid }) => gid)];
+      this.shapes.set(text, shapeOf(fonts, gids, this.size));
+    }
+    return this.shapes.get(text);
+  }
+
+  private inkOf(letter: string): Ink {
+    const ink = this.inks.get(letter) ?? inkOfGlyph(this.letters.get(letter)!, this.size);
+    this.inks.set(letter, ink);
+    return ink;
+  }
+}
+
+type Side = 'left' | 'right';
 
 interface Ink {
   pixels: Uint8ClampedArray;
@@ -118,7 +135,7 @@ interface Ink {
   right: number;
 }
 
-function edgesOf({ font, gid }: FontGlyph, [across, up] = [1, 1]): Ink {
+function inkOfGlyph({ font, gid }: FontGlyph, [across, up] = [1, 1]): Ink {
   const pixels = inkOf(font, gid, [SCALE * across, 0, 0, -SCALE * up, SIDE / 2, SIDE / 2], SIDE);
   let [left, right] = [SIDE, 0];
   pixels.forEach((ink, at) => {
@@ -130,15 +147,18 @@ function edgesOf({ font, gid }: FontGlyph, [across, up] = [1, 1]): Ink {
 }
 
 /** Looks only where the two letters differ: "fi" and "fl" are alike but for a dot. */
-function likelier(joined: Ink, one: Ink, other: Ink, side: 'left' | 'right'): number {
+function likelier(joined: Ink, one: Ink, other: Ink, side: Side): number {
   const width = Math.max(one.right - one.left, other.right - other.left);
+  const startOf = ({ left, right }: Ink) => (side === 'left' ? left : right - width);
+  const [start, startOfOne, startOfOther] = [startOf(joined), startOf(one), startOf(other)];
   let [lead, most] = [0, 0];
-  for (let y = 0; y < SIDE; y++) {
-    for (let x = 0; x < width; x++) {
-      const at = ({ pixels, left, right }: Ink) => pixels[y * SIDE + (side === 'left' ? left + x : right - 1 - x)] ?? 0;
-      const [ink, a, b] = [at(joined), at(one), at(other)];
-      lead += Math.abs(ink - b) - Math.abs(ink - a);
-      most += Math.abs(a - b);
+  for (let row = 0; row < SIDE * SIDE; row += SIDE) {
+    for (let x = row; x < row + width; x++) {
+      const ink = joined.pixels[start + x] ?? 0;
+      const ofOne = one.pixels[startOfOne + x] ?? 0;
+      const ofOther = other.pixels[startOfOther + x] ?? 0;
+      lead += Math.abs(ink - ofOther) - Math.abs(ink - ofOne);
+      most += Math.abs(ofOne - ofOther);
     }
   }
   return most ? lead / most : 0;

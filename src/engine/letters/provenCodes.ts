@@ -6,7 +6,9 @@ import { attempt } from '../../mupdf/attempt';
 import { mupdf } from '../../mupdf/library';
 import { groupBy } from '../base/groups';
 import { entries, get, objectId, s } from '../base/pdfObjects';
+import { passPageGate } from '../content/pageGate';
 import { toUnicodeMap } from '../fonts/cmaps';
+import { SUBSET_PREFIX } from '../fonts/describeFont';
 import { doubtfulCodes } from '../fonts/doubtfulCodes';
 import { readFont } from '../fonts/resolveFont';
 import { writeNames } from '../resources/nameGlyphs';
@@ -16,12 +18,15 @@ import {
   familyOf,
   hasUsualLetters,
   JOINED_LETTERS,
-  joinedLettersAsWide,
-  joinedLettersOf,
+  joinedLettersByWidth,
+  JoinedShapes,
+  type Alphabet,
   type FontGlyph,
 } from './joinedShapes';
 
 const MOST_FORM_LEVELS = 4;
+/** Files put together from many others have thousands of parts of one font. */
+const MOST_KIN = 50;
 
 /** How a font writes a letter that it tells beyond doubt. */
 interface ToldLetter {
@@ -61,9 +66,11 @@ class Proof {
   private isWhole = false;
   /** The numbers of the pages, forms and fonts that have been looked through. */
   private readonly seen = new Set<number>();
-  /** Those of all fonts on its pages, once letters have been sought in them. */
-  private fonts?: number[];
+  /** The numbers of the fonts on its pages, by family, once letters have been sought in them. */
+  private families?: Map<string, number[]>;
   private readonly told = new Map<number, ToldLetters>();
+  /** By the names of fonts that lack letters of their own. */
+  private readonly alphabets = new Map<string, Alphabet<ToldLetter>>();
 
   /** A repair takes back what was written before it. */
   constructor(readonly wasRepaired: boolean) {}
@@ -82,13 +89,11 @@ class Proof {
   private proveFont(pdf: PDFDocument, source: PDFObject): void {
     const doubtful = doubtfulCodes(source);
     if (!doubtful.size) return;
-    const font = readFont(source);
     const { letters, isOfOtherWeight } = this.alphabetFor(pdf, source);
-    const widthOf = (letter: string) => letters.get(letter)?.width;
+    const font = readFont(source);
+    const asWideAs = joinedLettersByWidth(letter => letters.get(letter)?.width);
     const endsWithTold = (code: number) => (text: string) => text.endsWith(doubtful.get(code) ?? '');
-    const likely = [...doubtful.keys()].filter(code =>
-      joinedLettersAsWide(font.width(code) / 1000, widthOf).some(endsWithTold(code)),
-    );
+    const likely = [...doubtful.keys()].filter(code => asWideAs(font.width(code) / 1000).some(endsWithTold(code)));
     if (!likely.length) return;
 
     const tries = [
@@ -96,10 +101,9 @@ class Proof {
       ...likely.map(code => ({ font: source.asIndirect(), code: font.codeBytes(code), name: code })),
     ];
     withGlyphs(pdf, tries, glyphs => {
+      const shapes = new JoinedShapes(glyphs, isOfOtherWeight);
       const proven = likely.flatMap(code => {
-        const glyph = glyphs.get(code);
-        const text =
-          glyph && joinedLettersOf(glyph, letter => glyphs.get(letter), { mayBe: endsWithTold(code), isOfOtherWeight });
+        const text = glyphs.has(code) && shapes.read(glyphs.get(code)!, endsWithTold(code));
         return text ? [[code, text] as const] : [];
       });
       const map = get(source, 'ToUnicode');
@@ -108,14 +112,20 @@ class Proof {
   }
 
   /** The font's own letters, else also those of its other parts, else those of another weight. */
-  private alphabetFor(pdf: PDFDocument, font: PDFObject): { letters: ToldLetters; isOfOtherWeight: boolean } {
+  private alphabetFor(pdf: PDFDocument, font: PDFObject): Alphabet<ToldLetter> {
     const own = this.lettersOf(font);
     if (hasUsualLetters(own)) return { letters: own, isOfOtherWeight: false };
-    this.fonts ??= allFonts(pdf);
-    const kin = this.fonts
-      .map(other => pdf.newIndirect(other))
-      .filter(other => familyOf(nameOf(other)) === familyOf(nameOf(font)));
-    return alphabetOf([font, ...kin].map(one => ({ name: nameOf(one), letters: this.lettersOf(one) })));
+    const name = nameOf(font).replace(SUBSET_PREFIX, '');
+    const known = this.alphabets.get(name) ?? this.alphabetOfKin(pdf, name);
+    this.alphabets.set(name, known);
+    return known.isOfOtherWeight ? known : { ...known, letters: new Map([...known.letters, ...own]) };
+  }
+
+  private alphabetOfKin(pdf: PDFDocument, name: string): Alphabet<ToldLetter> {
+    this.families ??= fontFamilies(pdf);
+    const kin = (this.families.get(familyOf(name)) ?? []).map(number => pdf.newIndirect(number));
+    const letters = kin.map(font => ({ name: nameOf(font), letters: this.lettersOf(font) }));
+    return alphabetOf([{ name, letters: new Map<string, ToldLetter>() }, ...letters]);
   }
 
   private lettersOf(font: PDFObject): ToldLetters {
@@ -141,15 +151,24 @@ function toldLetters(source: PDFObject): ToldLetters {
 
 const nameOf = (font: PDFObject) => s(get(font, 'BaseFont'));
 
-function allFonts(pdf: PDFDocument): number[] {
+/** Of each, the first fonts of the document. */
+function fontFamilies(pdf: PDFDocument): Map<string, number[]> {
+  const families = new Map<string, number[]>();
   const seen = new Set<number>();
-  return Array.from({ length: pdf.countPages() }, (_, index) => attempt(() => fontsOnPage(pdf, index, seen)) ?? [])
-    .flat()
-    .map(font => font.asIndirect());
+  for (let index = 0, count = pdf.countPages(); index < count; index++) {
+    for (const font of attempt(() => fontsOnPage(pdf, index, seen)) ?? []) {
+      const name = familyOf(nameOf(font));
+      const family = families.get(name) ?? [];
+      families.set(name, family);
+      if (family.length < MOST_KIN) family.push(font.asIndirect());
+    }
+  }
+  return families;
 }
 
 /** Those that aren't among the `seen` ones, which they join. */
 function fontsOnPage(pdf: PDFDocument, index: number, seen: Set<number>): PDFObject[] {
+  passPageGate(pdf, index); // a font may be what makes a page hang
   const isNew = (object: PDFObject) => {
     const number = objectId(object);
     if (number === null || seen.has(number)) return false;

@@ -119,6 +119,17 @@ describe('finding', () => {
     expect(hits.map(hit => hit.text)).toEqual(found);
   });
 
+  test('a name that goes on beside the bullet of the next line is found as typed', async () => {
+    const drawn = [
+      [60, 700, 'Ask Jane'],
+      [40, 688, '-'],
+      [60, 688, 'Doe now'],
+    ] as const;
+    const content = drawn.map(([x, y, text]) => `BT /F1 10 Tf ${x} ${y} Td (${text}) Tj ET`).join(' ');
+    const { hits, otherwise } = await engine.call('redact.find', { docId: await open({ content }), spec: typed('jane doe') });
+    expect([hits.map(({ text }) => text), otherwise]).toEqual([['Jane', 'Doe'], undefined]);
+  });
+
   test('what stands there in another spelling is listed beside the hits, also over the turn of a page, and can be marked', async () => {
     const pages = [inLines('Jose, Jos\\351 and Josefa', 'Ana', 'Jos\\351'), inLines('Garc\\355a', 'Ticket 7K4 92B 11')];
     const { docId } = await engine.open(pdfOfPages(pages));

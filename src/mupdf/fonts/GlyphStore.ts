@@ -8,7 +8,6 @@ const OUTLINE_TABLES = ['head', 'hhea', 'hmtx', 'loca', 'glyf'] as const;
 
 export class GlyphStore {
   readonly unitsPerEm: number;
-  readonly isBold: boolean;
   private readonly tables: Record<(typeof OUTLINE_TABLES)[number], Uint8Array>;
   /** MuPDF reads its character map. */
   private readonly characters: Font;
@@ -22,7 +21,6 @@ export class GlyphStore {
   private constructor(program: Uint8Array, tables: Map<string, Uint8Array>) {
     this.tables = Object.fromEntries(OUTLINE_TABLES.map(tag => [tag, tables.get(tag)!])) as typeof this.tables;
     this.unitsPerEm = viewOf(this.tables.head).getUint16(18);
-    this.isBold = (viewOf(this.tables.head).getUint16(44) & 1) > 0;
     this.characters = new mupdf.Font('characters', program);
   }
 

@@ -74,7 +74,7 @@ function madeOf(parts: { number: number; place: number; scale: number }[]): Uint
 /** Hints need the program that they were written for. `renumber` answers the new number of a glyph that this one is made of. */
 function withoutHints(outline: Uint8Array, renumber: (glyph: number) => number): Uint8Array {
   if (outline.length < OUTLINES_FROM) return new Uint8Array();
-  const own = outline.slice();
+  const own = new Uint8Array(outline); // a copy, also of Node's buffers, whose own slices aren't
   const view = viewOf(own);
   const contours = view.getInt16(0);
   if (contours >= 0) {

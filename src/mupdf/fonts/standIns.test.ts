@@ -5,6 +5,7 @@ import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/p
 import { draw } from '../drawing/draw';
 import { mupdf } from '../library';
 import { startMuPDFInNode } from '../node';
+import { lacksLetters } from './standIns';
 
 beforeAll(startMuPDFInNode);
 
@@ -78,4 +79,15 @@ test.each([
   const ink = expected.reduce((sum, value) => sum + value, 0);
   expect(ink).toBeGreaterThan(10_000);
   expect(expected.reduce((sum, value, at) => sum + Math.abs(value - drawn[at]!), 0) / ink).toBeLessThan(0.1);
+});
+
+test.each([
+  { why: 'all can be drawn', letters: [...'שלום'], lacks: false },
+  { why: 'no font here has one of them', letters: [...'שლ'], lacks: true },
+  { why: 'no font here has any', letters: [...'ქართ'], lacks: true },
+])('a page tells whether it lacks letters: $why', ({ letters, lacks }) => {
+  const sample = { letters, font: 'NotoSansHebrew-Regular' };
+  const shown = mupdf.Document.openDocument(byNumber(sample), 'application/pdf').loadPage(0);
+  draw(shown, mupdf.Matrix.identity);
+  expect(lacksLetters(shown)).toBe(lacks);
 });

@@ -46,6 +46,8 @@ export interface RenderResult {
   width: number;
   height: number;
   elapsedMs: number;
+  /** Some letters are drawn as boxes or not at all: their font is neither in the file nor on this computer. */
+  lacksLetters?: true;
 }
 
 export interface TextChar {

@@ -61,12 +61,15 @@ function linesIn(list: DisplayList, box: Rect): Sight['lines'] {
   });
 }
 
+/** Also a Roman one, as on the first pages of a book. */
+const NUMBER = /\p{N}+|(?<!\p{L})[ivxl]+(?!\p{L})/gu;
+
 /** Pages are numbered and dated, so any number is like any other. */
 function wordsOf(text: string): string[] {
   return (
     text
       .toLowerCase()
-      .replace(/\p{N}+/gu, '0')
+      .replace(NUMBER, '0')
       .match(/[\p{L}\p{M}\p{N}]+|[^\p{L}\p{M}\p{N}\s]+/gu) ?? []
   );
 }

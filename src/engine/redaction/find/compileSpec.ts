@@ -86,13 +86,20 @@ function matchLine(text: string, line: number, rules: LabelledRule[]): LineMatch
   return kept;
 }
 
-/** As Find does it: also across the ends of lines, which gives a match on each of them. */
+/**
+ * As Find does it: also across the ends of lines, which gives a match on each of them. What stands there as typed comes before what is
+ * spelled otherwise, whichever order of the lines shows it.
+ */
 function matchTyped(lines: TextLine[], query: string, options: FindOptions): LineMatch[] {
-  const asListed = matchesInOrder(lines, [...lines.keys()], query, options).flat();
-  const elsewhere = matchesInOrder(lines, orderReadOn(lines), query, options).filter(readsOnElsewhere).flat();
-  if (!elsewhere.length) return asListed;
-  const added = elsewhere.filter(part => !asListed.some(match => meet(match, part)));
-  return [...asListed, ...added].sort((a, b) => a.line - b.line || a.start - b.start);
+  const asListed = matchesInOrder(lines, [...lines.keys()], query, options);
+  const elsewhere = matchesInOrder(lines, orderReadOn(lines), query, options).filter(readsOnElsewhere);
+  if (!elsewhere.length) return asListed.flat();
+  const isAsTyped = ([part]: LineMatch[]) => part?.label !== SPELLED_OTHERWISE;
+  const found = asListed.filter(isAsTyped).flat();
+  const isNew = (part: LineMatch) => !found.some(match => meet(match, part));
+  found.push(...elsewhere.filter(isAsTyped).flat().filter(isNew));
+  for (const match of [...asListed, ...elsewhere]) if (!isAsTyped(match) && match.every(isNew)) found.push(...match);
+  return found.sort((a, b) => a.line - b.line || a.start - b.start);
 }
 
 /** Of each match, its parts on the lines that it covers. */

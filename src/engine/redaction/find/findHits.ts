@@ -38,7 +38,7 @@ export async function findHits(
   const otherwise: RedactionHit[] = [];
   let truncated = false;
   /** Pages on which more may stand than was found. */
-  const doubts = { broken: 0, outside: 0 };
+  const doubts = { broken: 0, outside: 0, blocked: [] as number[] };
   let before: { pageId: number; lines: TextLine[]; found: ReturnType<typeof matchesIn> } | undefined;
   function add(pageId: number, pageIndex: number, matches: ReturnType<typeof matchesIn>): void {
     for (const { line, start, end: _, ...match } of matches) {
@@ -52,6 +52,7 @@ export async function findHits(
     if (request.cancelled()) throw new Error(CANCELLED);
     const pageId = context.pageInfo(docId, pageIndex).id;
     if (context.skipBlocked(docId, pageIndex)) {
+      doubts.blocked.push(pageIndex);
       before = undefined;
       continue;
     }
