@@ -118,10 +118,11 @@ function alignerAmong(lines: readonly Line[], pageWidth: number) {
     if (atEnd >= MANY * atStart && sharing(box, end, 1) === 'sure' && (atEnd > 0 || ONE_FIGURE.test(text))) return end;
     const isCentredOnText = boxes.length > 1 && liesAt('centre', EDGES.centre(allText));
     const isInMiddle = liesAt('centre', pageWidth / 2) || isCentredOnText;
-    const atCentre = isLabel || isInMiddle ? telling(box, 'centre') : 0;
-    if (atCentre > 1 && (isLabel ? atStart === 0 : atCentre >= MANY * telling(box, start))) return 'centre';
     const sharedEnd = sharing(box, end, 1);
     const sharedStart = sharing(box, start, 2);
+    const mayBeTitle = isInMiddle && sharedStart !== 'sure';
+    const atCentre = isLabel || mayBeTitle ? telling(box, 'centre') : 0;
+    if (atCentre > 1 && (isLabel ? atStart === 0 : atCentre >= MANY * telling(box, start))) return 'centre';
     // A title may begin by chance where one line far below does.
     const isShort = box[0] > allText[0] + mainRun.userSize;
     const isTwin = (other: Rect) => other !== box && Math.abs(EDGES[end](other) - EDGES[end](box)) <= 2;
