@@ -9,7 +9,7 @@ import type { AnnotationSpec } from '../../shared/operations/annots';
 import type { Box, PageLayout, WordBlock, WordCell, WordParagraph } from '../../shared/word/pageLayout';
 import { buildFont } from '../../shared/text/buildFont';
 import { latinBytes, latinText } from '../base/latinText';
-import { readTables } from '../text/shaping/fontTables';
+import { readTables } from '../../shared/text/readFont';
 import { tabbed } from '../word/layout/sideBySide';
 import { blocksOf, isParagraph, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
 import { printPage } from '../../../test/support/printPage';
@@ -1536,6 +1536,15 @@ describe('figures', () => {
     const joined = [0, 3, 20].map(gap => paragraphText(tabbed([eight, beside(gap)], [0, 500], () => 0)));
     expect(joined).toEqual(['829', '8 29', '8\t29']);
   });
+});
+
+test('a page that can be drawn but not read is a picture, and costs the others nothing', async () => {
+  const info = await engine.open(
+    pdfOfPages([{ content: line('Read', 72, 700) }, { content: 'q Q '.repeat(800_000) + line('Drawn', 72, 700) }]),
+  );
+  const { layouts } = await convertToWord(engine.call.bind(engine), info);
+  expect(layouts.map(({ notLaidOut }) => notLaidOut)).toEqual([undefined, true]);
+  expect(picturesOf(layouts[1]!)).toMatchObject([{ page: true, bbox: [0, 0, layouts[0]!.width, layouts[0]!.height] }]);
 });
 
 test('a value that is longer than a page follows the text whole, outside any table', async () => {

@@ -1,10 +1,13 @@
 // Operations on pages that leave as a Word file: each page is laid out by itself, then all are written as one document.
+import { attempt } from '../../mupdf/attempt';
+import { trapped } from '../../mupdf/library';
 import { CANCELLED } from '../../shared/errorCodes';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { layoutForWord } from '../word/docx/layoutForWord';
 import { writeDocx } from '../word/docx/writeDocx';
 import { LetterWidths } from '../word/fit/LetterWidths';
 import { nameStandIns } from '../word/fit/standIns';
+import { pageAsPicture } from '../word/layout/pageAsPicture';
 import { paragraphsOf } from '../word/measures/blocks';
 import { runsOf } from '../word/measures/texts';
 import { scanPage } from '../word/scan/scanPage';
@@ -13,7 +16,15 @@ import { shapeDocument } from '../word/structure/shapeDocument';
 const page: HandlerOf<'word.page'> = (context, { docId, pageId }) => {
   const { pdf } = context.get(docId);
   const index = context.pageIndex(docId, pageId);
-  return scanPage(pdf, index, (primitives, tools) => layoutForWord(primitives, index, tools));
+  try {
+    return scanPage(pdf, index, (primitives, tools) => layoutForWord(primitives, index, tools));
+  } catch (error) {
+    if (trapped(error)) throw error;
+    // One page must not cost the others. If it can't even be drawn, its first failure tells more.
+    const drawn = attempt(() => pageAsPicture(pdf, index));
+    if (!drawn) throw error;
+    return drawn;
+  }
 };
 
 const build: HandlerOf<'word.build'> = async (context, { docId, pages, title }, request) => {

@@ -230,6 +230,8 @@ export interface PageLayout {
   bands: LayoutBand[];
   /** Kept as one picture of the whole page. */
   readonly scanned?: true;
+  /** Such a picture since its layout failed, whatever the page holds. */
+  readonly notLaidOut?: true;
   /** A scan whose invisible text is used in place of its picture. */
   readonly recognised?: true;
   /** What lies behind all of the page. */

@@ -3,6 +3,7 @@ import type { Box, WordBlock, WordParagraph } from '../../../shared/word/pageLay
 import { BLACK } from '../../base/colours';
 import { wordFont } from '../scan/wordFonts';
 import { arrange } from './arrange';
+import { shortColumn } from './shortColumn';
 
 const SIZE = 10;
 const look = { ...wordFont(), size: SIZE, bold: false, rtl: false };
@@ -123,4 +124,9 @@ test('what stands below a panel is in the same column as what is on it', () => {
 test('the edge of a picture beside which nothing stands parts no labels from their values', () => {
   const blocks = [100, 120, 140].flatMap(top => [text(50, 100, top), text(120, 250, top)]);
   expect(arrange(blocks, SIZE, [[300, 115, 300, 400]]).map(({ way }) => way)).toEqual(['line', 'line', 'line']);
+});
+
+test('a title that reaches down into the text below it leaves that no short column', () => {
+  const title = { ...text(50, 500, 80), bbox: [50, 80, 500, 115] as Box };
+  expect(shortColumn([title, text(50, 260, 100, 12), text(290, 500, 120)], SIZE, 550)).toBeUndefined();
 });

@@ -1,6 +1,6 @@
 // Lays out one scanned page. Each step decides one thing: what lies behind all, how the text reads, what becomes a picture or
 // a table, and how the rest is set below one another.
-import type { Box, PageLayout, WordLine, WordParagraph, WordPicture, WordRun } from '../../../shared/word/pageLayout';
+import type { Box, PageLayout, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { middleY } from '../../base/boxes';
 import { neighbours } from '../../base/groups';
 import { best, sum } from '../../base/numbers';
@@ -17,6 +17,7 @@ import { compareLines } from './lastLook';
 import { withGrounds } from './groundsOfText';
 import { lostDrawings, lostFills } from './lostDrawings';
 import { shownInk } from './shownInk';
+import { layoutOfPicture } from './pageAsPicture';
 import type { PageWork } from './pageWork';
 import { panelEdges } from './panels';
 import { withChordsKept } from './paragraphs/chords';
@@ -85,15 +86,8 @@ const changeLines = (page: PageLayout, change: (line: WordLine) => WordLine): Pa
 function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
   const { width, height, fields, links, watermarks, comments, lettersByShape } = primitives;
   const seen = { ...primitives, ...drawingAsSeen(primitives, tools) };
-  const asPicture = (picture: WordPicture): PageLayout => ({
-    index,
-    width,
-    height,
-    scanned: true,
-    bands: [singleBand([picture])],
-  });
   const content = kindOfPage(seen, tools);
-  if (content.kind === 'scanned') return asPicture(content.picture);
+  if (content.kind === 'scanned') return layoutOfPicture(index, content.picture);
 
   const page: Box = [0, 0, width, height];
   const { ground, ...onGround } = partGround({ ...seen, pictures: content.pictures }, tools);
@@ -131,7 +125,8 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     panels,
   );
   // What was read in handwriting is no text.
-  if (isRecognised && !paragraphsIn(plain.flatMap(({ blocks }) => blocks)).length) return asPicture(wholePicture(seen, tools));
+  if (isRecognised && !paragraphsIn(plain.flatMap(({ blocks }) => blocks)).length)
+    return layoutOfPicture(index, wholePicture(seen, tools));
   const pictures = [...work.pictures, ...pinned, ...turned, ...marks, ...comments, ...bullets.values()].map(({ bbox }) => bbox);
   const bands = withGrounds(plain, lostFills(work, shownInk({ bands: plain, frame }, pictures)));
 

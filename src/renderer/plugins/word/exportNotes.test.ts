@@ -9,7 +9,7 @@ test('scans whose text was recognised are no pictures; pages that were left out 
     ['2 pages are scans, first page 2. Their text was recognised by a program: look for mistakes, above all in numbers.'],
   ]);
   expect(exportNotes([{ index: 0 }, { index: 2, unreadSigns: 4 }, { index: 3, unreadSigns: 8 }], [])).toEqual([
-    '12 signs could not be read, first on page 3. They stand as □ in the Word file.',
+    '12 signs on pages 3-4 could not be read, and stand as □ in the Word file.',
   ]);
   expect(
     exportNotes(
@@ -19,7 +19,7 @@ test('scans whose text was recognised are no pictures; pages that were left out 
       ],
       [],
     ),
-  ).toEqual(['3 formulas are in the Word file as pictures.']);
+  ).toEqual(['3 formulas on pages 1-2 are in the Word file as pictures.']);
   expect(
     exportNotes(
       [
@@ -30,21 +30,23 @@ test('scans whose text was recognised are no pictures; pages that were left out 
     ),
   ).toEqual([
     "Some fonts don't tell their letters, first on page 2. They were read by their shape: look for mistakes.",
-    '1 paragraph could not be read, first on page 3. It is in the Word file as a picture.',
+    '1 paragraph on page 3 could not be read, and is in the Word file as a picture.',
   ]);
   expect(exportNotes([{ index: 0 }, { index: 2, lostDrawings: 2 }], [])).toEqual([
-    '2 drawings are not in the Word file, first on page 3.',
+    '2 drawings on page 3 are not in the Word file.',
   ]);
   expect(exportNotes([{ index: 0 }, { index: 1, readOtherwise: 2 }, { index: 4, readOtherwise: 1 }], [])).toEqual([
-    '3 lines may read otherwise than on the page, first on page 2.',
+    '3 lines on pages 2, 5 may read otherwise in the Word file.',
   ]);
   expect(exportNotes([{ index: 3, readOtherwise: 1, linesInPictures: 3 }], [])).toEqual([
-    '3 lines are in the Word file as part of a picture, first on page 4.',
-    '1 line may read otherwise than on the page, first on page 4.',
+    '3 lines on page 4 are in the Word file as part of a picture.',
+    '1 line on page 4 may read otherwise in the Word file.',
   ]);
   const scans = [0, 1].map(index => ({ index, scanned: true as const }));
-  expect(exportNotes(scans, [2, 5, 9])).toEqual([
+  const failed = { index: 5, scanned: true as const, notLaidOut: true as const };
+  expect(exportNotes([...scans, failed], [2, 5, 9])).toEqual([
     '2 pages are pictures of text: they are in the Word file as pictures.',
+    'Page 6 could not be turned into text: it is in the Word file as a picture.',
     'Pages 2, 5 and 9 could not be read and were left out.',
   ]);
 });

@@ -1,12 +1,29 @@
 // What the user should know of a finished Word file.
+import { plural } from '../../../shared/plural';
 import type { PageLayout } from '../../../shared/word/pageLayout';
+import { formatPageRange } from '../../services/pages/pageTexts';
+
+type Told = Pick<PageLayout, 'index'> & Partial<PageLayout>;
+type Count = 'formulas' | 'unreadTexts' | 'lostDrawings' | 'unreadSigns' | 'linesInPictures' | 'readOtherwise';
 
 /** `leftOut` holds page numbers. */
-export function exportNotes(pages: (Pick<PageLayout, 'index'> & Partial<PageLayout>)[], leftOut: number[]): string[] {
+export function exportNotes(pages: Told[], leftOut: number[]): string[] {
   const notes: string[] = [];
-  const pictures = pages.filter(page => page.scanned && !page.recognised).length;
+  /** Names all of the pages: each has to be looked at. */
+  function tell(count: Count, noun: string, one: string, more: string): void {
+    const found = pages.filter(page => page[count]);
+    const total = found.reduce((sum, page) => sum + page[count]!, 0);
+    const on = `${found.length === 1 ? 'page' : 'pages'} ${formatPageRange(found.map(({ index }) => index))}`;
+    if (total) notes.push(`${plural(total, noun)} on ${on} ${total === 1 ? one : more}`);
+  }
+  const failed = pages.flatMap(({ notLaidOut, index }) => (notLaidOut ? index + 1 : []));
+  const pictures = pages.filter(page => page.scanned && !page.recognised).length - failed.length;
   if (pictures === 1) notes.push('1 page is a picture of text: it is in the Word file as a picture.');
   if (pictures > 1) notes.push(`${pictures} pages are pictures of text: they are in the Word file as pictures.`);
+  if (failed.length) {
+    const are = failed.length === 1 ? 'it is in the Word file as a picture' : 'they are in the Word file as pictures';
+    notes.push(`${pagesText(failed)} could not be turned into text: ${are}.`);
+  }
   const recognised = pages.filter(page => page.recognised && !page.scanned);
   if (recognised[0]) {
     const scans =
@@ -15,47 +32,18 @@ export function exportNotes(pages: (Pick<PageLayout, 'index'> & Partial<PageLayo
         : `${recognised.length} pages are scans, first page ${recognised[0].index + 1}. Their`;
     notes.push(`${scans} text was recognised by a program: look for mistakes, above all in numbers.`);
   }
-  const formulas = pages.reduce((sum, page) => sum + (page.formulas ?? 0), 0);
-  if (formulas === 1) notes.push('1 formula is in the Word file as a picture.');
-  if (formulas > 1) notes.push(`${formulas} formulas are in the Word file as pictures.`);
+  tell('formulas', 'formula', 'is in the Word file as a picture.', 'are in the Word file as pictures.');
   const [byShape] = pages.filter(page => page.lettersByShape);
   if (byShape)
     notes.push(
       `Some fonts don't tell their letters, first on page ${byShape.index + 1}. They were read by their shape: look for mistakes.`,
     );
-  const [withUnread] = pages.filter(page => page.unreadTexts);
-  const texts = pages.reduce((sum, page) => sum + (page.unreadTexts ?? 0), 0);
-  if (withUnread) {
-    const [count, are] =
-      texts === 1
-        ? ['1 paragraph', 'It is in the Word file as a picture.']
-        : [`${texts} paragraphs`, 'They are in the Word file as pictures.'];
-    notes.push(`${count} could not be read, first on page ${withUnread.index + 1}. ${are}`);
-  }
-  const [withLost] = pages.filter(page => page.lostDrawings);
-  const drawings = pages.reduce((sum, page) => sum + (page.lostDrawings ?? 0), 0);
-  if (withLost) {
-    const count = drawings === 1 ? '1 drawing is' : `${drawings} drawings are`;
-    notes.push(`${count} not in the Word file, first on page ${withLost.index + 1}.`);
-  }
-  const unread = pages.filter(page => page.unreadSigns);
-  const signs = unread.reduce((sum, page) => sum + page.unreadSigns!, 0);
-  if (unread[0]) {
-    const [count, stand] = signs === 1 ? ['1 sign', 'It stands'] : [`${signs} signs`, 'They stand'];
-    notes.push(`${count} could not be read, first on page ${unread[0].index + 1}. ${stand} as □ in the Word file.`);
-  }
-  const [withWords] = pages.filter(page => page.linesInPictures);
-  const inPictures = pages.reduce((sum, page) => sum + (page.linesInPictures ?? 0), 0);
-  if (withWords) {
-    const count = inPictures === 1 ? '1 line is' : `${inPictures} lines are`;
-    notes.push(`${count} in the Word file as part of a picture, first on page ${withWords.index + 1}.`);
-  }
-  const otherwise = pages.filter(page => page.readOtherwise);
-  const lines = otherwise.reduce((sum, page) => sum + page.readOtherwise!, 0);
-  if (otherwise[0]) {
-    const count = lines === 1 ? '1 line' : `${lines} lines`;
-    notes.push(`${count} may read otherwise than on the page, first on page ${otherwise[0].index + 1}.`);
-  }
+  const unread = 'could not be read, and';
+  tell('unreadTexts', 'paragraph', `${unread} is in the Word file as a picture.`, `${unread} are there as pictures.`);
+  tell('lostDrawings', 'drawing', 'is not in the Word file.', 'are not in the Word file.');
+  tell('unreadSigns', 'sign', `${unread} stands as □ in the Word file.`, `${unread} stand as □ in the Word file.`);
+  tell('linesInPictures', 'line', 'is in the Word file as part of a picture.', 'are in the Word file as part of a picture.');
+  tell('readOtherwise', 'line', 'may read otherwise in the Word file.', 'may read otherwise in the Word file.');
   if (leftOut.length)
     notes.push(`${pagesText(leftOut)} could not be read and ${leftOut.length === 1 ? 'was' : 'were'} left out.`);
   return notes;
