@@ -3,6 +3,7 @@ import { inflateSync } from 'node:zlib';
 import type { Protocol } from 'devtools-protocol';
 import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
+import { missingFont } from '../support/fixtures/missingFont';
 import { numberedPages, pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { startTestEngine } from '../support/testEngine';
@@ -71,6 +72,18 @@ test('the first page of the file on the command line is drawn', async () => {
   expect(red.count / (width * height)).toBeCloseTo(0.5, 1);
   expect((red.top - y) / height).toBeCloseTo(0.5, 1);
   expect(await reader.page.title()).toBe('document.pdf - Pellix PDF');
+});
+
+test('letters of a font that the file only names are drawn, and the window says which page lacks some', async () => {
+  const first = pageObject(2);
+  const fonts = [missingFont(first, [...'םולש']), missingFont(first + 2, [...'Ꭰש'])];
+  const pages = fonts.map(({ shown }, index) => ({
+    content: `BT /T 40 Tf 50 700 Td ${shown} Tj ET`,
+    resources: `/Font<</T ${first + 2 * index} 0 R>>`,
+  }));
+  const { page } = await startWith(pdfOfPages(pages, { objects: fonts.flatMap(({ objects }) => objects) }));
+  await page.keyboard.press('End');
+  await page.getByText('Page 2 can’t show all its letters').waitFor();
 });
 
 test('of two files one is protected, and both are read by keyboard alone', async () => {

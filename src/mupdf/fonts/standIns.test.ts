@@ -1,7 +1,8 @@
 // Fonts that a file only names, in scripts for which MuPDF has no letters.
 import { readFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
-import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
+import { DESCRIPTOR, missingFont } from '../../../test/support/fixtures/missingFont';
+import { pageObject, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { draw } from '../drawing/draw';
 import { mupdf } from '../library';
 import { startMuPDFInNode } from '../node';
@@ -10,9 +11,7 @@ import { lacksLetters } from './standIns';
 beforeAll(startMuPDFInNode);
 
 const SIZE = 40;
-const hex = (value: number) => value.toString(16).padStart(4, '0');
 const shipped = (name: string) => new mupdf.Font(name, readFileSync(`resources/fonts/${name}.ttf`));
-const DESCRIPTOR = '/FontDescriptor<</Type/FontDescriptor/FontName/Missing/Flags 4/Ascent 800/Descent -200>>';
 
 /** As letters that stand in are as wide as the file says, it tells the widths of those that ours have. */
 interface Sample {
@@ -25,18 +24,15 @@ const widthsOf = ({ letters, font }: Sample) =>
     return Math.round(1000 * program.advanceGlyph(program.encodeCharacter(letter.codePointAt(0)!)));
   });
 
-/** Its codes begin at 900, as the numbers that the letters have in the missing font. */
 function byNumber(sample: Sample): Uint8Array {
-  const codes = sample.letters.map((_, index) => hex(900 + index));
-  const map = sample.letters.map((letter, index) => `<${codes[index]}><${hex(letter.codePointAt(0)!)}>`).join('\n');
-  const descendant = `<</Type/Font/Subtype/CIDFontType2/BaseFont/Missing/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>${DESCRIPTOR}/W[900[${widthsOf(sample).join(' ')}]]>>`;
-  const font = `<</Type/Font/Subtype/Type0/BaseFont/Missing/Encoding/Identity-H/DescendantFonts[${descendant}]/ToUnicode ${pageObject(1) + 1} 0 R>>`;
-  const toUnicode = `/CMapName/X def 1 begincodespacerange<0000><ffff>endcodespacerange ${codes.length} beginbfchar\n${map}\nendbfchar endcmap`;
-  return page(`<${codes.join('')}>`, [font, stream(toUnicode)]);
+  const { objects, shown } = missingFont(pageObject(1), sample.letters, widthsOf(sample));
+  return page(shown, objects);
 }
 
 function byName(sample: Sample): Uint8Array {
-  const names = sample.letters.map(letter => `/uni${hex(letter.codePointAt(0)!).toUpperCase()}`).join('');
+  const names = sample.letters
+    .map(letter => `/uni${letter.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}`)
+    .join('');
   const font = `<</Type/Font/Subtype/TrueType/BaseFont/Missing/Encoding<</Differences[65${names}]>>${DESCRIPTOR.replace('Flags 4', 'Flags 32')}/FirstChar 65/LastChar ${64 + sample.letters.length}/Widths[${widthsOf(sample).join(' ')}]>>`;
   return page(`(${sample.letters.map((_, index) => String.fromCharCode(65 + index)).join('')})`, [font]);
 }

@@ -7,7 +7,7 @@ import { destroyAfter } from '../destroyAfter';
 import { withListener } from '../drawing/listen';
 import { fontWatcher, lib, mupdf, textAt } from '../library';
 import { RIGHT_TO_LEFT } from '../text/order/readFromSight';
-import { joinedForm } from './arabicForms';
+import { arabicShapes } from './arabicForms';
 import { assembleFont, type Piece } from './assembleFont';
 import type { GlyphStore } from './GlyphStore';
 import { storesWith } from './lettersAtHand';
@@ -21,6 +21,9 @@ const DESCRIPTION = {
   toUnicode: 64,
   textCount: 68,
   texts: 72,
+  widthCount: 80,
+  usualWidth: 92,
+  widths: 96,
   isEmbedded: 124,
 };
 const FONT = { names: 4, flags: 72, heights: 164, end: 176 };
@@ -105,8 +108,15 @@ function standIn(description: number): void {
   const looks = { name: textAt(old + FONT.names), bold: (flags & FLAGS.isBold) > 0, serif: (flags & FLAGS.isSerif) > 0 };
   const stores = storesWith(rare, looks);
   if (!stores.length) return void mayLack.add(old);
+  const shapes = arabicShapes(
+    [...texts].map(([code, text]) => ({ code, text, width: widthAt(description, code) })),
+    shape => {
+      const [piece] = piecesOf(shape, stores.slice(0, 1)) ?? [];
+      return piece && (1000 * piece.store.advance(piece.glyph)) / piece.store.unitsPerEm;
+    },
+  );
   const glyphs = [...texts].flatMap(([code, text]) => {
-    const pieces = piecesOf(text, stores);
+    const pieces = piecesOf(shapes.get(code) ?? text, stores);
     return pieces ? [{ code, pieces }] : [];
   });
   const program = assembleFont(
@@ -125,6 +135,16 @@ function standIn(description: number): void {
     lib._wasm_drop_font(old);
   });
   drawByNumber(description, new Map(glyphs.map(({ code }, index) => [code, index + 1])));
+}
+
+/** As the file states it. */
+function widthAt(description: number, code: number): number {
+  const [count, widths] = [wordAt(description + DESCRIPTION.widthCount), wordAt(description + DESCRIPTION.widths)];
+  for (let entry = widths; entry < widths + 8 * count; entry += 8) {
+    const range = wordAt(entry);
+    if ((range & 0xffff) <= code && code <= range >>> 16) return wordAt(entry + 4) | 0;
+  }
+  return wordAt(description + DESCRIPTION.usualWidth) | 0;
 }
 
 /** Of those codes that have one. A standard font draws what the names of its glyphs say, whatever else they are told to read as. */
@@ -167,9 +187,6 @@ function piecesOf(text: string, stores: readonly GlyphStore[]): Piece[] | undefi
     const store = stores.find(candidate => candidate.glyphOf(codePoint));
     return store && { store, glyph: store.glyphOf(codePoint) };
   };
-  const joined = joinedForm(text);
-  const whole = joined && find(joined);
-  if (whole) return [whole];
   const pieces = [...text]
     .filter(character => !UNSEEN.test(character))
     .flatMap(character => find(character) ?? [...character.normalize('NFKC')].map(find));
