@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import { parentPort } from 'node:worker_threads';
 import type { CompiledMuPDF } from '../mupdf/library';
-import { startMuPDF } from '../mupdf/start';
+import { startCompiledInNode } from '../mupdf/node';
 import { setAssetReader } from './base/assets';
 import { startEngine } from './runtime/startEngine';
 
@@ -12,7 +12,7 @@ const port = parentPort!;
 setAssetReader(async address => new Uint8Array(await readFile(new URL(`../../resources/${address}`, import.meta.url))));
 
 port.once('message', async (library: CompiledMuPDF) => {
-  await startMuPDF(library);
+  await startCompiledInNode(library);
   startEngine({
     post: (message, transfers) => port.postMessage(message, transfers as ArrayBuffer[]),
     listen: handler => port.on('message', handler),

@@ -3,6 +3,8 @@ import { join } from 'node:path';
 import type { Desktop, WindowOptions } from '../desktop/types';
 import type { SmokeArguments } from './commandLine';
 import { createHandle } from './handle';
+import { FontStore } from './fonts/FontStore';
+import { serveFonts } from './fonts/serveFonts';
 import { installProtocol } from './installProtocol';
 import type { NetworkRecords } from './lockDownNetwork';
 import { installMenu } from './menus/installMenu';
@@ -40,12 +42,13 @@ export function createShell(desktop: Desktop, { records, smoke, spelling, window
   const { app } = desktop;
   const mainWindow = new MainWindow(desktop, windowOptions);
   const handle = createHandle(desktop.requests, () => mainWindow.current?.pageId);
-  const stores = registerFileRequests(handle, desktop);
+  const fonts = new FontStore(app.platform);
+  const stores = registerFileRequests(handle, desktop, fonts);
   const deliveries = new Deliveries(mainWindow, stores, paths);
   const printJobs = new PrintJobs(desktop.printer);
   const smokeRun = smoke && new SmokeRun(smoke, app, stores);
 
-  const keepCode = installProtocol(desktop.scheme, join(programFolder, 'dist/renderer'));
+  const keepCode = installProtocol(desktop.scheme, join(programFolder, 'dist/renderer'), url => serveFonts(fonts, url));
   installMenu(handle, desktop, command => deliveries.sendMenuCommand(command));
   registerWindowRequests(handle, mainWindow);
   registerPrintRequests(handle, printJobs, desktop.printer);

@@ -45,14 +45,19 @@ const MEDIA_TYPES: Record<string, string> = {
 type Kept = Map<string, Buffer>;
 
 /**
- * Answers the function that takes the code into memory. Much of it is fetched only when it is needed, and by then the program may
+ * `serveFonts` answers for the addresses of this computer's fonts. Answers the function that takes the code into memory. Much of it is fetched only when it is needed, and by then the program may
  * have been updated under an open window: parts of two versions don't fit together.
  */
-export function installProtocol(scheme: Scheme, rendererRoot: string): () => Promise<void> {
+export function installProtocol(
+  scheme: Scheme,
+  rendererRoot: string,
+  serveFonts: (url: URL) => Promise<Served | undefined> = async () => undefined,
+): () => Promise<void> {
   const kept: Kept = new Map();
   scheme.serve(async url => {
-    const { host, pathname } = new URL(url);
-    return host === 'renderer' ? serveFile(rendererRoot, pathname, kept) : refusal(404, 'Not found');
+    const address = new URL(url);
+    if (address.host !== 'renderer') return refusal(404, 'Not found');
+    return (await serveFonts(address)) ?? serveFile(rendererRoot, address.pathname, kept);
   });
   return async () => {
     const files = (await readdir(rendererRoot)).filter(name => /\.(js|css)$/.test(name)).map(name => join(rendererRoot, name));

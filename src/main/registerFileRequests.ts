@@ -10,7 +10,7 @@ import { startingNearDocument } from './files/startingNearDocument';
 import { openStores, type Stores } from './files/stores';
 import { expectSave } from './files/writing/verifyPdf';
 import { registerPageFiles } from './folder-saving/registerPageFiles';
-import { FontStore } from './fonts/FontStore';
+import type { FontStore } from './fonts/FontStore';
 import type { Handle } from './handle';
 import { DocumentSaver } from './save';
 import { registerSignStore } from './signatures/registerSignStore';
@@ -29,7 +29,7 @@ export interface FileRuntime {
 }
 
 /** For the first instance only: it clears away what earlier runs have left in the user-data folder. */
-export function registerFileRequests(handle: Handle, runtime: FileRuntime): Stores {
+export function registerFileRequests(handle: Handle, runtime: FileRuntime, fonts: FontStore): Stores {
   const { app, keyring, system } = runtime;
   const stores = openStores(app.userData, keyring, app.platform);
   const dialogs = startingNearDocument(runtime.dialogs, () => {
@@ -41,7 +41,7 @@ export function registerFileRequests(handle: Handle, runtime: FileRuntime): Stor
   registerRecent(handle, stores);
   registerSettings(handle, stores);
   registerRecovery(handle, stores, saver);
-  registerFonts(handle, new FontStore(app.platform));
+  registerFonts(handle, fonts);
   registerPageFiles(handle, dialogs, stores);
   registerP4bIpc(handle, dialogs, path => stores.openFiles.isOpenInTab(path));
   registerWordIpc(handle, dialogs, system);

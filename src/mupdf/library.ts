@@ -23,6 +23,9 @@ export const keySource = { fill: (into: Uint8Array<ArrayBuffer>): void => void c
 /** Is offered all that MuPDF writes to its buffers. What it answers true for, the buffer doesn't keep. */
 export const outputTaker: { take?: (buffer: number, data: Uint8Array) => boolean } = {};
 
+/** Is shown each font of a file that MuPDF has loaded, before anything is set in it: the address of its description. */
+export const fontWatcher: { see?: (description: number) => void } = {};
+
 /** The size of MuPDF's heap, which grows and never shrinks. */
 export const heapBytes = (): number => memory?.buffer.byteLength ?? 0;
 
@@ -89,7 +92,15 @@ function withRepairs(imports: WebAssembly.Imports, { module, repairs }: Compiled
   };
   const takeOutput = (_context: number, buffer: number, address: number, length: number) =>
     outputTaker.take?.(buffer, new Uint8Array(memory!.buffer, address, length)) ? 1 : 0;
-  const added = { [names[repairs.random]!.name]: fillRandom, [names[repairs.output]!.name]: takeOutput };
+  const showFont = (description: number) => {
+    fontWatcher.see?.(description);
+    return description;
+  };
+  const added = {
+    [names[repairs.random]!.name]: fillRandom,
+    [names[repairs.output]!.name]: takeOutput,
+    [names[repairs.font]!.name]: showFont,
+  };
   return { ...imports, [group]: { ...imports[group], ...added } };
 }
 

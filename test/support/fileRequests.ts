@@ -2,6 +2,7 @@
 import { FakeDialogs } from '../../src/desktop/fake/FakeDialogs';
 import { FakeKeyring } from '../../src/desktop/fake/FakeKeyring';
 import type { Handle } from '../../src/main/handle';
+import { FontStore } from '../../src/main/fonts/FontStore';
 import { registerFileRequests } from '../../src/main/registerFileRequests';
 import type { FileHandle } from '../../src/shared/files';
 import { requests, type Answer, type Channel, type Payload } from '../../src/shared/requests';
@@ -12,7 +13,11 @@ export function startFileRequests(userData: string, { platform = 'linux', keyrin
   const system = { openLink: async () => {}, showInFolder: async (path: string) => void revealed.push(path) };
   const handlers = new Map<Channel, (payload: never) => unknown>();
   const handle: Handle = (channel, run) => void handlers.set(channel, run);
-  const services = registerFileRequests(handle, { app: { userData, platform }, dialogs, keyring, system });
+  const services = registerFileRequests(
+    handle,
+    { app: { userData, platform }, dialogs, keyring, system },
+    new FontStore(platform),
+  );
 
   async function ask<C extends Channel>(channel: C, payload?: Payload<C>): Promise<Answer<C>> {
     return handlers.get(channel)!(requests[channel].payload.parse(payload) as never) as Answer<C>;

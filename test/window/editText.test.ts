@@ -505,6 +505,13 @@ test('text that no font can show comes back into view, and can be given up with 
   await page.getByText('Text was not changed: ').waitFor();
   await editorOf(window).filter({ hasText: '2024\u{1f984}' }).waitFor();
 
+  // Enter leads back to it from the frame, and doesn't take the place of what is marked there.
+  await press(window, 'Control+a');
+  for (const control of [page.getByLabel('Page number'), page.getByRole('tab')]) {
+    await control.press('Enter');
+    await editorOf(window).filter({ hasText: '2024\u{1f984}' }).waitFor();
+  }
+
   // With its own history.
   await press(window, 'Control+z');
   await editorOf(window).filter({ hasText: /2024$/ }).waitFor();

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { endlessPage, trappingPage, untouchablePage } from '../support/fixtures/hostilePages';
 import { temporaryFolder } from '../support/temporaryFolder';
-import { button, putFile, startForTest } from '../support/window/windowDriver';
+import { button, dragOver, openTool, putFile, runCommand, startForTest } from '../support/window/windowDriver';
 
 function showsInk(page: Page, number: number): Promise<boolean> {
   return page.locator(`[data-page="${number}"] canvas`).evaluateAll((pictures: HTMLCanvasElement[]) =>
@@ -64,4 +64,25 @@ test('"Try again" tries the page in a worker of its own, and shows it when that 
   await tryAgain.press('Enter');
   await expect.poll(() => showsInk(page, 2)).toBe(true);
   expect(await button(page, 'Try again').count()).toBe(0);
+});
+
+test('redacting and erasing name the page that they had to leave out', async () => {
+  const { page } = await startForTest({ args: [putFile(temporaryFolder(), 'hostile.pdf', endlessPage())] });
+  await expect.poll(() => showsInk(page, 3)).toBe(true);
+  await page.evaluate('globalThis.__pellixGuardScale = 0.02');
+  await page.locator('[data-page="2"]').getByText('This page is too complex to show').waitFor();
+  await page.evaluate('globalThis.__pellixGuardScale = 1');
+
+  const dialog = await openTool(page, 'Find and redact');
+  await page.keyboard.type('Zoe\n');
+  await dialog.getByText('No results for "Zoe" on the pages that could be searched.').waitFor();
+  await dialog.getByText('Not searched: page 2, too complex to show.').waitFor();
+  await page.keyboard.press('Escape');
+
+  await runCommand(page, 'Remove logo or stamp');
+  await dragOver(page, 1, [0.01, 0.1, 0.5, 0.9]);
+  await page.getByLabel('Every page (3)').check();
+  await button(page, 'Remove').click();
+  await page.getByText('Removed from 2 pages. Undo brings it back.').waitFor();
+  await page.getByText('left these as they were: page 2, too complex to show.').waitFor();
 });

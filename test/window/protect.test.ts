@@ -7,15 +7,7 @@ import { drawnLetters, LETTERS } from '../support/fixtures/drawnLetters';
 import { numberedPages, pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { temporaryFolder } from '../support/temporaryFolder';
-import {
-  answerPrompt,
-  button,
-  drawnPage,
-  expectCurrentPage,
-  putFile,
-  runCommand,
-  startForTest,
-} from '../support/window/windowDriver';
+import { answerPrompt, button, dragOver, drawnPage, putFile, runCommand, startForTest } from '../support/window/windowDriver';
 
 const lines = (...texts: string[]) =>
   texts.map((text, index) => `BT /F1 18 Tf 40 ${260 - 100 * index} Td (${text}) Tj ET`).join('\n');
@@ -34,17 +26,6 @@ function letter(): Uint8Array {
     ],
     { objects: ['<</Author(Whistleblower)>>'], trailer: `/Info ${pageObject(3)} 0 R` },
   );
-}
-
-/** Between two places of a page, given as shares of its shown size. */
-async function dragOver(page: Page, number: number, [left, top, right, bottom]: number[]): Promise<void> {
-  await page.getByLabel('Page number').fill(String(number));
-  await expectCurrentPage(page, number);
-  const { x, y, width, height } = (await drawnPage(page, number).boundingBox())!;
-  await page.mouse.move(x + left! * width, y + top! * height);
-  await page.mouse.down();
-  await page.mouse.move(x + right! * width, y + bottom! * height, { steps: 4 });
-  await page.mouse.up();
 }
 
 async function markAddresses(page: Page, finishWith: string): Promise<void> {
@@ -91,6 +72,7 @@ test('what is found, selected or boxed is gone from the saved file, the history 
   expect(documentsIn(userData)).toHaveLength(1);
   await runCommand(page, 'Mark selected text for redaction');
   await page.getByText('Selected text marked for redaction.').waitFor();
+  await button(page, 'Organize').click(); // where a drag would move pages
   await runCommand(page, 'Mark area for redaction');
   await dragOver(page, 3, [0.8, 0.05, 0.97, 0.4]);
   await page.getByText('Area marked for redaction.').waitFor();

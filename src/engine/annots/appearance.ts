@@ -2,7 +2,7 @@
 import type { PDFAnnotation, PDFObject, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { deleteEntries, dictionaryAt } from '../base/dictionaries';
-import { IDENTITY, transformRect, type Point, type Rect } from '../base/geometry';
+import { distance, IDENTITY, transformRect, type Point, type Rect } from '../base/geometry';
 import { get, latin, matrixOf, nameOf, rectOf } from '../base/pdfObjects';
 import { nums } from '../edit/contentText';
 import { rebuildAppearance } from '../resources/rebuildAppearance';
@@ -12,6 +12,10 @@ import { sizeOf, storedRect } from './placement';
 const CURVE = /\s[cvy]\s/;
 /** As MuPDF writes one through three points or more. */
 const STROKE = /[-\d.]+\s+[-\d.]+\s+m\s+(?:[-\d.]+\s+[-\d.]+\s+l\s+){2,}/g;
+/** As MuPDF writes one: two points that it is drawn towards, and its end. */
+const ROUND_SIDE = /^(\S+ \S+) (\S+ \S+) (\S+ \S+) c$/gm;
+/** In points. A higher one belongs to a picture or a drawing, and not to a line of text. */
+const HIGHEST_ROUND_SIDE = 40;
 const DEEPEST = 3;
 
 /** The stream that shows the annotation in its present state. */
@@ -41,6 +45,7 @@ export function redraw(page: PDFPage, annot: PDFAnnotation): void {
   annot.setFlags(annot.getFlags()); // marks it as changed
   annot.update();
   if (annot.getType() === 'Text') fillRect(dictionary);
+  if (annot.getType() === 'Highlight') straightenAreas(dictionary.get('AP', 'N'));
   if (isSmooth) smoothStrokes(dictionary.get('AP', 'N'));
 
   const fontsLostToUndo: Problem[] = [];
@@ -86,6 +91,16 @@ function smoothStrokes(appearance: PDFObject): void {
     return `${nums(points[0]!)} m\n${curves.join('')}`;
   });
   appearance.writeStream(strokes);
+}
+
+/** The round sides of a highlight reach out by a sixth of its height, which beside a picture would cover other words. */
+function straightenAreas(appearance: PDFObject): void {
+  const pointOf = (text: string) => text.split(' ').map(Number) as Point;
+  const drawing = latin(appearance).replace(ROUND_SIDE, (curve, first: string, second: string, end: string) => {
+    const height = 2 * distance(pointOf(first), pointOf(second));
+    return height > HIGHEST_ROUND_SIDE ? `${end} l` : curve;
+  });
+  appearance.writeStream(drawing);
 }
 
 function between([x0, y0]: Point, [x1, y1]: Point, share: number): Point {

@@ -13,6 +13,8 @@ export interface Letter {
   isDoubtful?: true;
   /** Behind this line's end, its row goes on: with the next cell, say. */
   isWithinRow?: true;
+  /** As the 5 of 10⁵. */
+  isRaised?: true;
 }
 
 /** The positions of a match's first and last letter. */
@@ -25,7 +27,6 @@ export const LINE_END = '\n';
 
 const WORD = /[\p{L}\p{N}_]/u;
 const MARK = /^\p{M}/u;
-const HYPHEN = /^[-\u2010\u2011]$/;
 const SOFT_HYPHEN = '\u00ad';
 /** A heading or a name whose letters stand apart, with a typed blank between each two. Fewer may be a list. */
 const SPACED_OUT = /(?<!\S)\p{L}\p{M}*(?: \p{L}\p{M}*){3,}(?!\S)/gu;
@@ -34,6 +35,9 @@ const CAPITAL = /^\p{Lu}/u;
 /** Scripts whose lines end anywhere, in the middle of a word too; and their punctuation. */
 export const WRAPS_ANYWHERE =
   /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{sc=Hangul}\p{sc=Bopomofo}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}\uff01-\uffee]/u;
+
+/** Behind these signs a long address goes on in the next line. */
+const WITHIN_ADDRESS = /\S[/_=&?@]$/;
 
 /** Beside these letters a narrow gap is set, which some people type as a blank; and between them, a blank only spreads a short name. */
 const SET_APART = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\uff01-\uffee]/u;
@@ -53,17 +57,32 @@ const [NAME_IN_ONE, NAME_IN_TWO] = ['', ' +'].map(
   blank => new RegExp(`^(${FAMILY_NAME})${blank}((?!사회)\\p{sc=Hangul}{2})$`, 'u'),
 ) as [RegExp, RegExp];
 
+/** As people type 10⁵ and s⁻¹. */
+const TO_THE_POWER = /(?<=[\p{L}\p{N})])\^(?=[-+\u2212]?\p{N})/gu;
+
 /** Matches never overlap. */
 export function findText(letters: Letter[], query: string, options: FindOptions = {}): Match[] {
   const found = findAsTyped(letters, query, options);
-  const typed = query.normalize('NFC').trim();
-  const [divided, joined] = [typed.replace(NAME_IN_ONE, '$1 $2'), typed.replace(NAME_IN_TWO, '$1$2')];
-  if (divided === joined) return found;
-  const others = findAsTyped(letters, divided === typed ? joined : divided, options).filter(
-    ({ first, last }) =>
-      !WORD.test(letters[first - 1]?.c ?? '') && found.every(match => match.first > last || match.last < first),
+  const others = [...findKoreanName(letters, query, options), ...findPower(letters, query, options)].filter(({ first, last }) =>
+    found.every(match => match.first > last || match.last < first),
   );
   return others.length ? [...found, ...others].sort((a, b) => a.first - b.first) : found;
+}
+
+function findKoreanName(letters: Letter[], query: string, options: FindOptions): Match[] {
+  const typed = query.normalize('NFC').trim();
+  const [divided, joined] = [typed.replace(NAME_IN_ONE, '$1 $2'), typed.replace(NAME_IN_TWO, '$1$2')];
+  if (divided === joined) return [];
+  const other = findAsTyped(letters, divided === typed ? joined : divided, options);
+  return other.filter(({ first }) => !WORD.test(letters[first - 1]?.c ?? ''));
+}
+
+function findPower(letters: Letter[], query: string, options: FindOptions): Match[] {
+  const raised = query.replace(TO_THE_POWER, '');
+  if (raised === query) return [];
+  return findAsTyped(letters, raised, options).filter(({ first, last }) =>
+    letters.slice(first, last + 1).some(({ isRaised }) => isRaised),
+  );
 }
 
 function findAsTyped(letters: Letter[], query: string, { caseSensitive = false, wholeWord = false }: FindOptions): Match[] {
@@ -75,10 +94,11 @@ function findAsTyped(letters: Letter[], query: string, { caseSensitive = false, 
   );
   const leaps = leapsOverBlanks(letters, page);
   const isCapital = (unit: number) => !caseSensitive && CAPITAL.test(letters[page.from[unit]!]!.c);
+  const search: Search = { text: page.text, wanted, leaps, isCapital, inVain: new Set() };
   const matches: Match[] = [];
 
   for (let start = page.text.indexOf(wanted[0]!); start >= 0;) {
-    const end = endOfMatch({ text: page.text, wanted, leaps, isCapital, failed: new Set() }, start + 1, 1);
+    const end = endOfMatch(search, start + 1, 1);
     const match = end !== undefined &&
       coversWholeLetters(page, start, end) && { first: page.from[start]!, last: withMarks(letters, page.from[end - 1]!) };
     const counts = match && !(wholeWord && touchesWord(letters, match));
@@ -103,11 +123,10 @@ function leapsOverBlanks(letters: Letter[], { text, from }: FoldedText): Leaps {
       continue;
     }
     let wordEnd = blank;
-    while (HYPHEN.test(text[wordEnd - 1] ?? '')) wordEnd--;
+    while (text[wordEnd - 1] === '-') wordEnd--;
     const isDivided = (wordEnd < blank || between.includes(SOFT_HYPHEN)) && WORD.test(text[wordEnd - 1] ?? '');
     if (isDivided) leaps.set(wordEnd, blank + 1);
-    // A long address goes on behind such a sign.
-    const isAddress = /[/_=&?]/.test(text[blank - 1] ?? '') && /\S/.test(text[blank - 2] ?? '');
+    const isAddress = WITHIN_ADDRESS.test(text.slice(Math.max(0, blank - 2), blank));
     if (isDivided || isAddress || WRAPS_ANYWHERE.test(letters[before]!.c) || WRAPS_ANYWHERE.test(letters[after]!.c))
       leaps.set(blank, blank + 1);
   }
@@ -119,20 +138,23 @@ interface Search {
   wanted: string;
   leaps: Leaps;
   isCapital(unit: number): boolean;
-  /** Where the rest of `wanted` was looked for in vain: without it, each blank between Chinese signs would double the work. */
-  failed: Set<number>;
+  /**
+   * The leaps behind which the rest of `wanted` doesn't stand, each with how much was found before it. Else every blank between
+   * Chinese signs would double the work.
+   */
+  inVain: Set<number>;
 }
 
 /** Where the match ends, if the rest of `wanted` from `done` on stands at `at`. */
 function endOfMatch(search: Search, at: number, done: number): number | undefined {
-  const { text, wanted, leaps, isCapital, failed } = search;
+  const { text, wanted, leaps, isCapital, inVain } = search;
   for (; done < wanted.length; at++, done++) {
     const beyond = leaps.get(at);
-    const key = beyond === undefined ? 0 : beyond * (wanted.length + 1) + done;
-    if (beyond !== undefined && !failed.has(key)) {
+    const leap = at * wanted.length + done;
+    if (beyond !== undefined && !inVain.has(leap)) {
       const end = endOfMatch(search, beyond, done);
       if (end !== undefined) return end;
-      failed.add(key);
+      inVain.add(leap);
     }
     const around = text.slice(at - 1, at + 1);
     if (wanted[done] === ' ' && text[at] !== ' ' && (SET_APART.test(around) || SET_OFF.test(around))) done++;
@@ -155,6 +177,6 @@ export function withMarks(letters: Letter[], last: number): number {
   return last;
 }
 
-function touchesWord(letters: Letter[], { first, last }: Match): boolean {
+export function touchesWord(letters: Letter[], { first, last }: Match): boolean {
   return WORD.test(letters[first - 1]?.c ?? '') || WORD.test(letters[last + 1]?.c ?? '');
 }

@@ -12,6 +12,7 @@ const rows = (count: number) =>
 const PICTURE: PageSketch = { content: 'q 595 0 0 842 0 0 cm /X Do Q', resources: `/XObject<</X ${pageObject(1)} 0 R>>` };
 const onPicture = (content: string) => ({ ...PICTURE, content: `${PICTURE.content} ${content}` });
 const shade = stream('\x80', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
+/** A font that doesn't tell its "&", which no other sign looks like. */
 const inFont = (text: string): PageSketch => ({
   content: `BT /F2 9 Tf 9 9 Td (${text}) Tj ET`,
   resources: `/Font<</F2 ${pageObject(1) + 2} 0 R>>`,
@@ -36,9 +37,10 @@ test.each<{ why: string; page: PageSketch; hidden?: string }>([
     hidden: 'few',
   },
   { why: 'letters of a font that doesn’t tell them', page: { text: '!"#$%&&\'( )*+,-' }, hidden: 'many' },
-  { why: 'a font that tells some of a word', page: inFont('Byron'), hidden: 'few' },
-  { why: 'a font that tells nothing of a word', page: inFont('Frank BBB'), hidden: 'few' },
-  { why: 'signs that a font doesn’t tell', page: inFont('B Frank BB') },
+  { why: 'a font that tells some of a word', page: inFont('&yron'), hidden: 'few' },
+  { why: 'a font that tells nothing of a word', page: inFont('Frank &&&'), hidden: 'few' },
+  { why: 'a font with a code of its own for a letter', page: inFont('Jo?n Smith'), hidden: 'few' },
+  { why: 'signs that a font doesn’t tell', page: inFont('& Frank &&') },
   { why: 'an Indic word that has lost the letter before its vowel sign', page: inFont('> =>'), hidden: 'few' },
   { why: 'a Russian month in Western letters', page: { text: 'Àïðåëü 2027' }, hidden: 'few' },
   { why: 'a cry in accented letters', page: { text: 'Ééé, là' } },
@@ -55,7 +57,9 @@ test.each<{ why: string; page: PageSketch; hidden?: string }>([
     shade,
     stream(rows(1), '/Subtype/Form/BBox[0 0 595 842]'),
     `<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode ${pageObject(1) + 3} 0 R>>`,
-    stream('1 begincodespacerange <00><ff> endcodespacerange 3 beginbfchar <42><fffd> <3e><0915> <3d><093f> endbfchar endcmap'),
+    stream(
+      '1 begincodespacerange <00><ff> endcodespacerange 4 beginbfchar <26><fffd> <3f><e001> <3e><0915> <3d><093f> endbfchar endcmap',
+    ),
   ];
   const { docId } = await engine.open(pdfOfPages([page], { objects }));
   expect(await engine.call('core.hiddenWords', { docId, pageId: 1 })).toBe(hidden);

@@ -18,9 +18,9 @@ const LEAST_SHARE = 0.5;
 const LEAST_READABLE = 0.5;
 /**
  * A letter that its font doesn't tell, at the start of a word or within it, or a word of them. What ends a word is often a sign,
- * as in "Acme™".
+ * as in "Acme™". Some fonts give their letters private codes; elsewhere these are bullets and the like.
  */
-const HALF_TOLD = /\ufffd(?:\p{L}|\ufffd{2})/u;
+const HALF_TOLD = /\ufffd(?:\p{L}|\ufffd{2})|\p{L}[\ue000-\uf8ff]\p{L}/u;
 /** In Indic scripts a word never begins with a vowel sign: its letter is lost, or stands behind it. */
 const LACKS_LETTER = /(^|\s)(?=\p{M})[\u0900-\u0dff]/u;
 /** Older Cyrillic and Greek fonts tell other letters than they show: "Àïðåëü" for "Апрель". No language has such words. */

@@ -3,12 +3,14 @@ import type { PDFPage, Rect } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { copyPicture, drawAndTake, drawRecorded, recordPage, type Take } from '../../mupdf/drawing/draw';
+import { anyLacksLetters } from '../../mupdf/fonts/standIns';
 import { mupdf } from '../../mupdf/library';
 import { links } from '../../mupdf/objects/navigation';
 import { messageOf, NOT_SHOWN } from '../../shared/errorCodes';
 import type { LinkInfo, OnPage, PageText, RenderArgs, RenderResult } from '../../shared/operations/core';
 import type { EngineContext } from '../document/context';
 import { withLayersForPaper } from '../document/layerVisibility';
+import { LACKING_LETTERS } from './lackingLetters';
 import { TEXT_ON_INK } from './textOnInk';
 
 const LARGEST_FACTOR = 64;
@@ -17,7 +19,7 @@ const UNDECODABLE_PAGE =
 
 export function renderPage(context: EngineContext, args: RenderArgs): RenderResult {
   const start = performance.now();
-  return { ...render(context, args, copyPicture), elapsedMs: performance.now() - start };
+  return { ...render(context, args, copyPicture), ...gapsOf(context, args), elapsedMs: performance.now() - start };
 }
 
 /** Pixels that no cache will keep go straight into their bitmap: copying them first costs as much as drawing a page of text. */
@@ -27,8 +29,12 @@ export async function renderForWindow(context: EngineContext, args: RenderArgs):
   const bitmap = await render(context, args, ({ pixels, width, height }) =>
     createImageBitmap(new ImageData(pixels, width, height)),
   );
-  return { bitmap, width: bitmap.width, height: bitmap.height, elapsedMs: performance.now() - start };
+  const gaps = gapsOf(context, args);
+  return { bitmap, width: bitmap.width, height: bitmap.height, ...gaps, elapsedMs: performance.now() - start };
 }
+
+const gapsOf = (context: EngineContext, { docId, pageId }: OnPage) =>
+  anyLacksLetters() ? context.reading(docId, context.pageIndex(docId, pageId), LACKING_LETTERS) : {};
 
 function render<Result>(context: EngineContext, args: RenderArgs, take: Take<Result>): Result {
   const factor = args.scale * (args.dpr || 1);

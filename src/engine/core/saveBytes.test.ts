@@ -1,12 +1,13 @@
 import { describe, expect, test, vi } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
+import { numberedPages, pageObject, pdfOfObjects, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
+import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { copier } from '../../mupdf/objects/copier';
 import { lib, mupdf } from '../../mupdf/library';
 import { save } from '../../mupdf/saving/save';
 import type { EncryptionDecision } from '../../shared/documents';
 import { NO_MEMORY_TO_SAVE } from '../../shared/errorCodes';
-import { latin } from '../base/pdfObjects';
+import { elements, latin } from '../base/pdfObjects';
 import { loadOperations } from '../runtime/loadOperations';
 
 const engine = await startTestEngine();
@@ -48,6 +49,32 @@ describe('opening a protected file', () => {
     expect((await engine.open(Buffer.from(text, 'latin1'), { password: USER })).encryptionPermissions).toBe(NO_PRINTING);
   });
 });
+
+test.each([
+  { lost: 'a font', resources: '/Font<</G 9 0 R>>' },
+  { lost: 'the list of fonts', resources: '/Font 9 0 R' },
+  { lost: 'a stream of the page', resources: '/Font<</G 9 0 R>>', contents: '[9 0 R 5 0 R]' },
+])(
+  'of a file that breaks off and has lost $lost, other readers still show the text',
+  async ({ resources, contents = '5 0 R' }) => {
+    const file = pdfOfObjects([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]>>',
+      `<</Type/Page/Parent 2 0 R/Resources 4 0 R/Contents ${contents}>>`,
+      `<<${resources}>>`,
+      stream('BT /G 20 Tf 50 100 Td (Still here) Tj ET'),
+    ]);
+    const { docId, repaired } = await engine.open(file.subarray(0, Buffer.from(file).indexOf('xref')));
+    expect(repaired).toBe(true);
+    const bytes = await saved(docId);
+    const page = new mupdf.PDFDocument(new Uint8Array(bytes)).findPage(0);
+    expect(String(page.get('Resources', 'Font', 'G', 'BaseFont'))).toBe('/Helvetica');
+    expect(
+      [page.get('Contents')].flatMap(streams => (streams.isArray() ? elements(streams) : streams)).every(one => one.isStream()),
+    ).toBe(true);
+    expect(await textsInSecondReader(bytes)).toEqual(['Still here']);
+  },
+);
 
 test('metadata that a protected file leaves unencrypted are saved unharmed', async () => {
   const XMP = '<x:xmpmeta>Anyone may read this</x:xmpmeta>';

@@ -8,9 +8,11 @@ import type { EngineContext } from '../document/context';
 import { dateModified } from '../document/information';
 import type { Protection } from '../document/protection';
 import { isIncomplete } from '../document/readAhead';
+import { proveAllCodes } from '../letters/provenCodes';
 import { cutOwnFonts } from '../reduce/cutOwnFonts';
 import { encryptionOptions } from './encryptionOptions';
 import { hasSignatures } from './hasSignatures';
+import { replaceLostParts } from './replaceLostParts';
 
 const ENCRYPTION_OPTIONS = ['encrypt', 'user-password', 'owner-password'];
 
@@ -22,8 +24,10 @@ export function saveBytes(context: EngineContext, { docId, encryption, options }
   const decision = encryption ?? (recovery ? undefined : impliedDecision(record));
   const allOptions = { ...parseOptions(options), ...encryptionOptions(record, decision) };
   const incomplete = isIncomplete(record); // saving makes what can't be read null, as if it had never been there
+  proveAllCodes(pdf); // of a document that has no change yet, those of the pages that were seen are proven
   const modified = !recovery && context.dirty(docId) ? new Date() : record.modified;
   const bytes = save(pdf, allOptions, copy => {
+    if (pdf.wasRepaired()) replaceLostParts(copy);
     if (!recovery) cutOwnFonts(copy);
     if (modified) dateModified(copy, modified);
   });

@@ -54,8 +54,12 @@ function searchLines(lines: TextLine[], args: SearchArgs): { hits: Quad<'shown'>
     orderReadOn(lines).flatMap(line => charsOf(lines[line]!, line)),
     args,
   );
-  const hits = quadsOfEach([...inList.asTyped, ...readOn.asTyped.filter(readsOnElsewhere)]);
-  const otherwise = [...inList.otherwise, ...readOn.otherwise.filter(readsOnElsewhere)];
+  const asTyped = [...inList.asTyped, ...readOn.asTyped.filter(readsOnElsewhere)];
+  const hits = quadsOfEach(asTyped);
+  const places = new Set(asTyped.flat().map(({ quad }) => quad));
+  const otherwise = [...inList.otherwise, ...readOn.otherwise.filter(readsOnElsewhere)].filter(
+    chars => !chars.some(({ quad }) => quad && places.has(quad)),
+  );
   const search = (turned: TextLine[]) => findOnPage(listed(turned), args.query, args);
   return {
     hits: /\p{N}/u.test(args.query) ? [...hits, ...foundTurned(lines, hits, search, quads => quads)] : hits,
@@ -81,5 +85,5 @@ const wordsOf = (chars: PageChar[]) =>
 /** Each by name: copying whole records takes five times as long as the search itself. */
 function charsOf(shown: TextLine, line: number, next?: TextLine): PageChar[] {
   const end: PageChar = { ...endOf(shown, next), line };
-  return [...shown.chars.map(({ c, quad, bidi, isDoubtful }) => ({ c, line, quad, bidi, isDoubtful })), end];
+  return [...shown.chars.map(({ c, quad, bidi, isDoubtful, isRaised }) => ({ c, line, quad, bidi, isDoubtful, isRaised })), end];
 }

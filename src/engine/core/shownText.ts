@@ -1,11 +1,16 @@
 // A page's text, as it is searched, copied and marked.
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { watchReading } from '../../mupdf/diagnostics';
+import type { ShapedLetter } from '../../mupdf/text/letters/lettersByShape';
+import type { PageSight } from '../../mupdf/text/readText';
 import type { TextLine } from '../../shared/operations/core';
 import { PAGE_MODEL } from '../document/pageModel';
-import type { Reading } from '../document/readings';
+import type { Reading, ReadPage } from '../document/readings';
 import { pageLines } from '../letters/pageLines';
+import { shapedLetters } from '../letters/untoldLetters';
+import { seenLines } from '../paragraphs/seenLines';
 import { overlaidLines } from './overlaidLines';
+import { withRaisedFigures } from './raisedFigures';
 
 const BYTES_OF_CHAR = 200;
 
@@ -21,16 +26,29 @@ export interface ShownText extends ContentText {
   overlaid: number;
 }
 
+/** Looking at shapes takes longer than reading the text, so only pages with untold letters are asked for it. */
+const SHAPED_LETTERS: Reading<ShapedLetter[]> = {
+  name: 'letters by their shape',
+  of: 'content',
+  kept: 'text',
+  sizeOf: letters => letters.length * BYTES_OF_CHAR,
+  make: ({ pdf, index }) => shapedLetters(pdf, index),
+};
+
+/** For whoever reads the text of a page: all of them then read the same letters. */
+export const sightOf = (read: ReadPage['read']): PageSight => ({
+  lines: () => seenLines(() => read(PAGE_MODEL)),
+  letters: () => read(SHAPED_LETTERS),
+});
+
 export const CONTENT_TEXT: Reading<ContentText> = {
   name: 'text of the content',
   of: 'content',
   kept: 'text',
   sizeOf: ({ lines }) => sizeOfLines(lines),
   make({ pdf, index, read }) {
-    const { result, breaksOff } = watchReading(() =>
-      destroyAfter(pdf.loadPage(index), page => pageLines(page, () => read(PAGE_MODEL), { pdf, index })),
-    );
-    return { lines: result, breaksOff };
+    const { result, breaksOff } = watchReading(() => destroyAfter(pdf.loadPage(index), page => pageLines(page, sightOf(read))));
+    return { lines: result.map(withRaisedFigures), breaksOff };
   },
 };
 

@@ -74,6 +74,17 @@ test.each([
   { text: 'as in the Plan. The company', query: 'the plan', found: [] },
   { text: 'the export of data', query: 'data export', found: [] },
   { text: '10.5 and 1 05', query: '105', found: [] },
+  { text: 'Mikāʾel, Ḥaggāʿī', query: 'Mikael', found: ['Mikāʾel'] },
+  { text: 'amueller@x.org, www.muellerbau.org, Mullerei', query: 'Müller', found: ['mueller', 'mueller'] },
+  { text: 'chip КР155, but К155', query: 'KP155', found: ['КР155'] },
+  { text: 'take 250 mg, 2500 mg or 1250 mg', query: '250mg', found: ['250 mg'] },
+  { text: 'P305 + P351 + P338', query: 'P305+P351+P338', found: ['P305 + P351 + P338'] },
+  { text: 'zinc ≥ 0,1 % or > 0,1 % or 1 %', query: '>= 0,1%', found: ['≥ 0,1 %'] },
+  { text: 'Huber,Philipp', query: 'Huber Philipp', found: ['Huber,Philipp'] },
+  { text: 'store at 2 – 8 ℃, not at 2.8 °C', query: '2-8°C', found: ['2 – 8 ℃'] },
+  { text: 'filter 0.45 𝜇m, not 0.45 mm', query: '0.45µm', found: ['0.45 𝜇m'] },
+  { text: 'Konfigura\ntion der An\nlage', query: 'Konfiguration', found: ['Konfigura\ntion'] },
+  { text: 'Konfigura\ntion der An\nlage', query: 'Anlage', found: [] },
   { text: 'Born in Dvo-\nřák', query: 'dvorak', found: ['Dvo-\nřák'] },
 ])('$query in $text', ({ text, query, found, ...options }) => {
   const letters = [...text].map(c => ({ c }));

@@ -1,28 +1,20 @@
 // What a search misses only by its spelling: accents that keyboards and tickets leave out, "ue" for "ü", numbers in other groups,
 // dates and names in another order, and months by their names.
-import { findText, LINE_END, withMarks, type FindOptions, type Letter, type Match } from './findText';
-import { fold, foldQuery } from './foldText';
+import { findText, LINE_END, touchesWord, withMarks, type FindOptions, type Letter, type Match } from './findText';
+import { fold, plainSign } from './foldText';
+import { asLatin } from './lookAlikes';
+import { findSameWords, withoutBreaksInWords } from './sameWords';
 
 /** As passports have them. The last two are one letter to many who type Arabic. */
 const PLAIN: Record<string, string> = { ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', ı: 'i', æ: 'a', œ: 'o', ة: 'ه' };
 /** A Russian й is a letter of its own. */
 const ACCENT = /(?<!\p{sc=Cyrl})[\u0300-\u036f]|[\u0301\u0653-\u0655]/gu;
-/**
- * Greek and Cyrillic letters with the Latin ones that look like them: people type either in the numbers of passports and cars, and
- * in names, where banks of Ukraine put a Latin I.
- */
-const LATIN = new Map(
-  [...'ΑΒΕΖΗΙΚΜΝΟΡΤΥΧАВЕІКМНОРСТУХ'].flatMap((c, at) => {
-    const seen = 'ABEZHIKMNOPTYXABEIKMHOPCTYX'[at]!;
-    return [[c, seen] as const, [c.toLowerCase(), seen.toLowerCase()] as const];
-  }),
-);
+// The signs that a keyboard has stand for the others, too.
 /** Also the accent that stands in for them. */
-const QUOTE = /^["\u00a8\u00ab\u00bb\u201c-\u201f]$/u;
-const HYPHEN = /^[-\u2010\u2011]$/;
-const APOSTROPHE = /^['\u2019`\u00b4\u02bb-\u02bf\u2018]$/;
+const QUOTE = /^["¨«»]$/;
+const APOSTROPHE = /^['`´]$/;
 /** Within a number, or beside it. */
-const SEPARATOR = /^[\s.,'’/()\u2010-\u2015-]$/u;
+const SEPARATOR = /^[\s.,'/()-]$/;
 /** As in "(030) 12345" and "+49 30 12345", which may stand there without. */
 const AROUND_NUMBER = /^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu;
 const UNCOUNTED = /[^\p{L}\p{N}]/gu;
@@ -32,13 +24,13 @@ const [LONG_NAME, LONG_NUMBER] = [5, 6];
 const SHORTEST = 3;
 /** But "the rapist" is no therapist. */
 const PARTS_OF_NAME = /^\p{Lu}\S*(?:\s+\p{Lu}\S*)+$/u;
-const NAME = /^[\p{L}\p{M}.'\u2019-]+$/u;
+const NAME = /^[\p{L}\p{M}.'-]+$/u;
 const [MOST_NAMES, LONGEST_NAME] = [4, 30];
 const BETWEEN_NAMES = /^[,/]$/;
 /** The "M." of "Erika M. Müller", with the blank behind it. */
-const MIDDLE_INITIALS = /(?<=\p{L}{2}\s+)(?:\p{Lu}(?:\.\s*|\s+))+(?=(?:\p{Ll}+\s+){0,2}\p{Lu}[\p{L}'’])/gu;
+const MIDDLE_INITIALS = /(?<=\p{L}{2}\s+)(?:\p{Lu}(?:\.\s*|\s+))+(?=(?:\p{Ll}+\s+){0,2}\p{Lu}[\p{L}'])/gu;
 /** So a sum may be shorter. */
-const IN_THOUSANDS = /^(?:\d{4,}|\d{1,3}(?:[\s.,'’]\d{3})+)$/u;
+const IN_THOUSANDS = /^(?:\d{4,}|\d{1,3}(?:[\s.,']\d{3})+)$/u;
 /** "28.2.2022", "28/02/22", "2022-02-28", "2022年2月28日". */
 const DATE =
   /(?<![\p{N}./-])(?:(?<first>\d{1,2})(?<sign>\s?[./-]\s?)(?<second>\d{1,2})\k<sign>(?<last>\d{4}|\d\d)|(?<year>\d{4})\s?[./年-]\s?(?<month>\d{1,2})\s?[./月-]\s?(?<day>\d{1,2})日?)(?!\p{N}|[./-]\p{N})/gu;
@@ -50,14 +42,28 @@ const DATE_IN_WORDS =
 const LANGUAGES_OF_MONTHS = 'en-GB en-US de de-AT fr es it nl pl pt ru tr cs el sv da nb fi sk sl hu ro uk bg'.split(' ');
 
 /** Besides what `findText` has found there. */
-export function findOtherwise(letters: Letter[], query: string, options: FindOptions, found: Match[]): Match[] {
+export function findOtherwise(written: Letter[], typed: string, options: FindOptions, found: Match[]): Match[] {
+  const letters = written.map(letter => {
+    const c = plainSign(letter.c);
+    return c === letter.c ? letter : { ...letter, c };
+  });
+  const query = Array.from(typed, plainSign).join('');
   const bones = skeletonOf(letters);
   const others = sameDates(letters, query).filter(date => !overlaps(date, found));
-  const alike = [...findAlike(letters, bones, query, options, found), ...findSameWords(letters, bones, query)];
+  const alike = holdsMore(bones, query, found)
+    ? [
+        ...findAlike(letters, bones, query, options, found),
+        ...findSameWords(letters, query),
+        ...findBroken(letters, query, options),
+      ]
+    : [];
   for (const match of [...alike, ...findSwapped(letters, bones, query, options), ...findWithInitials(letters, query, options)])
     if (!overlaps(match, found) && !overlaps(match, others)) others.push(match);
   return others.sort((a, b) => a.first - b.first);
 }
+
+const holdsMore = (bones: string, query: string, found: Match[]) =>
+  bones.split(skeletonOf([...query].map(c => ({ c })))).length - 1 > found.length;
 
 const overlaps = ({ first, last }: Match, others: Match[]) => others.some(other => other.first <= last && first <= other.last);
 
@@ -107,9 +113,8 @@ function findSwapped(letters: Letter[], bones: string, query: string, options: F
 function findAlike(letters: Letter[], bones: string, query: string, options: FindOptions, found: Match[]): Match[] {
   const hasDigits = /\p{Nd}/u.test(query);
   const asked = hasDigits ? query.replace(AROUND_NUMBER, '') : query.trim();
+  if (!holdsMore(bones, query, found)) return [];
   const typed = [...asked].map(c => ({ c }));
-  const wanted = skeletonOf(typed);
-  if (!wanted || bones.split(wanted).length - 1 <= found.length) return [];
   const plain = plainly(typed)
     .map(({ c }) => c)
     .join('');
@@ -117,7 +122,8 @@ function findAlike(letters: Letter[], bones: string, query: string, options: Fin
   const isLong = count >= (hasDigits ? LONG_NUMBER : LONG_NAME);
   if (count < SHORTEST || (hasDigits && !isLong && !IN_THOUSANDS.test(asked))) return [];
   const accents = accentsIn(query);
-  const wholeWord = options.wholeWord || accents > 0 || !isLong;
+  const wholeWord = options.wholeWord || !isLong;
+  const isWhole = (match: Match) => wholeWord || accents === 0 || !touchesWord(letters, match) || isInAddress(letters, match);
   const partsNumber = (at: number) => DIGIT.test(letters[at]?.c ?? '') && DIGIT.test(letters[at + 1]?.c ?? '');
   function isMeant({ first, last }: Match): boolean {
     const text = letters
@@ -130,54 +136,42 @@ function findAlike(letters: Letter[], bones: string, query: string, options: Fin
   }
   const page = plainly(letters);
   const inOneWord = !hasDigits && isLong ? findInOneWord(page, letters, plain, options) : [];
-  const names = hasDigits ? [] : findNames(page, letters, plainly(typed), options);
+  const names = hasDigits ? [] : findNames(page, letters, typed, options);
   return [...findText(page, plain, { ...options, wholeWord }), ...inOneWord, ...names]
     .sort((a, b) => a.first - b.first)
     .map(({ first, last }) => ({ first, last: withMarks(letters, last) }))
     .filter(({ first, last }) => !partsNumber(first - 1) && !partsNumber(last))
     .filter((match, at, all) => !overlaps(match, found) && !overlaps(match, all.slice(0, at)))
-    .filter(isMeant);
+    .filter(match => isWhole(match) && isMeant(match));
 }
 
-/** Runs of letters, and numbers with their decimals. */
-const WORDS = /\p{N}+(?:[.,]\p{N}+)*|[\p{L}\p{M}]+|[%‰°<>=±\p{Sc}]/gu;
-
-/** The same words and numbers, whatever stands between them: "250 mg" for "250mg", "Huber,Philipp", "P305 + P351", "2–8 ℃". */
-function findSameWords(letters: Letter[], bones: string, query: string): Match[] {
-  const wanted = wordsIn(foldQuery(query, false));
-  const isTold =
-    wanted.some(word => !/^\p{N}/u.test(word.text)) &&
-    wanted.length > 1 &&
-    wanted.map(word => word.text).join('').length >= SHORTEST;
-  if (!isTold || !bones.includes(skeletonOf([...query].map(c => ({ c }))))) return [];
-  const page = fold(
-    letters.map(({ c }) => c),
-    false,
-  );
-  const words = wordsIn(page.text);
-  return words.flatMap((word, at) => {
-    const last = words[at + wanted.length - 1];
-    if (!last || !wanted.every(({ text }, place) => words[at + place]!.text === text)) return [];
-    // A sentence may end between them.
-    const apart = wanted.some((_, place) => place > 0 && words[at + place]!.start - words[at + place - 1]!.end > MOST_BETWEEN);
-    return apart ? [] : [{ first: page.from[word.start]!, last: withMarks(letters, page.from[last.end - 1]!) }];
-  });
+/** "amueller@example.org" has the name of a Müller, for which it has no accents. */
+function isInAddress(letters: Letter[], { first, last }: Match): boolean {
+  const isPart = (at: number) => /^\S/.test(letters[at]?.c ?? '');
+  let [start, end] = [first, last];
+  while (isPart(start - 1)) start--;
+  while (isPart(end + 1)) end++;
+  const word = letters.slice(start, end + 1).map(({ c }) => c);
+  return /@|:\/\/|^www\./.test(word.join(''));
 }
 
-const MOST_BETWEEN = 3;
-
-const wordsIn = (text: string) =>
-  Array.from(text.matchAll(WORDS), ({ index, 0: piece }) => ({ start: index, end: index + piece.length, text: piece }));
+function findBroken(letters: Letter[], query: string, options: FindOptions): Match[] {
+  if (query.replace(UNCOUNTED, '').length < (/\p{Nd}/u.test(query) ? LONG_NUMBER : LONG_NAME)) return [];
+  const page = withoutBreaksInWords(letters);
+  const isBroken = ({ first, last }: Match) => page.slice(first, last).some(({ c }, at) => c !== letters[first + at]!.c);
+  return findText(page, query, options).filter(isBroken);
+}
 
 /** Payrolls and tickets write "O'Brien" as "OBRIEN" or "O BRIEN". But "he'll" is no hell. */
 function findNames(page: Letter[], letters: Letter[], typed: Letter[], options: FindOptions): Match[] {
   const isWithin = (own: Letter[], at: number) =>
     APOSTROPHE.test(own[at]!.c) && LETTER.test(own[at - 1]?.c ?? '') && LETTER.test(own[at + 1]?.c ?? '');
-  const written = (own: Letter[], c: string) => own.map((letter, at) => (isWithin(own, at) ? { ...letter, c } : letter));
+  const written = (plain: Letter[], own: Letter[], c: string) =>
+    plain.map((letter, at) => (isWithin(own, at) ? { ...letter, c } : letter));
   return ['', ' ']
     .flatMap(c => {
-      const name = written(typed, c).map(letter => letter.c);
-      return findText(written(page, c), name.join(''), { ...options, wholeWord: true });
+      const name = written(plainly(typed), typed, c).map(letter => letter.c);
+      return findText(written(page, letters, c), name.join(''), { ...options, wholeWord: true });
     })
     .filter(({ first, last }) => letters.slice(first, last + 1).some(({ c }) => /\p{Lu}/u.test(c)));
 }
@@ -279,7 +273,7 @@ function plainly(written: Letter[]): Letter[] {
       if (ALPHANUMERIC.test(after) && (DIGIT.test(before) || DIGIT.test(after))) joinedTo = next;
     }
     const isLeftOut = at < joinedTo || QUOTE.test(letter.c) || isOfUmlaut(letters, at);
-    const c = isLeftOut ? '' : partsNames(letters, at) ? ' ' : asLatin(plainLetter(letter.c));
+    const c = isLeftOut ? '' : partsNames(letters, at) ? ' ' : asLatin(plainLetter(letter.c), letters[at + 1]?.c);
     return c === letter.c ? letter : { ...letter, c };
   });
 }
@@ -287,16 +281,16 @@ function plainly(written: Letter[]): Letter[] {
 /** "Jean-Luc", "J.P. Martin", "Dr. Martin". */
 function partsNames(letters: Letter[], at: number): boolean {
   const [before, sign, after] = [at - 1, at, at + 1].map(place => letters[place]?.c ?? '');
-  return LETTER.test(before!) && (sign === '.' || (HYPHEN.test(sign!) && LETTER.test(after!)));
+  return LETTER.test(before!) && (sign === '.' || (sign === '-' && LETTER.test(after!)));
 }
 
-/** The "e" of "Mueller", but not that of "Bauer" or "Jacques". */
+/** The "e" of "Mueller", but not that of "Bauer" or "Jacques". "Mikāʾel" goes on as "Mikael" does. */
 function isOfUmlaut(letters: Letter[], at: number): boolean {
-  const [beforeThat, before, letter, after] = [at - 2, at - 1, at, at + 1].map(place => plainLetter(letters[place]?.c ?? ''));
-  return /^e$/i.test(letter!) && /^[aou]$/i.test(before!) && LETTER.test(after!) && !/^[aeoq]$/i.test(beforeThat!);
+  if (!/^e$/i.test(plainLetter(letters[at]!.c))) return false;
+  const vowel = APOSTROPHE.test(letters[at - 1]?.c ?? '') ? at - 2 : at - 1;
+  const [beforeThat, before, after] = [vowel - 1, vowel, at + 1].map(place => plainLetter(letters[place]?.c ?? ''));
+  return /^[aou]$/i.test(before!) && LETTER.test(after!) && !/^[aeoq]$/i.test(beforeThat!);
 }
-
-const asLatin = (c: string) => LATIN.get(c) ?? c;
 
 export const withoutAccents = (word: string) => [...word].map(plainLetter).join('');
 
@@ -324,7 +318,10 @@ function skeletonOf(letters: Letter[]): string {
     }
     let bones = skeletons.get(c);
     if (bones === undefined) {
-      bones = fold([asLatin(plainLetter(c).toUpperCase())], false).text.replace(/[^\p{L}\p{N}]|e/gu, '');
+      const capitals = fold([plainLetter(c)], false).text.toUpperCase();
+      bones = Array.from(capitals, letter => asLatin(letter))
+        .join('')
+        .replace(/[^\p{L}\p{N}]|E/gu, '');
       skeletons.set(c, bones);
     }
     text += bones;

@@ -5,6 +5,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { TOO_COMPLEX } from '../../shared/errorCodes';
 import { contentRefs } from '../content/contentStreams';
 import { setPageGate } from '../content/pageGate';
+import { proveCodes } from '../letters/provenCodes';
 import { indexesOfPages, listPages, pageIdAt } from './pageIdentity';
 import type { DocumentRecord } from './record';
 
@@ -40,6 +41,7 @@ export function watchPages(record: DocumentRecord, report: (pageId: number) => v
     const pageId = record.pdf === pdf ? pageIdAt(record, index) : undefined;
     if (pageId === undefined) return loadPage(index);
     report(pageId);
+    attempt(() => proveCodes(pdf, index));
     const page = loadPage(index);
     attempt(() => complete(pdf, index));
     if (record.blocked.has(pageId)) for (const method of RUNS_CONTENT) page[method] = () => refuse(pageId);

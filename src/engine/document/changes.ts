@@ -1,7 +1,7 @@
 // Makes changes as steps of the undo journal, alone or joined in a transaction.
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { proveCodes } from '../letters/provenCodes';
+import { proveAllCodes } from '../letters/provenCodes';
 import { JournalOperation } from '../../mupdf/objects/JournalOperation';
 import { trapped } from '../../mupdf/library';
 import { outline } from '../../mupdf/objects/navigation';
@@ -113,7 +113,7 @@ export function prepareForChanges(pdf: PDFDocument): void {
   attempt(() => outline(pdf));
   makeInfoIndirect(pdf);
   attempt(() => adoptKids(pdf));
-  for (let index = 0, count = pdf.countPages(); index < count; index++) attempt(() => proveCodes(pdf, index));
+  proveAllCodes(pdf);
   prewarmFonts(pdf);
 }
 

@@ -2,6 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import { interpretPage } from '../content/interpretPage';
 import type { ContentObject, PageModel } from '../content/model';
+import { tellUntoldLetters } from '../letters/untoldLetters';
 import { tellStrikes } from '../paragraphs/tellStrikes';
 import { trueTextColours } from '../paragraphs/trueTextColours';
 import { trueType3Sizes } from '../paragraphs/trueType3Sizes';
@@ -23,6 +24,7 @@ export function readModel(pdf: PDFDocument, index: number): PageModel {
   const model = interpretPage(pdf, index);
   trueTextColours(pdf, index, model);
   trueType3Sizes(model);
+  tellUntoldLetters(pdf, model);
   tellStrikes(model);
   return model;
 }

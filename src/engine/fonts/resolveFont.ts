@@ -22,12 +22,17 @@ export function resolveFont(doc: PDFDocument, ref: PDFObject, resName: string, r
     if (!known.info.resNames.includes(resName)) known.info.resNames.push(resName);
     return known;
   }
-  const dictionaries = fontDictionaries(ref);
-  const info = describeFont(dictionaries, key, resName);
-  const font = info.subtype === 'Type0' ? compositeFont(dictionaries, info) : simpleFont(dictionaries, info);
+  const font = readFont(ref, key, resName);
   fonts.set(key, font);
   fontOf.set(font.info, font);
   return font;
+}
+
+/** As its dictionaries are now. Nothing remembers it. */
+export function readFont(ref: PDFObject, key = '', resName = ''): ResolvedFont {
+  const dictionaries = fontDictionaries(ref);
+  const info = describeFont(dictionaries, key, resName);
+  return info.subtype === 'Type0' ? compositeFont(dictionaries, info) : simpleFont(dictionaries, info);
 }
 
 /** `info` is that of a page that was read, or else only names the font. */

@@ -43,9 +43,22 @@ export function visitDrawnGlyphs(pdf: PDFDocument, model: PageModel, glyphs: rea
   }
 }
 
-/** For each code of the font, whether it draws a letter. It is tried on a page of its own. */
+/** For each code of the font, whether it draws a letter. */
 export function drawnCodes(pdf: PDFDocument, font: PDFObject, codes: readonly Uint8Array[]): boolean[] {
   const drawn = codes.map(() => false);
+  tryCodes(pdf, font, codes, (index, face, gid) => {
+    if (gid > 0 && leavesInk(face, gid)) drawn[index] = true;
+  });
+  return drawn;
+}
+
+/** Draws these codes on a page of their own, and names each by its place in the list. `face` is only good during the call. */
+export function tryCodes(
+  pdf: PDFDocument,
+  font: PDFObject,
+  codes: readonly Uint8Array[],
+  visit: (index: number, face: Font, gid: number) => void,
+): void {
   const hexOf = (code: Uint8Array) => Array.from(code, byte => byte.toString(16).padStart(2, '0')).join('');
   const shows = codes.map((code, index) => `1 0 0 1 ${TRIAL_SIZE * index} 0 Tm <${hexOf(code)}> Tj`);
   destroyAfter(new mupdf.PDFDocument(), scratch => {
@@ -57,7 +70,7 @@ export function drawnCodes(pdf: PDFDocument, font: PDFObject, codes: readonly Ui
         text.walk({
           showGlyph(face, matrix, gid) {
             const index = Math.round(concat(matrix, toPage)[4] / TRIAL_SIZE);
-            if (index in drawn && gid > 0 && leavesInk(face, gid)) drawn[index] = true;
+            if (index in codes) visit(index, face, gid);
           },
         }),
     });
@@ -67,7 +80,6 @@ export function drawnCodes(pdf: PDFDocument, font: PDFObject, codes: readonly Ui
       finish();
     }
   });
-  return drawn;
 }
 
 const leavesInk = (font: Font, gid: number) =>

@@ -6,6 +6,7 @@ import { mupdf } from '../../mupdf/library';
 import { startMuPDFInNode } from '../../mupdf/node';
 import { interpretPage } from '../content/interpretPage';
 import { detectParagraphs } from '../paragraphs/detectParagraphs';
+import { seenLines } from '../paragraphs/seenLines';
 import { pageLines } from './pageLines';
 
 beforeAll(startMuPDFInNode);
@@ -59,7 +60,10 @@ function read(shown: string, { fonts = '', resources = '', object = 'null', cata
   const file = pdfOfPages([page], { objects: [stream(toUnicode), object], catalog });
   const pdf = mupdf.Document.openDocument(file, 'application/pdf').asPDF()!;
   const content = () => interpretPage(pdf, 0);
-  return { content, copied: destroyAfter(pdf.loadPage(0) as PDFPage, page => pageLines(page, content)) };
+  return {
+    content,
+    copied: destroyAfter(pdf.loadPage(0) as PDFPage, page => pageLines(page, { lines: () => seenLines(content) })),
+  };
 }
 
 // prettier-ignore

@@ -8,7 +8,6 @@ import { best, sum } from '../base/numbers';
 import type { Glyph, PageModel, TextRun } from '../content/model';
 import { INVISIBLE_MODE, textRuns } from '../paragraphs/runs';
 import { statedSize, visitDrawnGlyphs } from './drawnGlyphs';
-import { readDrawnLigatures } from './drawnLigatures';
 import { readJoinedLetters } from './joinedLetters';
 import { difference, shapeOf, shapesIn, type KnownShape, type Shape } from './glyphShapes';
 import { FEWEST_SHAPES, lettersInOrder } from './lettersInOrder';
@@ -92,6 +91,9 @@ const FEW_SIGNS = 2;
 /** Of the signs of a font that draws its letters itself: TeX's own look like those of their codes. */
 const FEWEST_LIKE_TEX = 0.5;
 
+/** Only a vowel follows on "fl", which looks nearly like "fi". */
+const CONSONANT = /^[b-df-hj-np-tv-xz]/;
+
 interface ReadInOrder {
   fonts: Set<string>;
   letters: number;
@@ -128,6 +130,10 @@ export function readFontsInOrder(pdf: PDFDocument, model: PageModel): ReadInOrde
     const read = isTeX ? new Map<number, string>() : lettersInOrder(inked);
     if (!read.size) continue;
     found.fonts.add(runs[0]!.fontKey);
+    const signs = glyphs.map(glyph => read.get(numbers.get(glyph)!) ?? '');
+    signs.forEach((sign, at) => {
+      if (/^ff?l$/.test(sign) && CONSONANT.test(signs[at + 1] ?? '')) read.set(numbers.get(glyphs[at]!)!, sign.replace('l', 'i'));
+    });
     for (const glyph of glyphs) {
       const number = numbers.get(glyph)!;
       glyph.unicode = inked.has(number) ? (read.get(number) ?? UNKNOWN) : ' ';
@@ -161,7 +167,6 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   forgetFalseBlanks(pdf, model, runs);
   readByKin(pdf, model, runs);
   readByShape(pdf, model, runs);
-  readDrawnLigatures(pdf, model, runs, ({ unicode }) => unicode === UNREAD);
   readAs(ofFont(DOUBLE_STRUCK), doubleStruck);
   readAs(ofFont(EUROS), () => '€');
   const cyrillic = cyrillicFonts(runs.map(({ fontKey, text }) => [fontKey, text]));

@@ -219,6 +219,16 @@ test("another program's bent arrow stays bent in its new colour, with its head, 
   ]);
 });
 
+test('a highlighted area ends at its sides, and a line of text is marked with round ones', async () => {
+  const document = await open(blank());
+  const quadOf = ([x0, y0, x1, y1]: Rect): AnnotationSpec['quads'] => [[x0, y0, x1, y0, x0, y1, x1, y1]];
+  const roundSidesOf = async (rect: Rect) => {
+    const id = await document.create({ type: 'Highlight', quads: quadOf(rect), color: [1, 0, 0] });
+    return latinText(document.object(id).get('AP', 'N').readStream().asUint8Array()).match(/ c$/gm)?.length ?? 0;
+  };
+  expect([await roundSidesOf([100, 100, 300, 250]), await roundSidesOf([100, 300, 300, 314])]).toEqual([0, 2]);
+});
+
 test('a solid frame that also has lengths of dashes stays solid', async () => {
   const document = await open(pageWith(['/Subtype/Square/C[1 0 0]/BS<</W 2/S/S/D[2 2]>>/AP<</N 7 0 R>>'], [greenForm]));
   await document.update(6, { borderWidth: 4 });

@@ -27,9 +27,38 @@ test('a letterhead goes from every page of the same size, with the comments insi
   ];
   const { docId } = await engine.open(pdfOfPages(pages));
   const report = await erase(docId, { scope: 'all' });
-  expect(report).toMatchObject({ erasedPages: 2, skippedPages: 1, removedAnnotations: 1 });
-  expect(report.journal.steps).toEqual(['Remove logo or stamp from 3 pages']);
+  expect(report).toMatchObject({ erasedPages: 2, skippedPages: 1, otherPages: [2], removedAnnotations: 1 });
+  expect(report.journal.steps).toEqual(['Remove logo or stamp from 2 pages']);
   expect(await engine.pageTexts(docId)).toEqual(['', '', '', 'Logo']);
+});
+
+// prettier-ignore
+test.each([
+  { why: 'the same with another number',        content: 'BT /F1 12 Tf 100 30 Td (Page 12 of 20) Tj ET',                   goes: true },
+  { why: 'the same below another chapter',      content: 'BT /F1 12 Tf 100 30 Td (Page 3 of 20: Roots) Tj ET',             goes: true },
+  { why: 'the footer a line higher',            content: 'BT /F1 12 Tf 100 44 Td (Page 3 of 20) Tj 0 -14 Td (at home) Tj ET', goes: false },
+  { why: 'other words in its place',            content: 'BT /F1 12 Tf 100 30 Td (and they went) Tj ET',                   goes: false },
+  { why: 'a drawing',                           content: '100 28 40 10 re f',                                              goes: false },
+  { why: 'nothing',                             content: '',                                                               goes: false },
+])('of a footer, another page loses what is alike: $why', async ({ content, goes }) => {
+  const footer = 'BT /F1 12 Tf 100 30 Td (Page 2 of 20) Tj ET';
+  const { docId } = await engine.open(pdfOfPages([{ content: footer }, { content }]));
+  const { pixels: before } = await engine.call('core.render', { docId, pageId: 2, scale: 1 });
+  const report = await erase(docId, { rect: [90, 800, 300, 817], scope: 'all' });
+  expect(report).toMatchObject({ erasedPages: goes ? 2 : 1, otherPages: goes ? [] : [1] });
+  const { pixels: after } = await engine.call('core.render', { docId, pageId: 2, scale: 1 });
+  expect(Buffer.from(after!).equals(Buffer.from(before!))).toBe(!goes);
+});
+
+test('a page that is too complex to show is told, and not taken for one of another size', async () => {
+  const { docId } = await engine.open(pdfOfPages([{ text: 'Logo' }, { text: 'Logo' }, { text: 'Logo', size: [842, 595] }]));
+  await engine.call('core.setBlockedPages', { docId, pageIds: [2] });
+  expect(await erase(docId, { scope: 'all' })).toMatchObject({
+    erasedPages: 1,
+    skippedPages: 2,
+    blockedPages: [1],
+    otherPages: [],
+  });
 });
 
 test('what hidden layers hold under the box stays', async () => {

@@ -1,4 +1,5 @@
 // The eraser for logos and stamps.
+import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { PageInfo } from '../../shared/documents';
 import { IDENTITY, transformRect } from '../base/geometry';
 import { hiddenLayers } from '../document/layerVisibility';
@@ -6,6 +7,7 @@ import type { HandlerOf, OperationTable } from '../document/operations';
 import { isLargeEnough } from '../redaction/areas';
 import { erasePage } from '../redaction/erase/erasePage';
 import { planPage } from '../redaction/erase/planPage';
+import { showsSame, sightOf } from '../redaction/erase/sameThere';
 import { countMarks } from '../redaction/marks';
 import { withLeftovers } from '../redaction/page/Leftovers';
 import { reportPage } from '../redaction/reportPage';
@@ -28,19 +30,31 @@ const area: HandlerOf<'erase.area'> = (context, { docId, pageId, rect, scope }, 
   const { pdf } = context.get(docId);
   const pages = context.pages(docId);
   const source = pages[context.pageIndex(docId, pageId)]!;
-  const isLikeSource = (page: PageInfo) => scope === 'all' && sameSize(page, source) && !context.skipBlocked(docId, page.index);
-  const targets = pages.filter(page => page === source || isLikeSource(page));
+  const alike = pages.filter(page => page === source || (scope === 'all' && sameSize(page, source)));
+  const targets = alike.filter(page => page === source || !context.skipBlocked(docId, page.index));
   const marked = targets.filter(page => countMarks(pdf, page.index) > 0);
   refuseMarks(marked, targets.length);
 
+  const lookAt = (index: number) => destroyAfter(pdf.loadPage(index), page => sightOf(page, box));
+  const wanted = targets.length > 1 ? lookAt(source.index) : undefined;
+  const otherPages: number[] = [];
   const plans = targets.flatMap(({ index }) => {
     reportPage(request, 0, targets.length);
-    return planPage(pdf, index, box) ?? [];
+    const plan = planPage(pdf, index, box);
+    if (!plan || !wanted || index === source.index || showsSame(wanted, lookAt(index))) return plan ?? [];
+    otherPages.push(index);
+    return [];
   });
   if (!plans.length) throw new Error('The box is outside the page.');
 
   const hidden = hiddenLayers(pdf);
-  const report = { erasedPages: 0, skippedPages: scope === 'all' ? pages.length - targets.length : 0, removedAnnotations: 0 };
+  const report = {
+    erasedPages: 0,
+    skippedPages: scope === 'all' ? pages.length - targets.length : 0,
+    blockedPages: alike.filter(page => !targets.includes(page)).map(({ index }) => index),
+    otherPages,
+    removedAnnotations: 0,
+  };
   const label = plans.length === 1 ? 'Remove logo or stamp' : `Remove logo or stamp from ${plans.length} pages`;
   const pageIds = plans.map(plan => pages[plan.pageIndex]!.id);
   const result = context.mutate(docId, label, pageIds, changing => {

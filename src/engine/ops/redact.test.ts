@@ -104,6 +104,8 @@ describe('finding', () => {
     { lines: ['31/02/2020', '13/13/2020', 'Sept. 3rd, 2021', '2020-12-31'], spec: ALL_PRESETS, found: ['31/02/2020', 'Sept. 3rd, 2021', '2020-12-31'] },
     { lines: ['020 7946 095 x', '020 7946 09', '+1 234 5678', '020..7946.0958', '01.02.2020', '0.8660254037'], spec: { kind: 'presets', presets: ['phone'] }, found: ['020 7946 095', '+1 234 5678'] },
     { lines: ['Card 4111 1111 1111 1111 12/25', 'IBAN DE89 3704 0044 0532 0130 00 COBADEFFXXX', 'Tel. 030 1234567 030 7654321', '020 7946 0958 020 7946 0018', '4111\\2401111\\2401111\\2401111 5500-0000-0000-0004', '98 4111 1111 1111 1111'], spec: ALL_PRESETS, found: ['4111 1111 1111 1111', 'DE89 3704 0044 0532 0130 00', '030 1234567', '030 7654321', '020 7946 0958', '020 7946 0018', '4111 1111 1111 1111', '5500-0000-0000-0004', '4111 1111 1111 1111'] },
+    { lines: ['(+880) 1957760475, 0170 / 1249776, (+49 30 1234567)', '089/99822-0 and +49 89/99822-0', 'File 2018/0170/1249776 of 017/2018'], spec: { kind: 'presets', presets: ['phone'] }, found: ['(+880) 1957760475', '0170 / 1249776', '+49 30 1234567', '089/99822-0', '+49 89/99822-0'] },
+    { lines: ['2.30/4.00 from 10.30-11.30, on 12/5-2020'], spec: { kind: 'presets', presets: ['date'] }, found: ['12/5-2020'] },
     { lines: ['IBAN DE89 3704 0044 0532 0130 00', '41111111111111112345'], spec: { kind: 'presets', presets: ['phone', 'card'] }, found: [] },
     { lines: ['IBAN DE89 3704', '0044 0532 0130 00 jane@long-', 'example.org +49 30', '1234567 and 4111 1111', '1111 1111'], spec: ALL_PRESETS, found: ['DE89 3704', '0044 0532 0130 00', 'jane@long-', 'example.org', '+49 30', '1234567', '4111 1111', '1111 1111'] },
     { lines: ['ann@example.org', 'x.org +44 20 7946 0958', '12 0 411 111', '111 111 111 111 1'], spec: ALL_PRESETS, found: ['ann@example.org', '+44 20 7946 0958'] },
@@ -115,6 +117,17 @@ describe('finding', () => {
   ])('$lines', async ({ lines, spec, found }) => {
     const { hits } = await engine.call('redact.find', { docId: await open(inLines(...lines)), spec });
     expect(hits.map(hit => hit.text)).toEqual(found);
+  });
+
+  test('a name that goes on beside the bullet of the next line is found as typed', async () => {
+    const drawn = [
+      [60, 700, 'Ask Jane'],
+      [40, 688, '-'],
+      [60, 688, 'Doe now'],
+    ] as const;
+    const content = drawn.map(([x, y, text]) => `BT /F1 10 Tf ${x} ${y} Td (${text}) Tj ET`).join(' ');
+    const { hits, otherwise } = await engine.call('redact.find', { docId: await open({ content }), spec: typed('jane doe') });
+    expect([hits.map(({ text }) => text), otherwise]).toEqual([['Jane', 'Doe'], undefined]);
   });
 
   test('what stands there in another spelling is listed beside the hits, also over the turn of a page, and can be marked', async () => {

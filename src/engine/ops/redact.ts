@@ -98,9 +98,11 @@ function listMarks(
     const found = marksOnPage(pdf, pageIndex);
     // Looking for the ink of recognised text takes as long as drawing the page.
     reportPage(request, 0, marked.length);
-    const { lines, unsure } = context.reading(docId, pageIndex, ALL_LETTERS).hasUnseen
-      ? context.reading(docId, pageIndex, TEXT_ON_INK)
-      : { lines: textAround(context, docId, pageIndex, found), unsure: [] };
+    const { hasUnseen, hasUntold } = context.reading(docId, pageIndex, ALL_LETTERS);
+    const { lines, unsure } =
+      hasUnseen || hasUntold
+        ? context.reading(docId, pageIndex, TEXT_ON_INK)
+        : { lines: textAround(context, docId, pageIndex, found), unsure: [] };
     const all = [...lines, ...destroyAfter(pdf.loadPage(pageIndex), overlaidLines)];
     return found.map(mark => {
       const isUnsure = coveredTexts([...unsure], mark).length > 0;

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { beforeAll, describe, expect, test } from 'vitest';
-import { form, openPdf, rounded } from '../../../test/support/fixtures/contentFixture';
+import { form, IMAGE, openPdf, rounded } from '../../../test/support/fixtures/contentFixture';
 import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { letter, linesAt, TextPage, textPage } from '../../../test/support/fixtures/textFixture';
 import { textsInSecondReader } from '../../../test/support/secondReader';
@@ -1781,10 +1781,24 @@ describe('a paragraph that is set anew', () => {
     expect(runsOf(page)[0]).toMatchObject({ text: 'Жук', userSize: 10 });
   });
 
+  test.each([
+    { why: 'a scan', after: '/Im Do', isUnseen: true },
+    { why: 'a see-through picture', after: '/G gs /Im Do', isUnseen: false },
+    { why: 'a small picture', after: '.5 0 0 .5 0 .5 cm /Im Do', isUnseen: false },
+  ])('below $why: only the text of a scan is told to be unseen', async ({ after, isUnseen }) => {
+    const sketch = { resources: '/XObject<</Im 10 0 R>>/ExtGState<</G<</BM/Multiply>>>>', objects: [IMAGE] };
+    const page = await open(textPage(`${linesAt(50, 100, 'scan')} q 600 0 0 800 0 0 cm ${after} Q`, sketch));
+    expect((await page.paragraphs())[0]!.invisible).toBe(isUnseen);
+    const { notices } = await page.retype('Жук');
+    expect(notices.some(notice => notice.includes('font'))).toBe(!isUnseen);
+    expect(notices.some(notice => notice.includes('The visible scan is unchanged.'))).toBe(isUnseen);
+  });
+
   test('stays invisible, and in its layer', async () => {
     const sketch = { resources: '/Properties<</L 10 0 R>>', objects: ['<</Type/OCG/Name(Notes)>>'] };
     const page = await open(textPage(`/OC /L BDC 3 Tr ${linesAt(50, 100, 'scan')} EMC`, sketch));
-    expect((await page.retype('Жук')).notices[0]).toContain('Only the searchable text layer changed.');
+    // And not of the font that has no such letters.
+    expect((await page.retype('Жук')).notices).toEqual([expect.stringContaining('Only the searchable text layer changed.')]);
     expect(runsOf(page)[0]).toMatchObject({ renderMode: 3, markedContent: expect.arrayContaining(['OC']) });
   });
 

@@ -9,7 +9,7 @@ import type { AnnotationSpec } from '../../shared/operations/annots';
 import type { Box, PageLayout, WordBlock, WordCell, WordParagraph } from '../../shared/word/pageLayout';
 import { buildFont } from '../../shared/text/buildFont';
 import { latinBytes, latinText } from '../base/latinText';
-import { readTables } from '../text/shaping/fontTables';
+import { readTables } from '../../shared/text/readFont';
 import { tabbed } from '../word/layout/sideBySide';
 import { blocksOf, isParagraph, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
 import { printPage } from '../../../test/support/printPage';

@@ -3,22 +3,29 @@ import type { PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { watchReading } from '../../mupdf/diagnostics';
 import { extractedLines, holdsUnseenLetters } from '../../mupdf/text/told/lines';
+import { holdsUntold } from '../../mupdf/text/letters/lettersByShape';
 import { readWithLostText } from '../../mupdf/text/told/lostText';
 import { TEXT_OPTIONS } from '../../mupdf/text/readText';
 import { contains } from '../base/geometry';
 import { quadBounds } from '../base/quads';
+import { CONTENT_TEXT } from '../core/shownText';
 import type { Reading } from '../document/readings';
 import { intersects } from './areas';
 
 export const WITH_UNSEEN_TEXT = `${TEXT_OPTIONS},clip=no`;
 
 export interface AllLetters {
-  /** In the library's own order, which is quickly told, and as `wordsOf` answers them. */
+  /**
+   * In the library's own order, which is quickly told, and as `wordsOf` answers them. Where that can't tell some, the words follow once
+   * more with the letters that their shape tells.
+   */
   words: string;
   /** Some stand beyond the page's edges, where readers show nothing and the file keeps them. */
   standOutside: boolean;
   /** The page draws some without showing them, as programs do that recognise scans. */
   hasUnseen: boolean;
+  /** The file doesn't tell some of those that the page shows. */
+  hasUntold: boolean;
   /** Damage may have cost some. */
   breaksOff: boolean;
 }
@@ -28,9 +35,11 @@ export const ALL_LETTERS: Reading<AllLetters> = {
   of: 'content',
   kept: 'small',
   sizeOf: ({ words }) => 2 * words.length,
-  make({ pdf, index }) {
+  make({ pdf, index, read }) {
     const { result, breaksOff } = watchReading(() => destroyAfter(pdf.loadPage(index), readAll));
-    return { ...result, breaksOff };
+    if (!result.hasUntold) return { ...result, breaksOff };
+    const known = read(CONTENT_TEXT).lines.map(({ text }) => text);
+    return { ...result, words: wordsOf([result.words, ...known].join(' ')), breaksOff };
   },
 };
 
@@ -40,7 +49,8 @@ function readAll(page: PDFPage): Omit<AllLetters, 'breaksOff'> {
     destroyAfter(page.toStructuredText(options), text => {
       const chars = extractedLines(text, bbox => !contains(edges, bbox)).flatMap(lines => lines.flatMap(line => line.chars));
       const standOutside = chars.some(({ c, quad }) => /[\p{L}\p{N}]/u.test(c) && !intersects(quadBounds(quad), edges));
-      return { words: wordsOf(text.asText()), standOutside, hasUnseen: holdsUnseenLetters(text) };
+      const all = text.asText();
+      return { words: wordsOf(all), standOutside, hasUnseen: holdsUnseenLetters(text), hasUntold: holdsUntold(all) };
     });
   return readWithLostText(page, WITH_UNSEEN_TEXT, read, ({ words }) => words).result;
 }

@@ -118,6 +118,7 @@ const PLACES: Sketch[] = [
   { why: 'a string' },
   { why: 'an operation that runs over two streams', content: ['BT /F1 12 Tf 100 100 Td [(Sec)', '(ret)] TJ ET'] },
   { why: 'lines that are placed by the leading', content: `BT /F1 12 Tf 40 TL 100 140 Td (Above) Tj (Secret) ' 1 1 (Below) " ET`, stays: ['Above', 'Below'] },
+  { why: 'a string beside a path that is built and thrown away', content: `100 100 m 100 100 l n 100 100 20 20 re n ${SECRET}` },
   { why: 'a form in shared resources', content: '/X Do', resources: '/XObject<</X 10 0 R>>', objects: [form(SECRET + show('Rest', 50), LARGE)], stays: ['Rest'] },
   { why: 'a form in a form', content: '/X Do', resources: '/XObject<</X 10 0 R/Y 11 0 R>>', objects: [form('/Y Do', LARGE), form(SECRET, LARGE)] },
   { why: 'a picture in shared resources', content: placed('/X Do'), resources: '/XObject<</X 10 0 R>>', objects: [stream(PIXELS, GREY)], stays: ['Visible'] },

@@ -4,8 +4,7 @@ import type { PDFDocument, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { readWithLostText } from '../../mupdf/text/told/lostText';
-import { TEXT_OPTIONS } from '../../mupdf/text/readText';
-import type { SeenLine } from '../../mupdf/text/order/wholeLines';
+import { TEXT_OPTIONS, type PageSight } from '../../mupdf/text/readText';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { RedactionOptions } from '../../shared/operations/redact';
 import {
@@ -28,7 +27,7 @@ import { drawingOfPage } from '../content/drawings';
 import { interpretPage } from '../content/interpretPage';
 import type { PageModel } from '../content/model';
 import { getPageDetails } from '../content/pageDetails';
-import { linesSeenOn } from '../paragraphs/seenLines';
+import { sightOn } from '../letters/pageLines';
 import { lettersOf, WITH_UNSEEN_TEXT, type AllLetters } from './allLetters';
 import { covers, holds, mappedCorners, patchesOf, seenPart, touches, type Patch, type RedactionArea } from './areas';
 import { compileSpec } from './find/compileSpec';
@@ -48,13 +47,13 @@ function lettersOn(page: PDFPage, options: string): string {
 /** Where a page holds these words and doesn't show them, and what goes on out of sight of a word that lies under `marked`. */
 function unseenWords(
   page: PDFPage,
-  seen: () => SeenLine[],
+  sight: PageSight,
   words: string[],
   marked: Patch[],
   all = lettersOn(page, WITH_UNSEEN_TEXT),
 ): RedactionArea[] {
   if (!(words.length + marked.length) || all.length === lettersOn(page, TEXT_OPTIONS).length) return [];
-  const { lines, isUnseen } = linesOutOfSight(page, seen);
+  const { lines, isUnseen } = linesOutOfSight(page, sight);
   const letters = lettersOf(lines.map(({ text }) => text).join(''));
   return words
     .filter(word => isTelling(lettersOf(word)) && letters.includes(lettersOf(word)))
@@ -100,7 +99,7 @@ function seekerOf(
     const letters = onPage.replaceAll(' ', '');
     const mayHoldThem = marks.has(index) || !areSpelled || sought.some(word => letters.includes(word));
     const marked = patchesOf(marks.get(index) ?? []);
-    const look = (page: PDFPage) => unseenWords(page, linesSeenOn(pdf, index), words, marked, letters);
+    const look = (page: PDFPage) => unseenWords(page, sightOn(pdf, index), words, marked, letters);
     return { areas: mayHoldThem ? destroyAfter(pdf.loadPage(index), look) : [], breaksOff };
   };
 }
@@ -274,6 +273,6 @@ export function clearOutOfSight(
   const outcome = attempt(() => redactPage(pdf, index, areas, options, leftovers));
   return (
     outcome?.isPartlyUnread === false &&
-    !destroyAfter(pdf.loadPage(index), page => unseenWords(page, linesSeenOn(pdf, index), words, [])).length
+    !destroyAfter(pdf.loadPage(index), page => unseenWords(page, sightOn(pdf, index), words, [])).length
   );
 }

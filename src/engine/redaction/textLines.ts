@@ -7,7 +7,6 @@ import type { Quad } from '../../shared/pageSpaces';
 import { expand, type Rect } from '../base/geometry';
 import { WRAPS_ANYWHERE } from '../core/findText';
 import { linesSeenOn } from '../paragraphs/seenLines';
-import { shapedLettersOn } from '../letters/shapedLetters';
 import { intersects, type Patch } from './areas';
 
 const ENDS_WORD = new RegExp(`\\s|${WRAPS_ANYWHERE.source}`, 'u');
@@ -21,9 +20,10 @@ export function isNearTo(patches: Patch[]): (bbox: Rect) => boolean {
   return bbox => patches.some(patch => intersects(expand(bbox, 1), patch.box));
 }
 
+/** Quicker than the whole text, but without the letters that only their shape tells. */
 export function linesAround(pdf: PDFDocument, index: number, patches: Patch[]): TextLine[] {
   return destroyAfter(pdf.loadPage(index), page =>
-    readText(page, TEXT_OPTIONS, isNearTo(patches), linesSeenOn(pdf, index), shapedLettersOn(pdf, index)),
+    readText(page, TEXT_OPTIONS, isNearTo(patches), { lines: linesSeenOn(pdf, index) }),
   );
 }
 

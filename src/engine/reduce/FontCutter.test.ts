@@ -6,7 +6,7 @@ import { mupdf } from '../../mupdf/library';
 import { buildFont, viewOf } from '../../shared/text/buildFont';
 import { latinText } from '../base/latinText';
 import { streamBytes } from '../base/pdfObjects';
-import { readTables } from '../text/shaping/fontTables';
+import { readTables } from '../../shared/text/readFont';
 import { cutProgram } from './FontCutter';
 
 /** MuPDF's own Helvetica, whose outlines are of the PostScript kind, with the tables that make a file of it. */

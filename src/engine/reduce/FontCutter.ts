@@ -1,7 +1,7 @@
 // Cuts OpenType programs of the PostScript kind down with HarfBuzz. MuPDF leaves those for Chinese, Japanese and Korean whole, at 13 MB
 // each.
 import { readAsset } from '../base/assets';
-import { readTables } from '../text/shaping/fontTables';
+import { readTables } from '../../shared/text/readFont';
 
 /** Below resources/. The build puts it at the same place beside the window's files. */
 const ADDRESS = '../node_modules/harfbuzzjs/dist/harfbuzz-subset.wasm';

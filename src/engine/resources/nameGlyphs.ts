@@ -40,9 +40,10 @@ export function nameGlyphs(font: PDFObject, letters: ReadonlyMap<number, string>
   return others;
 }
 
-/** Puts these texts, by code, in place of all that a ToUnicode map of two-byte codes says. */
-export function writeNames(map: PDFObject, names: ReadonlyMap<number, string>): void {
-  const entries = Array.from(names, ([glyph, text]) => `<${fourDigits(glyph)}> <${text.replace(/[^]/g, unitOf)}>`);
+/** Puts these texts, by code, in place of all that a ToUnicode map says. */
+export function writeNames(map: PDFObject, names: ReadonlyMap<number, string>, bytesPerCode = 2): void {
+  const codeOf = (glyph: number) => glyph.toString(16).padStart(2 * bytesPerCode, '0');
+  const entries = Array.from(names, ([glyph, text]) => `<${codeOf(glyph)}> <${text.replace(/[^]/g, unitOf)}>`);
   let sections = '';
   for (let at = 0; at < entries.length; at += ENTRIES_IN_SECTION) {
     const section = entries.slice(at, at + ENTRIES_IN_SECTION);

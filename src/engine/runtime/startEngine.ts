@@ -1,8 +1,6 @@
 // Takes calls from a port and runs them one at a time; reads the rest of large files while there are none.
 import type { ToWorker } from '../../shared/engineProtocol';
 import { DocumentStore } from '../document/DocumentStore';
-import { attempt } from '../../mupdf/attempt';
-import { proveCodes } from '../letters/provenCodes';
 import { drawForSight } from '../forms/drawing/drawForSight';
 import { CallRunner, type Post } from './CallRunner';
 import { loadOperations } from './loadOperations';
@@ -15,10 +13,7 @@ export interface EnginePort {
 }
 
 export function startEngine(port: EnginePort, operations = loadOperations()): DocumentStore {
-  const context = new DocumentStore((pdf, index) => {
-    attempt(() => proveCodes(pdf, index));
-    drawForSight(pdf, index);
-  });
+  const context = new DocumentStore(drawForSight);
   const runner = new CallRunner(context, operations, (message, transfers) => port.post(message, transfers));
   const queue = new PriorityQueue();
   let busy = false;

@@ -23,16 +23,19 @@ export async function commit(context: EngineContext, request: TextEditRequest): 
   const { paragraph } = textEdit(state, request);
   if (paragraph) assertEditable(paragraph);
   const outcome = (await commitInPlace(context, request)) ?? (await commitReflow(context, request));
-  const notices = paragraph?.invisible ? [SCAN_UNCHANGED, ...outcome.notices] : outcome.notices;
+  // Nobody sees the fonts and the room of such a text.
+  const notices = paragraph?.invisible ? [SCAN_UNCHANGED] : outcome.notices;
   return { ...outcome, notices, elapsedMs: performance.now() - started };
 }
 
 /** Which fonts the edit would be set in, and where its lines would stand. */
 export async function fontPlan(context: EngineContext, request: TextEditRequest): Promise<FontPlan> {
   const plan = await planInPlace(context, request);
-  if (plan) return { kept: true, lines: plan.lines, frame: plan.frame, fonts: [], notices: plan.notices };
   const state = pageState(context, request);
-  const { lines, notices } = await layoutParagraph(state.pdf, state.model, textEdit(state, request));
+  const edit = textEdit(state, request);
+  const told = (notices: string[]) => (edit.paragraph?.invisible ? [] : notices);
+  if (plan) return { kept: true, lines: plan.lines, frame: plan.frame, fonts: [], notices: told(plan.notices) };
+  const { lines, notices } = await layoutParagraph(state.pdf, state.model, edit);
   const uses = lines
     .flatMap(line => line.runs)
     .map(({ style, font }) => ({
@@ -45,7 +48,7 @@ export async function fontPlan(context: EngineContext, request: TextEditRequest)
     kept: false,
     lines: lines.map(({ start, end, left, right, baseline }) => ({ start, end, x: left, width: right - left, baseline })),
     fonts: [...new Map(uses.map(use => [JSON.stringify(use), use])).values()],
-    notices,
+    notices: told(notices),
   };
 }
 

@@ -16,6 +16,7 @@ import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
 import { stoodPlaces, storedBoxes, withStoredFrame } from '../paragraphs/storedBoxes';
 import { withNextLines } from './layout/singleLines';
 import { plainReason } from './plainWords';
+import { underScanTest } from './underScan';
 
 export interface PageState {
   pdf: PDFDocument;
@@ -62,6 +63,7 @@ function paragraphsOf(pdf: PDFDocument, model: PageModel): PageParagraph[] {
   const isRefusedForFont = fontRefusals();
   // Letters are copied and removed without being read.
   const isStuck = (run: TextRun) => !run.editability.delete && !isRefusedForFont(objects.get(run.id)!);
+  const isUnderScan = underScanTest(shown);
   return withNextLines(detectParagraphs(shown, stoodPlaces(boxes, turn))).map(detected => {
     const box = boxes.get(detected.boxTag ?? '');
     const paragraph = box ? withStoredFrame(detected, box, turn) : detected;
@@ -69,6 +71,7 @@ function paragraphsOf(pdf: PDFDocument, model: PageModel): PageParagraph[] {
     const stuck = !readOnly && paragraphRuns(paragraph).find(isStuck);
     return {
       ...paragraph,
+      invisible: paragraph.invisible || isUnderScan(paragraph),
       dominantStyle: { ...dominantStyle, family: familyOf(model.fonts.get(dominantStyle.fontKey!)?.baseName ?? '') },
       ...(stuck && { readOnly: true, reason: plainReason(stuck.editability.reason) }),
     };

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { FontEntry } from '../../shared/files';
 import { faceBytes, faceNames, type FaceName } from './fontFile';
-import { fontPaths } from './fontPaths';
+import { facesWithLetters, fontPaths } from './fontPaths';
 
 const USUAL_STYLE = /^(regular|normal|book|roman|plain|bold|italic|oblique|bold italic|bold oblique)$/i;
 const FILES_AT_ONCE = 32;
@@ -25,6 +25,17 @@ export class FontStore {
     const face = this.faces.get(handle);
     if (!face) throw new Error('Font is no longer available. Refresh the font list.');
     return faceBytes(face.path, face.index);
+  }
+
+  /** At once, where the system can tell it without a look at every font: the others are searched for seconds. */
+  async withLetters(letters: string): Promise<FontEntry[]> {
+    if (this.platform !== 'linux' || this.folders) return [];
+    return (await facesWithLetters(letters)).map(({ path, index, family, style }) => {
+      const known = [...this.faces].find(([, face]) => face.path === path && face.index === index);
+      const handle = known?.[0] ?? randomUUID();
+      this.faces.set(handle, { path, index });
+      return { handle, family, style };
+    });
   }
 
   private async buildList(): Promise<FontEntry[]> {

@@ -17,6 +17,22 @@ export async function fontPaths(platform: string, folders?: string[]): Promise<S
   return found;
 }
 
+/** Of each face that has all the letters: where it lies, its family and its style. It answers before a page's drawing would be given up. */
+export async function facesWithLetters(
+  letters: string,
+): Promise<{ path: string; index: number; family: string; style: string }[]> {
+  const codes = Array.from(letters, letter => letter.codePointAt(0)!.toString(16)).join(' ');
+  const format = '%{file}\t%{index}\t%{family[0]}\t%{style[0]}\n';
+  const { stdout } = await promisify(execFile)('fc-list', ['-f', format, `:charset=${codes}:fontformat=TrueType`], {
+    timeout: 2000,
+  });
+  return stdout.split('\n').flatMap(line => {
+    const [path, index, family, style = ''] = line.split('\t');
+    // Higher ones are styles of a variable font.
+    return path && family && Number(index) < 0x10000 ? [{ path, index: Number(index), family, style }] : [];
+  });
+}
+
 async function askFontconfig(): Promise<Set<string>> {
   const { stdout } = await promisify(execFile)('fc-list', ['-f', '%{file}\n'], { timeout: 10_000, maxBuffer: 4_000_000 });
   return new Set(stdout.split('\n').filter(Boolean));

@@ -60,10 +60,11 @@ const EMPTY = [0x41, 0xf5, 0xff, 0];
 export interface RepairImports {
   random: number;
   output: number;
+  font: number;
 }
 
 /**
- * The binary with thirteen changes. Its C stack pointer is exported, so that the stack can be moved and put back,
+ * The binary with fourteen changes. Its C stack pointer is exported, so that the stack can be moved and put back,
  * and functions that read character maps are, so that text is taken apart as MuPDF does it.
  * `fz_read_best` no longer takes some sound streams of over 100 MiB for compression bombs.
  * A packed object that is a meaningless word, such as "nil", is null as for other readers: it cost all those packed with it. A
@@ -78,6 +79,7 @@ export interface RepairImports {
  * broken, and in the end freed what wasn't its own.
  * `fz_memrnd`, which makes encryption keys from the time of day, calls an import that MuPDF has no other use for.
  * And `buffer_write` first offers what it writes to another such import, and keeps it only when that answers 0.
+ * `pdf_load_font` shows each font that it has loaded to a third such import, which answers the same address.
  * Any other binary is refused: an update might switch a repair off unnoticed, or move what we write in its memory.
  */
 export function repairWasm(binary: Uint8Array): { bytes: Uint8Array<ArrayBuffer>; repairs: RepairImports } {
@@ -89,7 +91,11 @@ export function repairWasm(binary: Uint8Array): { bytes: Uint8Array<ArrayBuffer>
     if (number === undefined) throw new Error(UNKNOWN_BUILD);
     return number;
   };
-  const repairs = { random: numberOf('__syscall_unlinkat'), output: numberOf('__syscall_openat') };
+  const repairs = {
+    random: numberOf('__syscall_unlinkat'),
+    output: numberOf('__syscall_openat'),
+    font: numberOf('__syscall_fcntl64'),
+  };
   const imports = sections.find(section => section.id === SECTION.imports);
   if (!imports) throw new Error(UNKNOWN_BUILD);
 
@@ -98,7 +104,7 @@ export function repairWasm(binary: Uint8Array): { bytes: Uint8Array<ArrayBuffer>
   for (const section of sections) {
     if (section.id === SECTION.exports) section.body = withExports(section.body, numberOf);
     if (section.id !== SECTION.code) continue;
-    const rewrite = (name: string, body: (old: Uint8Array) => number[]) =>
+    const rewrite = (name: string, body: (old: Uint8Array) => ArrayLike<number>) =>
       (section.body = withFunctionBody(section.body, numberOf(name) - importCount, body));
     rewrite('fz_memrnd', () => forwardingTo(repairs.random));
     rewrite('fz_read_best', body => replaceBytes(body, TIMES_200, TIMES_200_WITHOUT_OVERFLOW));
@@ -112,6 +118,12 @@ export function repairWasm(binary: Uint8Array): { bytes: Uint8Array<ArrayBuffer>
     rewrite('pdf_run_annot', body => replaceBytes(body, VIEW, EMPTY));
     rewrite('pdf_signature_appearance_unsigned', () => answerOf(numberOf('fz_new_display_list')));
     rewrite('send_begin_structure', () => [0, INSTRUCTION.number, 0, INSTRUCTION.end]);
+    rewrite('pdf_load_font', body =>
+      ['pdf_load_type0_font', 'pdf_load_simple_font'].reduce<Uint8Array>(
+        (changed, name) => afterEachCall(changed, numberOf(name), showingTo(repairs.font)),
+        body,
+      ),
+    );
     rewrite('buffer_write', () => offeringTo(repairs.output, numberOf('fz_append_data')));
   }
   return { bytes: writeSections(binary, sections), repairs };
@@ -142,7 +154,7 @@ function withExports(exports: Uint8Array, numberOf: (name: string) => number): U
   return joinBytes([encodeNumber(count + added.length), exports.subarray(reader.position), entries]);
 }
 
-function withFunctionBody(code: Uint8Array, index: number, rewrite: (body: Uint8Array) => number[]): Uint8Array {
+function withFunctionBody(code: Uint8Array, index: number, rewrite: (body: Uint8Array) => ArrayLike<number>): Uint8Array {
   const reader = new WasmReader(code);
   reader.number();
   for (let skipped = 0; skipped < index; skipped++) reader.block();
@@ -155,6 +167,22 @@ function replaceBytes(body: Uint8Array, old: number[], replacement: number[]): n
   const at = body.findIndex((_, start) => old.every((byte, step) => body[start + step] === byte));
   if (at < 0) throw new Error(UNKNOWN_BUILD);
   return [...body].toSpliced(at, old.length, ...replacement);
+}
+
+function afterEachCall(body: Uint8Array, target: number, added: number[]): Uint8Array {
+  const call = [INSTRUCTION.call, ...encodeNumber(target)];
+  const starts = [...body.keys()].filter(start => call.every((byte, step) => body[start + step] === byte));
+  if (!starts.length) throw new Error(UNKNOWN_BUILD);
+  const ends = starts.map(start => start + call.length);
+  return joinBytes(
+    [...ends, body.length].flatMap((end, index) => [body.subarray(ends[index - 1] ?? 0, end), index < ends.length ? added : []]),
+  );
+}
+
+/** Hands on what a call has just answered, with two zeros, since the import takes three arguments. */
+function showingTo(target: number): number[] {
+  const { number, call } = INSTRUCTION;
+  return [number, 0, number, 0, call, ...encodeNumber(target)];
 }
 
 /** A function without local variables that hands its three arguments (context, address, length) on. */

@@ -27,6 +27,8 @@ const LETTERS = {
   '*': '\uf0b7',
   '%': 'ी',
   _: '"',
+  // A dash in the font, as flat as the Persian zero.
+  '±': '0',
   '~': '=',
   // Only its shape tells what it is.
   '.': '\ufffd',
@@ -35,7 +37,7 @@ const LETTERS = {
 };
 const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(LETTERS).length} beginbfchar
 ${Object.entries(LETTERS)
-  .map(([code, text]) => `<${Buffer.from(code).toString('hex')}> <${hex(text)}>`)
+  .map(([code, text]) => `<${Buffer.from(code, 'latin1').toString('hex')}> <${hex(text)}>`)
   .join('\n')} endbfchar`;
 
 /** Each piece is drawn from its place on, counted in letters, and on its row. */
@@ -46,8 +48,8 @@ function textOf(pieces: [place: number, codes: string, row?: number][]): string 
 }
 
 function textOfContent(content: string): string {
-  const widths = Array(95).fill(500).with(3, 1010).with(-2, 0).join(' ');
-  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode ${pageObject(1)} 0 R>>`;
+  const widths = Array(146).fill(500).with(3, 1010).with(93, 0).join(' ');
+  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 177/Widths[${widths}]/ToUnicode ${pageObject(1)} 0 R>>`;
   const page = { content: `BT /F2 10 Tf ${content} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
   const file = pdfOfPages([page], { objects: [stream(toUnicode)] });
   const pdf = mupdf.Document.openDocument(file, 'application/pdf').asPDF()!;
@@ -72,6 +74,7 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'a ligature behind its first letter', pieces: [[0, 'L{S']], text: 'سللا' },
   { why: 'the same letters as glyphs of their own', pieces: [[0, 'M}{S {}{S']], text: 'سلال سلام' },
   { why: 'a word’s stretch, which the font names as a quotation mark', pieces: [[0, 'M_S']], text: 'سـم' },
+  { why: 'a number with a flat zero', pieces: [[0, '7\\2619 M_S']], text: 'سـم 709' },
   { why: 'or as an equals sign', pieces: [[0, 'M~S']], text: 'سـم' },
   { why: 'but not a flat one in a formula', pieces: [[0, 'AB~CD'], [0, 'M~S', 1]], text: 'AB=CD|سـم' },
   { why: 'one as short as those of Nastaliq, which the font doesn’t name', pieces: [[0, 'M.S']], text: 'سـم' },
@@ -104,6 +107,14 @@ test('a heading in an older Cyrillic font, which tells Western letters, reads as
   });
   const pdf = new mupdf.PDFDocument(file);
   expect(readText(pdf.loadPage(0)).map(({ text }) => text)).toEqual(['Апрель 17.08', 'АБВГ']);
+});
+
+test('signs of Symbol read as what they show, though the file has codes of its own for them', () => {
+  const font = '<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+Symbol/Encoding<</Differences[65/uniF0B1/uniF0A3]>>>>';
+  const content = 'BT /F2 18 Tf 40 50 Td (A) Tj /F1 18 Tf ( 1.5 V ) Tj /F2 18 Tf (B) Tj /F1 18 Tf ( 2 V) Tj ET';
+  const file = pdfOfPages([{ content, resources: `/Font<</F1 3 0 R/F2 ${font}>>` }]);
+  const pdf = mupdf.Document.openDocument(file, 'application/pdf').asPDF()!;
+  expect(readText(pdf.loadPage(0)).map(({ text }) => text)).toEqual(['± 1.5 V ≤ 2 V']);
 });
 
 test('a vowel sign within the text that the file states is told once', () => {

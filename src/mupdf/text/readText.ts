@@ -43,13 +43,20 @@ const SAME_PLACE = 0.01;
 /** At the start of a line, as symbol fonts write it. */
 const PRIVATE_BULLET = /^\s*[\x80-\x9f\uf020-\uf0ff](\s|$)/;
 
-/** `isWanted` gets each line's box before its characters are read. `seenLines` is asked for pages that need it. */
+/** What others know of a page that MuPDF doesn't. Each is asked for only where the page needs it. */
+export interface PageSight {
+  /** As the page draws them. */
+  lines?(): SeenLine[];
+  /** Letters that the file doesn't tell. */
+  letters?(): ShapedLetter[];
+}
+
+/** `isWanted` gets each line's box before its characters are read. */
 export function readText(
   source: Page | DisplayList,
   wanted = TEXT_OPTIONS,
   isWanted?: (bbox: TextLine['bbox']) => boolean,
-  seenLines?: () => SeenLine[],
-  shapedLetters?: () => ShapedLetter[],
+  sight: PageSight = {},
 ): TextLine[] {
   let readsAs: ReturnType<typeof namesAsDrawn>;
   const read = (line: TextLine) => toldOnce(readsAs ? withNames(line, readsAs) : line);
@@ -65,14 +72,12 @@ export function readText(
   const sized = (lines: TextLine[][]) =>
     withTrueSizes(source, lines, looksAtGlyphs => extract(`${options},${looksAtGlyphs}`, everywhere).flat());
   blocks = withTextOverPictures(sized(blocks), () => destroyAfter(source.toStructuredText('preserve-images'), pictureBoxes));
-  // By the whole page, so that all readings of a line are the same.
-  if (shapedLetters && mayShowOthers(isWanted ? extract(options, everywhere) : blocks))
-    blocks = withLettersByShape(blocks, shapedLetters());
+  if (sight.letters && mayShowOthers(blocks)) blocks = withLettersByShape(blocks, sight.letters());
   // Of a display list, MuPDF doesn't take that option.
   if (source instanceof mupdf.Page) {
     const asDrawn = (isMeant = isWanted) => extract(options === wanted ? `${options},${AS_DRAWN}` : options, isMeant);
     const isMisread = blocks.flat().some(mayBeMisread);
-    const seen = seenLines && (isMisread || areMisplaced(blocks.flat())) ? seenLines() : [];
+    const seen = sight.lines && (isMisread || areMisplaced(blocks.flat())) ? sight.lines() : [];
     const letters = seen.flatMap(line => line.letters).filter(({ glyphs }) => glyphs.length);
     if (isMisread && letters.length) blocks = withSeenLetters(sized(asDrawn()), letters);
     else if (blocks.flat().some(mayLackLetters)) {

@@ -133,6 +133,16 @@ test('an edit before the first answer does not keep a new query from showing its
   expect(state()).toEqual({ count: '1 of 4', page: 2 });
 });
 
+test('a letter that is typed and taken back before the first hit does not keep that from being shown', async () => {
+  const first = holdNextCall(search);
+  await find('word');
+  useApp.setState({ query: 'words' });
+  await find('word');
+  first.release();
+  await pause();
+  expect(state()).toEqual({ count: '1 of 4', page: 2 });
+});
+
 test('the late answer of a replaced search is dropped', async () => {
   const late = holdNextCall(search);
   await find('old');
@@ -146,6 +156,24 @@ test('the late answer of a replaced search is dropped', async () => {
 test('another document never shows the hits of this one', async () => {
   await find('word');
   openTab('b.pdf');
+  expect(useApp.getState().hits).toEqual([]);
+});
+
+// The error would have no caller, and fail the whole run.
+test('who leaves a recognised page in the middle of a search hears of no error', async () => {
+  operations['core.text'].mockImplementation(() => ({
+    lines: [{ text: 'word', bbox: [0, 0, 9, 9], chars: [{ isInvisible: true }] }],
+  }));
+  const stated = search.getMockImplementation()!;
+  let endLook = () => {};
+  const look = new Promise<void>(resolve => (endLook = resolve));
+  search.mockImplementation(args => (args.onInk ? look.then(() => []) : stated(args)));
+  await find('word');
+  expect(search).toHaveBeenLastCalledWith(expect.objectContaining({ onInk: true }));
+  inDocument = [];
+  openTab('b.pdf');
+  endLook();
+  await pause();
   expect(useApp.getState().hits).toEqual([]);
 });
 

@@ -28,8 +28,8 @@ let current: SearchHit | undefined;
 const BEFORE_ALL: Place = { index: 0, isBetween: true };
 /** Where that is in the list. When the hit is gone, the count tells the next one. */
 let place = BEFORE_ALL;
-/** What was searched for last. */
-let searched: SearchArgs | undefined;
+/** The question that the listed hits answer. A search that was broken off before its first hit has answered nothing. */
+let answered: SearchArgs | undefined;
 
 export function openFind(): void {
   useApp.setState({ findOpen: true });
@@ -67,7 +67,7 @@ async function sayPlace(docId: string, hit: SearchHit, pageIndex: number): Promi
 /** On recognised pages the search finds unseen letters, which may stand beside the words that people see. */
 async function placeOnInk(hit: SearchHit, pageIndex: number): Promise<void> {
   const range = { from: pageIndex, to: pageIndex + 1 };
-  const seen = await engine.call('core.search', { ...searched!, range, onInk: true }).catch(() => []);
+  const seen = await engine.call('core.search', { ...answered!, range, onInk: true }).catch(() => []);
   const { hits } = useApp.getState();
   const onPage = hits.filter(({ pageId }) => pageId === hit.pageId);
   if (current !== hit || seen.length !== onPage.length || String(seen[onPage.indexOf(hit)]?.quads) === String(hit.quads)) return;
@@ -93,10 +93,7 @@ export function followSearch(): Dispose {
     cancel?.();
     useFrame.setState({ searching: subject !== undefined, unsearched: 0, broken: 0, otherwise: {} });
     // Page ids begin anew in every document, so the old hits would mark the new document's pages.
-    if (subject?.docId !== before?.docId) {
-      searched = undefined;
-      dropHits();
-    }
+    if (subject?.docId !== before?.docId) forgetHits();
     cancel = subject && searchSoon(subject);
   });
   return () => {
@@ -115,7 +112,10 @@ function isSameQuestion(a: SearchArgs, b: SearchArgs): boolean {
   return a.docId === b.docId && a.query === b.query && a.caseSensitive === b.caseSensitive && a.wholeWord === b.wholeWord;
 }
 
-function dropHits(): void {
+function forgetHits(): void {
+  answered = undefined;
+  current = undefined;
+  place = BEFORE_ALL;
   if (useApp.getState().hits.length > 0) useApp.setState({ hits: [], hitIndex: 0 });
 }
 
@@ -134,13 +134,8 @@ function searchSoon({ revision: _revision, ...args }: Subject): Dispose {
 }
 
 async function search(args: SearchArgs, signal: AbortSignal): Promise<void> {
-  const repeated = searched && isSameQuestion(args, searched);
-  searched = args;
-  if (!repeated) {
-    current = undefined;
-    place = BEFORE_ALL;
-    dropHits();
-  }
+  const repeated = answered && isSameQuestion(args, answered);
+  if (!repeated) forgetHits();
   const { pages } = activeTab()!.info;
   const repeatedHits: SearchHit[] = [];
   const skipped = new Set<number>();
@@ -164,9 +159,11 @@ async function search(args: SearchArgs, signal: AbortSignal): Promise<void> {
       repeatedHits.push(...found);
       continue;
     }
+    answered = args;
     useApp.setState(({ hits }) => ({ hits: hits.concat(found) }));
     if (!current) showHit(0);
   }
+  answered = args;
   if (repeated) replaceHits(repeatedHits, pages);
 }
 

@@ -18,6 +18,12 @@ export function focusViewer(): void {
   taker?.focus({ preventScroll: true });
 }
 
+/** An open text would also get the key, and Enter there takes the place of what is marked. */
+export function focusViewerByKey(event: Pick<KeyboardEvent, 'preventDefault'>): void {
+  event.preventDefault();
+  focusViewer();
+}
+
 /** For a screen reader, which reads on from there: from the words that were found, or from the top of the page that is seen. */
 export function focusLineToRead(): void {
   focusViewer();

@@ -15,6 +15,9 @@ type EventOf<Type> = Extract<GuardEvent, { type: Type }>;
 /** Milliseconds until a reopen is told. The longer one leaves plugins the time to make lost changes again. */
 const NOTICE_DELAY = { nothingLost: 50, changesLost: 1200 };
 
+/** Who asks for these tells which pages were left out, where that can be read for longer. */
+const NAME_THEM_THEMSELVES = ['core.search', 'redact.find', 'erase.area'];
+
 export function onGuardEvent(event: GuardEvent): void {
   const tab = tabFor(event.docId);
   if (!tab) return;
@@ -29,8 +32,7 @@ export function onGuardEvent(event: GuardEvent): void {
       takeReopened(event);
       return tellOfReopen(event);
     case 'skipped':
-      // The find bar reports its unsearched pages itself.
-      if (event.method !== 'core.search') toast(leftOutText(event.pages.length));
+      if (!NAME_THEM_THEMSELVES.includes(event.method)) toast(leftOutText(event.pages.length));
       return;
     case 'lost':
       return void tellOfLoss(event, tab);

@@ -32,7 +32,9 @@ export function viewerSize(): Size {
 }
 
 export function armMarquee(): void {
-  if (!useViewer.getState().size) return;
+  const { size, covered } = useViewer.getState();
+  if (!size) return;
+  if (covered) return toast('Choose another mode first: here a drag moves pages.');
   useViewer.setState({ marquee: true });
   toast(MARQUEE_HINT);
 }

@@ -46,6 +46,8 @@ export interface RenderResult {
   width: number;
   height: number;
   elapsedMs: number;
+  /** Some letters are drawn as boxes or not at all: their font is neither in the file nor on this computer. */
+  lacksLetters?: true;
 }
 
 export interface TextChar {
@@ -61,6 +63,8 @@ export interface TextChar {
   isDoubtful?: true;
   /** It shows nothing, such as what a program has recognised in a scan. */
   isInvisible?: true;
+  /** As in 10⁵, m² and s⁻¹: a figure, or its sign, that counts for something else than one on the line. */
+  isRaised?: true;
 }
 export interface TextLine {
   text: string;

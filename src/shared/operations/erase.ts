@@ -15,6 +15,10 @@ export interface EraseReport extends OpResult {
   erasedPages: number;
   /** Pages of another size, and blocked ones. */
   skippedPages: number;
+  /** The indexes of the blocked ones of the same size. */
+  blockedPages: number[];
+  /** The indexes of those that show something else in the box, or nothing. They stay as they are. */
+  otherPages: number[];
   removedAnnotations: number;
 }
 

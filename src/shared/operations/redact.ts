@@ -36,6 +36,8 @@ export interface RedactionFindResult {
   broken: number;
   /** How many hold text beyond their edges, which is not searched. */
   outside: number;
+  /** The indexes of those that are too complex to show, and were not searched. */
+  blocked: number[];
 }
 
 export interface RedactFindProgress {

@@ -1,10 +1,9 @@
-// What the letters of the font Symbol show, which Word writes with codes of its own.
+// What the letters of the font Symbol show, which office programs write with codes of their own.
 const SYMBOL = /^([A-Z]{6}\+)?Symbol(MT)?(,|$)/;
 /** By code, from these on. */
 const SIGNS: [from: number, signs: string][] = [
   [0xf021, '!∀#∃%&∋()∗+,−./0123456789:;<=>?≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_‾αβχδεφγηιϕκλμνοπθρστυϖωξψζ{|}∼'],
-  [0xf0a1, 'ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•'],
-  [0xf0b8, '÷≠≡≈…⏐⎯↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊⟨®©™∑'],
+  [0xf0a1, 'ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…⏐⎯↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊⟨®©™∑'],
 ];
 
 export function signOfSymbol(font: string, letter: string): string | undefined {

@@ -2,6 +2,7 @@
 // explains; in which column a cell stands, all rows of its table tell together.
 import type { TextLine } from '../operations/core';
 import type { Point } from '../pageSpaces';
+import { withRaisedSigns } from './raisedSigns';
 
 /** Along the line's direction. */
 export interface Span {
@@ -25,6 +26,8 @@ interface Word extends Span {
 /** Where a line stands across its direction, and from where to where along it. */
 export interface RowPlace extends Span {
   text: string;
+  /** The text as it is copied, where that differs: with the 5 of 10⁵ as a raised one. */
+  copied?: string;
   direction: TextLine['direction'];
   baseline: number;
   /** From the first baseline to the last, where several lines are taken as one. */
@@ -161,7 +164,8 @@ export function rowPlace({ chars, direction, text, isWhole }: TextLine): RowPlac
   const baseline = climbs
     ? chars.reduce((lowest, { origin }) => Math.max(lowest, across(origin)), -Infinity)
     : across(first.origin);
-  return { ...extent, text, direction, baseline, size: first.size, words, letters };
+  const copied = chars.some(({ isRaised }) => isRaised) && { copied: withRaisedSigns(chars) };
+  return { ...extent, text, direction, baseline, size: first.size, words, letters, ...copied };
 }
 
 export const spanAround = (spans: readonly Span[]): Span => ({

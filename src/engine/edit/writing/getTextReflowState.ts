@@ -51,7 +51,7 @@ function reflowStateOf(detail: ObjectDetail | undefined, waived: ReadonlySet<str
   return { clip: clips.filter(clip => !waived.has(clip)).join(''), renderMode, layers: layersAround(detail) };
 }
 
-function blends(extState: PDFObject): boolean {
+export function blends(extState: PDFObject): boolean {
   const mode = get(extState, 'BM');
   return isPresent(mode) && !PLAIN_BLENDING.includes(nameOf(mode));
 }

@@ -5,6 +5,7 @@ import type { LabelRange } from '../../../shared/pages/labels';
 import { ownedFiles, type OwnedFile } from '../../attachments/fileOwners';
 import { catalogOf, elements, get, textOf } from '../../base/pdfObjects';
 import { fieldNodes } from '../../forms/fieldTree';
+import { proveAllCodes } from '../../letters/provenCodes';
 import { walkOutline, type Chain } from '../../outline/walkOutline';
 import { readLabelRanges } from '../labels/labelTree';
 import { Destinations, itemDest } from '../references/Destinations';
@@ -39,6 +40,7 @@ export class SourceDocument {
 
   constructor(readonly pdf: PDFDocument) {
     readObjects(pdf); // so that no repair happens in the middle of a copy
+    proveAllCodes(pdf);
     this.pages = pageRefs(pdf);
     this.destinations = new Destinations(pdf, this.pages);
     this.labelRanges = readLabelRanges(pdf);

@@ -4,6 +4,7 @@ import type { TextLine } from '../../../shared/operations/core';
 import { SPELLED_OTHERWISE, type FindSpec } from '../../../shared/operations/redact';
 import { PRESETS, type PresetId } from '../../../shared/redactionPresets';
 import { findText, LINE_END, type FindOptions, type Letter } from '../../core/findText';
+import { withPlainFigures } from '../../core/foldText';
 import { endOf, orderReadOn, readsOnElsewhere } from '../../core/readOn';
 import { findOtherwise } from '../../core/spelledOtherwise';
 import { isBlank } from '../textLines';
@@ -39,9 +40,9 @@ function searchIn(rules: LabelledRule[], rulesAcross: LabelledRule[]): PageSearc
   };
 }
 
-/** Numbers are kept together with blanks and hyphens of many kinds, and in Japan set in wide digits. Every unit keeps its place. */
+/** Numbers are kept together with blanks and hyphens of many kinds, and have other digits in Iran or Japan. Every unit keeps its place. */
 function inPlainSigns(text: string): string {
-  return text
+  return withPlainFigures(text)
     .replace(/[\uff01-\uff5e]/g, wide => wide.normalize('NFKC'))
     .replace(/\s/g, ' ')
     .replace(/[\u00ad\u2010-\u2015\u2212]/g, '-');
@@ -85,13 +86,20 @@ function matchLine(text: string, line: number, rules: LabelledRule[]): LineMatch
   return kept;
 }
 
-/** As Find does it: also across the ends of lines, which gives a match on each of them. */
+/**
+ * As Find does it: also across the ends of lines, which gives a match on each of them. What stands there as typed comes before what is
+ * spelled otherwise, whichever order of the lines shows it.
+ */
 function matchTyped(lines: TextLine[], query: string, options: FindOptions): LineMatch[] {
-  const asListed = matchesInOrder(lines, [...lines.keys()], query, options).flat();
-  const elsewhere = matchesInOrder(lines, orderReadOn(lines), query, options).filter(readsOnElsewhere).flat();
-  if (!elsewhere.length) return asListed;
-  const added = elsewhere.filter(part => !asListed.some(match => meet(match, part)));
-  return [...asListed, ...added].sort((a, b) => a.line - b.line || a.start - b.start);
+  const asListed = matchesInOrder(lines, [...lines.keys()], query, options);
+  const elsewhere = matchesInOrder(lines, orderReadOn(lines), query, options).filter(readsOnElsewhere);
+  if (!elsewhere.length) return asListed.flat();
+  const isAsTyped = ([part]: LineMatch[]) => part?.label !== SPELLED_OTHERWISE;
+  const found = asListed.filter(isAsTyped).flat();
+  const isNew = (part: LineMatch) => !found.some(match => meet(match, part));
+  found.push(...elsewhere.filter(isAsTyped).flat().filter(isNew));
+  for (const match of [...asListed, ...elsewhere]) if (!isAsTyped(match) && match.every(isNew)) found.push(...match);
+  return found.sort((a, b) => a.line - b.line || a.start - b.start);
 }
 
 /** Of each match, its parts on the lines that it covers. */
@@ -99,8 +107,8 @@ function matchesInOrder(lines: TextLine[], order: number[], query: string, optio
   const letters: (Letter & { line: number; start: number })[] = [];
   for (const [place, line] of order.entries()) {
     let start = 0;
-    for (const { c, isDoubtful } of lines[line]!.chars) {
-      letters.push({ c, isDoubtful, line, start });
+    for (const { c, isDoubtful, isRaised } of lines[line]!.chars) {
+      letters.push({ c, isDoubtful, isRaised, line, start });
       start += c.length;
     }
     const next = lines[order[place + 1] ?? -1];

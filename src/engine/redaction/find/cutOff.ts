@@ -1,25 +1,23 @@
 // Finds words of which an edge or a clip shows only a part, as a narrow cell does with a long name.
-import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { TextLine } from '../../../shared/operations/core';
-import { linesSeenOn } from '../../paragraphs/seenLines';
-import { lettersOf, type AllLetters } from '../allLetters';
+import { CONTENT_TEXT, sightOf } from '../../core/shownText';
+import type { ReadPage } from '../../document/readings';
+import { ALL_LETTERS, lettersOf } from '../allLetters';
 import { linesOutOfSight } from '../linesOutOfSight';
 import { charsWithin, isBlank } from '../textLines';
 import type { LineMatch } from './acrossLines';
 import type { PageSearch } from './compileSpec';
 
 /** The lines are others than the page's, and each match is the part that is seen. */
-export function findCutOff(
-  pdf: PDFDocument,
-  index: number,
-  shown: TextLine[],
-  { words }: AllLetters,
-  search: PageSearch,
-): { lines: TextLine[]; matches: LineMatch[] } {
-  const letters = lettersOf(shown.map(({ text }) => text).join(''));
-  if (words.replaceAll(' ', '').length <= letters.length) return { lines: [], matches: [] };
-  const { lines, isUnseen } = destroyAfter(pdf.loadPage(index), page => linesOutOfSight(page, linesSeenOn(pdf, index)));
+export function findCutOff({ pdf, index, read }: ReadPage, search: PageSearch): { lines: TextLine[]; matches: LineMatch[] } {
+  const letters = lettersOf(
+    read(CONTENT_TEXT)
+      .lines.map(({ text }) => text)
+      .join(''),
+  );
+  if (read(ALL_LETTERS).words.replaceAll(' ', '').length <= letters.length) return { lines: [], matches: [] };
+  const { lines, isUnseen } = destroyAfter(pdf.loadPage(index), page => linesOutOfSight(page, sightOf(read)));
   const matches = search(lines).flatMap(match => {
     const { chars } = lines[match.line]!;
     const found = charsWithin({ chars }, match.start, match.end);

@@ -9,7 +9,7 @@ import {
   type RedactionHit,
 } from '../../../shared/operations/redact';
 import type { Quad } from '../../../shared/pageSpaces';
-import { CONTENT_TEXT, SHOWN_TEXT } from '../../core/shownText';
+import { SHOWN_TEXT } from '../../core/shownText';
 import { foundTurned } from '../../core/turnedNumbers';
 import { quadBounds } from '../../base/quads';
 import type { EngineContext } from '../../document/context';
@@ -38,7 +38,7 @@ export async function findHits(
   const otherwise: RedactionHit[] = [];
   let truncated = false;
   /** Pages on which more may stand than was found. */
-  const doubts = { broken: 0, outside: 0 };
+  const doubts = { broken: 0, outside: 0, blocked: [] as number[] };
   let before: { pageId: number; lines: TextLine[]; found: ReturnType<typeof matchesIn> } | undefined;
   function add(pageId: number, pageIndex: number, matches: ReturnType<typeof matchesIn>): void {
     for (const { line, start, end: _, ...match } of matches) {
@@ -52,6 +52,7 @@ export async function findHits(
     if (request.cancelled()) throw new Error(CANCELLED);
     const pageId = context.pageInfo(docId, pageIndex).id;
     if (context.skipBlocked(docId, pageIndex)) {
+      doubts.blocked.push(pageIndex);
       before = undefined;
       continue;
     }
@@ -73,7 +74,7 @@ export async function findHits(
       variant => matchesIn(variant, search),
       ({ quads }) => quads,
     );
-    const cutOff = findCutOff(pdf, pageIndex, context.reading(docId, pageIndex, CONTENT_TEXT).lines, all, search);
+    const cutOff = findCutOff({ pdf, index: pageIndex, read: reading => context.reading(docId, pageIndex, reading) }, search);
     const isNew = ({ quads }: { quads: Quad<'shown'>[] }) =>
       !usual.some(found => intersects(quadBounds(found.quads[0]!), quadBounds(quads[0]!)));
     const parts = inPlace(cutOff.lines, cutOff.matches).filter(isNew);

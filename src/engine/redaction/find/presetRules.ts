@@ -39,15 +39,16 @@ const WRITTEN_DATES: Rule[] = [
 /** "07 Jun 26", "3-APR-22". */
 const SHORT_YEAR: Rule = { expression: inWords(String.raw`${DAY}([ \-/.]?)${MONTH}\1\d\d`), isValid: namesMonth };
 
-const PHONE: Rule = { expression: alone(String.raw`(?<!\+)[+(0][\d\s().\-]{6,22}\d`), isValid: phoneValid, without: [IBAN] };
-/** "(+880) 1957760475". */
-const BRACKETED_COUNTRY: Rule = { expression: alone(String.raw`\(\+\d{1,3}\)[\d\s().\-]{5,20}\d`) };
-/** "0170 / 1249776", "+49 89/99822-0". But 2018/0170/124 is a file's number. */
-const AFTER_SLASH: Rule = {
-  expression: alone(
-    String.raw`(?<![\d./])\(?(?:\+\d{1,3}[ .\-]?(?:\(0\))?[ .\-]?|0)\d{1,5}\)? ?/ ?(?!(?:19|20)\d\d(?!\d))\d[\d \-]{3,12}\d`,
-  ),
-  isValid: text => digitsOf(text).length >= 8 && digitsOf(text).length <= 15,
+const PHONE: Rule = {
+  expression: alone(String.raw`(?<!\+)(?:\(?\+|[(0])[\d\s().\-]{6,22}\d`),
+  isValid: phoneValid,
+  without: [IBAN],
+};
+const AREA = String.raw`\(?(?:\+\d{1,3}[ .\-]?(?:\(0\))?[ .\-]?|0)\d{1,5}\)?`;
+/** "0170 / 1249776", "+49 89/99822-0". But 2018/0170/124 and 017/2018 are numbers of files. */
+const PHONE_WITH_SLASH: Rule = {
+  expression: alone(String.raw`(?<![\d./])${AREA} ?/ ?(?!(?:19|20)\d\d(?!\d))\d[\d \-]{3,12}\d`),
+  isValid: text => isLongAsPhone(text, 8),
 };
 /** "800-343-0660", "1-800.343.0660". */
 const AMERICAN_PHONE: Rule = { expression: alone(String.raw`(?:1[\-. ])?[2-9]\d\d[\-./ ][2-9]\d\d[\-.]\d{4}`) };
@@ -61,10 +62,11 @@ const NAMED_PHONE: Rule = {
 /** For text with plain blanks and hyphens. */
 export const RULES: Record<PresetId, Rule[]> = {
   email: [{ expression: alone(String.raw`(?<!${MAILBOX})${MAILBOX}+@${DOMAIN_PART}(?:\.${DOMAIN_PART})*\.\p{L}{2,}`) }],
-  phone: [PHONE, BRACKETED_COUNTRY, AFTER_SLASH, AMERICAN_PHONE, NAMED_PHONE],
+  phone: [PHONE, PHONE_WITH_SLASH, AMERICAN_PHONE, NAMED_PHONE],
   date: [
+    // "2.30/4.00" are prices, or hours.
     {
-      expression: alone(String.raw`(\d{1,2})[/.\-](\d{1,2})[/.\-](\d{4}|\d{2})`),
+      expression: alone(String.raw`(?<!\d\.)(\d{1,2})[/.\-](\d{1,2})[/.\-](\d{4}|\d{2}(?!\.\d))`),
       isValid: (_, [, first, second]) => validDayMonth(first, second) || validDayMonth(second, first),
     },
     {
@@ -85,7 +87,7 @@ export const RULES: Record<PresetId, Rule[]> = {
 export const RULES_ACROSS_LINES: Partial<Record<PresetId, Rule[]>> = {
   email: RULES.email,
   phone: [
-    { expression: alone(String.raw`\+[\d\s().\-]{6,22}\d`), isValid: phoneValid },
+    { expression: alone(String.raw`\(?\+[\d\s().\-]{6,22}\d`), isValid: phoneValid },
     { expression: alone(String.raw`(?<!\+)(?:0\d|\(0)[\d\s()]{5,21}\d`), isValid: phoneValid, without: [IBAN] },
   ],
   date: WRITTEN_DATES,
@@ -100,8 +102,12 @@ function phoneValid(text: string): boolean {
   const isDate = /^\d{1,2}[./-]\d{1,2}[./-]\d{2,4}$/.test(text);
   const isFraction = /^0\.\d+$/.test(text);
   if (isDate || isFraction || /\.\.|--/.test(text) || text.split('(').length !== text.split(')').length) return false;
+  return isLongAsPhone(text, /^\(?\+/.test(text) ? 8 : 10);
+}
+
+function isLongAsPhone(text: string, fewest: number): boolean {
   const { length } = digitsOf(text);
-  return length >= (text.startsWith('+') ? 8 : 10) && length <= 15;
+  return length >= fewest && length <= 15;
 }
 
 /** The length of the month is not checked. */

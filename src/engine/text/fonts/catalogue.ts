@@ -6,7 +6,8 @@ import { bundledFonts, familyKey, normaliseFontName, type BundledFont } from '..
 import { readAsset } from '../../base/assets';
 import { getFontProgram } from '../../fonts/describeFont';
 import type { FontInfo } from '../../fonts/types';
-import { isOpenType, type ProgramStyle } from '../shaping/fontTables';
+import { isOpenType } from '../../../shared/text/readFont';
+import type { ProgramStyle } from '../shaping/fontTables';
 
 /** `bold` and `italic` are what the program really is. */
 export interface FontProgram extends ProgramStyle {

@@ -6,7 +6,8 @@ import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { FontInfo } from '../../fonts/types';
 import { fontStyle } from '../../paragraphs/runs';
 import { CJK } from '../../base/scripts';
-import { isOpenType, programStyle } from '../shaping/fontTables';
+import { isOpenType } from '../../../shared/text/readFont';
+import { programStyle } from '../shaping/fontTables';
 import { loadShaper } from '../shaping/shape';
 import { bundledFont, embeddedProgram, systemFont, systemFonts, type FontProgram } from './catalogue';
 

@@ -1,34 +1,7 @@
-// Reads the tables of a TrueType or OpenType font program.
-import { HEADER_BYTES, RECORD_BYTES, viewOf } from '../../../shared/text/buildFont';
+// What the tables of a font program say of it: its family, style and heights.
+import { viewOf } from '../../../shared/text/buildFont';
+import { readTables } from '../../../shared/text/readFont';
 import { latinText } from '../../base/latinText';
-
-const signatureOf = (program: Uint8Array) => latinText(program.subarray(0, 4));
-
-export const isTrueType = (program: Uint8Array) => ['\0\x01\0\0', 'true'].includes(signatureOf(program));
-const isCollection = (program: Uint8Array) => signatureOf(program) === 'ttcf';
-/** Only such programs can be shaped. */
-export const isOpenType = (program: Uint8Array) =>
-  isTrueType(program) || isCollection(program) || signatureOf(program) === 'OTTO';
-
-/** By tag; of a collection, those of its first font. Nothing when the directory or a table lies outside the program. */
-export function readTables(program: Uint8Array): Map<string, Uint8Array> | undefined {
-  if (program.length < HEADER_BYTES + 4 || !isOpenType(program)) return undefined;
-  const view = viewOf(program);
-  const header = isCollection(program) ? view.getUint32(12) : 0;
-  const first = header + HEADER_BYTES;
-  if (first > program.length) return undefined;
-  const end = first + RECORD_BYTES * view.getUint16(header + 4);
-  if (end > program.length) return undefined;
-
-  const tables = new Map<string, Uint8Array>();
-  for (let record = first; record < end; record += RECORD_BYTES) {
-    const offset = view.getUint32(record + 8);
-    const length = view.getUint32(record + 12);
-    if (offset + length > program.length) return undefined;
-    tables.set(latinText(program.subarray(record, record + 4)), program.subarray(offset, offset + length));
-  }
-  return tables;
-}
 
 /** Of a name's records, those for Windows and Unicode have letters of 16 bits. */
 const [MAC, FAMILY] = [1, 1];

@@ -3,7 +3,7 @@ import type * as HarfBuzz from 'harfbuzzjs';
 import type { TextDirection } from '../../../shared/text/paragraphs';
 import { ARABIC_OR_HEBREW } from '../../base/scripts';
 import { LIGATURES } from '../../resources/nameGlyphs';
-import { isOpenType } from './fontTables';
+import { isOpenType } from '../../../shared/text/readFont';
 
 /** Lengths are points. */
 export interface ShapedGlyph {

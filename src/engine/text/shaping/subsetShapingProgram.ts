@@ -8,7 +8,7 @@ import type { FontInfo } from '../../fonts/types';
 import { fontStyle, textRuns } from '../../paragraphs/runs';
 import { ARABIC } from '../../base/scripts';
 import { visitDrawnGlyphs } from '../../letters/drawnGlyphs';
-import { isTrueType } from './fontTables';
+import { isTrueType } from '../../../shared/text/readFont';
 import { isBareCff, wrapCff, type ShownGlyph } from './wrapCff';
 import { withCharacterMap } from './writeFont';
 

@@ -1,7 +1,7 @@
 import { create, type Font } from 'fontkit';
 import { expect, test } from 'vitest';
 import { latinBytes, latinText } from '../../base/latinText';
-import { readTables } from './fontTables';
+import { readTables } from '../../../shared/text/readFont';
 import { wrapCff } from './wrapCff';
 
 const longInteger = (value: number) => [29, value >> 24, (value >> 16) & 255, (value >> 8) & 255, value & 255];

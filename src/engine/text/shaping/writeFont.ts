@@ -2,7 +2,8 @@
 import { joinBytes } from '../../../shared/joinBytes';
 import { buildFont, viewOf } from '../../../shared/text/buildFont';
 import { latinBytes } from '../../base/latinText';
-import { isTrueType, readTables, type ProgramStyle } from './fontTables';
+import { isTrueType, readTables } from '../../../shared/text/readFont';
+import type { ProgramStyle } from './fontTables';
 
 /** `glyphs` maps code points to glyph ids. Nothing for a program that lacks its basic tables. */
 export function withCharacterMap(program: Uint8Array, glyphs: Map<number, number>, style: ProgramStyle): Uint8Array | undefined {

@@ -6,8 +6,7 @@ import type { TextChar } from '../../../shared/operations/core';
 import type { Box } from '../../../shared/word/pageLayout';
 import { bounds, transformRect, type Matrix } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
-import { interpretPage } from '../../content/interpretPage';
-import { pageLines } from '../../letters/pageLines';
+import { pageLines, sightOn } from '../../letters/pageLines';
 import { holdsCentre } from '../../base/boxes';
 import { neighbours } from '../../base/groups';
 import { isNear } from '../../base/numbers';
@@ -33,7 +32,7 @@ export function linesAsRead(
 ): ReadLetter[][] {
   const places = new Grid<Box>(16);
   for (const box of hidden) places.add(box, box);
-  const lines = pageLines(page, () => interpretPage(pdf, index)).map(({ chars }) => withoutStated(chars));
+  const lines = pageLines(page, sightOn(pdf, index)).map(({ chars }) => withoutStated(chars));
   const statedTwice = new Set(
     neighbours(lines.flat()).flatMap(pair => (pair[0].c === pair[1].c && pair.some(isDingbat) ? pair : [])),
   );

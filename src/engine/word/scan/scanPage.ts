@@ -19,7 +19,6 @@ import { readDrawnStyles } from '../../text/shaping/drawnStyles';
 import { sharedArea } from '../../base/boxes';
 import { blanksToText } from './blanks';
 import { blackoutsToText } from './blackouts';
-import { readCambriaMath } from './cambriaMath';
 import { drawnButtons, drawnComments, markerStrokes } from './drawnComments';
 import { takeDrawnSigns } from './drawnSigns';
 import { takeFormulas, type Formula } from './formulas';
@@ -44,8 +43,7 @@ import { joinStackedSigns } from './stackedSigns';
 import { straighten } from './straighten';
 import { tickBoxesToText } from './tickBoxes';
 import { markTypewriters } from './typewriters';
-import { readUntoldCodes } from '../../letters/untoldCodes';
-import { isUnreadable, readFontsInOrder, readUnknownSigns } from '../../letters/unknownSigns';
+import { readUntoldLetters } from '../../letters/untoldLetters';
 import { takeWatermarks } from './watermarks';
 import { writeWingdings } from './wingdings';
 
@@ -70,10 +68,7 @@ export function scanPage<Result>(
     const letterShapes = takeLooksOfShapes(model);
     const blackedOut = takeUnseenLetters(model, page, recorded);
     const shownGlyphs = new Set(textRuns(model).flatMap(({ glyphs }) => glyphs));
-    readUntoldCodes(pdf, model);
-    readCambriaMath(pdf, model);
-    const readInOrder = readFontsInOrder(pdf, model);
-    const isUnread = isUnreadable(model) || !readUnknownSigns(pdf, model, readInOrder);
+    const { isUnread, lettersInOrder } = readUntoldLetters(pdf, model);
     joinStackedSigns(model);
     raiseLowQuotes(model);
     straighten(model);
@@ -120,7 +115,7 @@ export function scanPage<Result>(
       watermarks,
       letterShapes: letterShapes.map(({ bbox }) => transformRect(bbox, userToLayout)),
       isUnreadable: isUnread,
-      lettersByShape: readInOrder.letters,
+      lettersByShape: lettersInOrder,
       formulasInText: inText,
       fieldCount: countFields(page),
       comments: drawnComments(page, pageToLayout, nextId, visible),

@@ -1,6 +1,7 @@
 // Writes the tick boxes and marks of Wingdings, and what Symbol has under codes of its own, as the signs that they show: where the
 // font is missing, its letters are empty frames or nothing.
 import { KNOWN_BULLETS } from '../../../shared/bullets';
+import { signOfSymbol } from '../../../shared/text/symbolFont';
 import type { WordParagraph } from '../../../shared/word/pageLayout';
 import { holdsCentre } from '../../base/boxes';
 import { distance, transformRect } from '../../base/geometry';
@@ -55,14 +56,6 @@ const MARLETT_SIGNS: [letters: RegExp, sign: string][] = [
   [/[j-m]/, '○'],
 ];
 
-const SYMBOL = /^([A-Z]{6}\+)?Symbol(MT)?(,|$)/;
-/** By code, from these on. */
-const SYMBOL_SIGNS: [from: number, signs: string][] = [
-  [0xf021, '!∀#∃%&∋()∗+,−./0123456789:;<=>?≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_‾αβχδεφγηιϕκλμνοπθρστυϖωξψζ{|}∼'],
-  [0xf0a1, 'ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂'],
-  [0xf0b8, '÷≠≡≈…⏐⎯↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊⟨®©™∑'],
-];
-
 /**
  * Changes the model, whose forms must be dissolved. Answers the fields without those that a printed box, of whatever font, now
  * shows.
@@ -80,7 +73,8 @@ export function writeWingdings(model: PageModel, fields: WordParagraph[]): WordP
     const inked = run.glyphs.filter(({ unicode }) => unicode.trim());
     if (!font || run.actualText !== undefined) continue;
     const readIn = READERS.find(([name]) => name.test(font.baseName))?.[1];
-    const signOf = (glyph: Glyph) => readIn?.(glyph) ?? KNOWN_BULLETS[glyph.unicode];
+    const signOf = (glyph: Glyph) =>
+      readIn?.(glyph) ?? signOfSymbol(font.baseName, glyph.unicode) ?? KNOWN_BULLETS[glyph.unicode];
     const isSigns = inked.length > 0 && inked.every(signOf);
     if (isSigns) {
       // InDesign states the letter once more for the blank beside it.
@@ -136,14 +130,7 @@ function letterOf({ unicode }: Glyph): string {
   return isLetter ? String.fromCharCode(code & 0xff) : '';
 }
 
-function symbolOf({ unicode }: Glyph): string | undefined {
-  const code = unicode.charCodeAt(0);
-  const [from, signs] = SYMBOL_SIGNS.findLast(([first]) => first <= code) ?? [0, ''];
-  return unicode.length === 1 ? signs[code - from] : undefined;
-}
-
 const READERS: [name: RegExp, signOf: (glyph: Glyph) => string | undefined][] = [
   [WINGDINGS, wingdingsIn(SIGNS)],
   [WINGDINGS_2, wingdingsIn(SIGNS_2)],
-  [SYMBOL, symbolOf],
 ];

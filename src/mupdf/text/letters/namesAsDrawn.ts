@@ -62,7 +62,7 @@ function isBar(char: TextChar, at: number, { chars, direction }: TextLine): bool
   const isOfWord = (other?: TextChar) => other !== undefined && OF_WORD.test(other.c);
   const beside = [chars[at - 1], chars[at + 1]];
   const isWithinWord = () => c === UNKNOWN && beside.every(isOfWord);
-  // Some fonts draw a real one nearly as flat.
-  if (c === '=' && !beside.some(isOfWord)) return false;
+  // Some fonts draw a real one nearly as flat, and the Persian zero is a dot.
+  if (/[=0]/.test(c) && !beside.some(isOfWord)) return false;
   return height > 0 && height < LOWEST_LETTER * size && (height < to - from || isWithinWord());
 }

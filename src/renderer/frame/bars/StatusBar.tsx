@@ -8,7 +8,7 @@ import { useLongWork } from '../../state/longWork';
 import { activeTab, showPage, useApp } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { useHasUnsavedWork } from '../../state/unsavedWork';
-import { focusViewer } from '../focusViewer';
+import { focusViewerByKey } from '../focusViewer';
 import { sizeText } from './sizeText';
 import './StatusBar.css';
 
@@ -77,11 +77,7 @@ function PageField({ docId, page, pageCount }: { docId: string; page: number; pa
       onFocus={event => event.target.select()}
       onChange={event => type(event.target.value)}
       onBlur={() => setTyped(undefined)}
-      onKeyDown={event => {
-        if (event.key !== 'Enter') return;
-        event.preventDefault(); // or an open text gets it, and loses what is marked
-        focusViewer();
-      }}
+      onKeyDown={event => event.key === 'Enter' && focusViewerByKey(event)}
     />
   );
 }

@@ -8,7 +8,7 @@ import { IconButton } from '../../kit/Button';
 import { Tabs } from '../../kit/groups';
 import { tabFor, useApp } from '../../state/store';
 import { reportFailure } from '../../state/ui';
-import { focusViewer } from '../focusViewer';
+import { focusViewerByKey } from '../focusViewer';
 import './TabStrip.css';
 import { useResize } from '../../kit/useResize';
 import { useHasUnsavedWork } from '../../state/unsavedWork';
@@ -97,8 +97,9 @@ function acceptTabDrag(event: DragEvent): void {
 }
 
 /** The arrows bring the neighbours to the front, and Enter goes into the document. */
-function onTabKey({ key, target, currentTarget: tab }: KeyboardEvent<HTMLElement>): void {
-  if (key === 'Enter' && target === tab) return focusViewer();
+function onTabKey(event: KeyboardEvent<HTMLElement>): void {
+  const { key, target, currentTarget: tab } = event;
+  if (key === 'Enter' && target === tab) return focusViewerByKey(event);
   const { firstElementChild: first, lastElementChild: last } = tab.parentElement!;
   const byKey: Record<string, Element | null> = {
     ArrowLeft: tab.previousElementSibling ?? last,

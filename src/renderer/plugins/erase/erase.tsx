@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import type { EraseReport, EraseRequest } from '../../../shared/operations/erase';
 import type { Rect } from '../../../shared/pageSpaces';
+import { pagesText } from '../../../shared/inWords';
 import { pageCountText } from '../../../shared/plural';
 import type { PageGeometry, PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
@@ -12,6 +13,7 @@ import { tabFor } from '../../state/store';
 
 type Scope = EraseRequest['scope'];
 
+const TITLE = 'Remove logo or stamp';
 /** In points. */
 const SAME_SIZE_WITHIN = 0.5;
 
@@ -21,7 +23,7 @@ export async function erase({ engine, ui }: PluginContext, { docId, pageId }: Pa
   const alike =
     own &&
     pages.filter(page => Math.max(Math.abs(page.width - own.width), Math.abs(page.height - own.height)) < SAME_SIZE_WITHIN);
-  const scope = await openDialog<Scope>('Remove logo or stamp', close => (
+  const scope = await openDialog<Scope>(TITLE, close => (
     <ScopeForm matching={alike?.length ?? 1} total={pages.length} close={close} />
   ));
   if (!scope) return;
@@ -30,13 +32,26 @@ export async function erase({ engine, ui }: PluginContext, { docId, pageId }: Pa
     if (page < pages) ui.toast(`Removing from page ${page + 1} of ${pages}…`);
   };
   const report = await queueOf(docId).changeAll(() => engine.call('erase.area', { docId, pageId, rect, scope }, { onProgress }));
-  if (report) ui.toast(erasedText(scope, report));
+  if (!report) return;
+  ui.toast(erasedText(scope, report));
+  const left = leftText(report);
+  if (left) ui.notify(docId, left);
 }
 
-function erasedText(scope: Scope, { erasedPages, skippedPages }: EraseReport): string {
+function erasedText(scope: Scope, { erasedPages, skippedPages, blockedPages }: EraseReport): string {
   const removed = scope === 'page' ? 'Removed from this page.' : `Removed from ${pageCountText(erasedPages)}.`;
-  const skipped = skippedPages > 0 ? ` ${pageCountText(skippedPages)} of a different size left as they were.` : '';
+  const ofOtherSize = skippedPages - blockedPages.length;
+  const skipped = ofOtherSize > 0 ? ` ${pageCountText(ofOtherSize)} of a different size left as they were.` : '';
   return `${removed}${skipped} Undo brings it back.`;
+}
+
+/** Names the pages on which the logo may still stand. */
+function leftText({ otherPages, blockedPages }: EraseReport): string {
+  const reasons = [
+    ...(otherPages.length ? [`${pagesText(otherPages)}, where something else or nothing stands in its place`] : []),
+    ...(blockedPages.length ? [`${pagesText(blockedPages)}, too complex to show`] : []),
+  ];
+  return reasons.length ? `“${TITLE}” left these as they were: ${reasons.join('; ')}.` : '';
 }
 
 function ScopeForm({ matching, total, close }: { matching: number; total: number; close(scope?: Scope): void }) {
@@ -51,7 +66,7 @@ function ScopeForm({ matching, total, close }: { matching: number; total: number
             <Check
               radio="scope"
               label={matching === total ? `Every page (${matching})` : `Every page of this size (${matching} of ${total})`}
-              help="For a logo or stamp in the same place on each page, like a letterhead. On pages without it, a headline that reaches into the box loses those letters."
+              help="For a logo or stamp in the same place on each page, like a letterhead. Pages that show something else there stay as they are."
               checked={scope === 'all'}
               onChange={() => setScope('all')}
             />

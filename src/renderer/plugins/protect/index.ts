@@ -5,6 +5,8 @@ import { definePlugin } from '../../host/definePlugin';
 import type { PluginContext } from '../../host/types';
 import { registerBoxTool, type BoxTool } from '../../services/box-tool/registerBoxTool';
 import { queueOf } from '../../state/engine';
+import { useApp } from '../../state/store';
+import { useViewer } from '../../viewer/viewerHandle';
 import { followSaves } from './permanence';
 import { TextMarker } from './redaction/TextMarker';
 
@@ -48,7 +50,11 @@ function commands(context: PluginContext, areaTool: BoxTool, textMarker: TextMar
       label: 'Mark area',
       icon: SquareDashed,
       pressed: areaTool.isOn,
-      run: areaTool.toggle,
+      run() {
+        // Where all pages are shown small, a drag moves them. First, since a change of mode stops the tool.
+        if (useViewer.getState().covered) useApp.setState({ mode: 'Protect' });
+        areaTool.toggle();
+      },
     },
     {
       id: 'protect.markSelection',

@@ -8,6 +8,7 @@ import { host } from '../../state/host';
 import { actions } from '../../state/windowHooks';
 import { activeTab, useApp } from '../../state/store';
 import { useUI } from '../../state/ui';
+import { useViewer } from '../../viewer/viewerHandle';
 import view from '.';
 
 vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
@@ -25,6 +26,14 @@ test('without a document, the commands that need one do nothing', async () => {
     await host.execute(`view.${name}`);
   }
   expect([useApp.getState(), engineAnswers.mock.calls, main.saveFile.mock.calls]).toEqual([before, [], []]);
+});
+
+test('where a drag moves pages, none is kept for zooming', async () => {
+  openTab('a.pdf');
+  useViewer.setState({ size: { width: 900, height: 600, outerHeight: 600 }, covered: true });
+  await host.execute('view.marquee');
+  expect([useViewer.getState().marquee, shownToast()]).toEqual([false, 'Choose another mode first: here a drag moves pages.']);
+  useViewer.setState({ covered: false });
 });
 
 test("undo takes a plugin's own step back before the engine's, and both keys redo", async () => {

@@ -2,12 +2,12 @@
 import type { FontEntry } from '../../../shared/files';
 import type { OnDocument } from '../../../shared/operations/core';
 import type { PageFont } from '../../../shared/operations/text';
+import { chooseFaces, facesOf } from '../../../shared/text/chooseFaces';
 import { familyKey, familyOf, type FontName } from '../../../shared/text/fontNames';
 import { INDIC } from '../../../shared/text/indic';
 import type { Paragraph, TextStyle } from '../../../shared/text/paragraphs';
 import { bridge } from '../../bridge';
 import type { Engine } from '../../engine-client/types';
-import { chooseFaces, facesOf } from './chooseFaces';
 
 const MOST_A_CALL = 24;
 

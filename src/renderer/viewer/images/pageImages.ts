@@ -1,5 +1,6 @@
 // Gets the images of pages, from the viewer's cache or from the engine, and puts them on canvases.
 import { engine } from '../../state/engine';
+import { useNotShown } from '../../state/notShown';
 import type { Area, Size } from '../layout/rows';
 import { paintCanvas } from './canvas';
 import { tileRect } from './imagePlan';
@@ -32,7 +33,9 @@ export async function renderImage(image: PageImage, priority: number, signal: Ab
   // The bitmaps are kept here, so the worker need not keep the pixels too.
   const args = { docId: page.docId, pageId: page.pageId, scale: factor, dpr: 1, annots: true, forms: true, cache: false };
   const call = engine.call('core.render', tile ? { ...args, rect: tileRect(tile, factor) } : args, { priority, signal });
-  const bitmap = (await countAsDrawing(call)).bitmap!;
+  const drawn = await countAsDrawing(call);
+  const bitmap = drawn.bitmap!;
+  if (drawn.lacksLetters) useNotShown.getState().addLacking(page.docId, page.pageId);
   if (signal.aborted) bitmap.close();
   signal.throwIfAborted();
   pageBitmaps.set(keyOf(image), bitmap);

@@ -36,6 +36,11 @@ function joined(...parts: TextLine[]): TextLine {
   const chars = others.flatMap(({ chars }) => [blank, ...chars]);
   return { ...first!, text: parts.map(({ text }) => text).join(' '), chars: [...first!.chars, ...chars] };
 }
+function raised(before: string, power: string, after: string): TextLine {
+  const line = at(before + power + after, 0, 20);
+  const isRaised = (place: number) => place >= before.length && place < before.length + power.length;
+  return { ...line, chars: line.chars.map((char, place) => (isRaised(place) ? { ...char, isRaised: true } : char)) };
+}
 const numbered = (lines: string[]) =>
   lines.flatMap((line, row) => [at(line, 40, 20 + 24 * row), at(String(row + 7), row < 3 ? 6 : 0, 20 + 24 * row)]);
 
@@ -68,6 +73,7 @@ test.each([
     ]),
     text: 'To the bank\t63.191,67 -\nFrom a till\t61.441,67\nTo the shop\t63.191,67 -\nOn the day\t\t63.191,67',
   },
+  { why: 'a power, which in plain figures is another number', lines: [raised('3 × 10', '−5', ' m/s')], text: '3 × 10⁻⁵ m/s' },
   { why: 'cells from the right', lines: [at('אב', 100, 20), at('12', 0, 20)], text: 'אב\t12' },
   { why: 'lines of two columns', lines: [at('one', 0, 20), at('two', 0, 34), at('three', 100, 20)], text: 'one\ntwo\nthree' },
   { why: 'letters printed over others', lines: [at('draft', 0, 20), at('copy', 10, 20)], text: 'draft\ncopy' },

@@ -17,6 +17,8 @@ const SHORT_WORD = /(?<!\p{L})(\p{L}{1,3}-)\u2028(?=\p{L}{2}(?!\p{L}))/gu;
 /** Blanks that were typed to set a price apart: "Roast chicken          S/20". */
 const TYPED_GAP = /(?<=\S) {4,}(?=(\p{Sc}|\p{Lu}\/)?\s?\d[\d.,]*\s?\p{Sc}?\s*$)/u;
 
+const textToCopy = ({ text, copied }: RowPlace) => copied ?? text;
+
 /** `lines` are all of the page, of which the ranges are copied. Other tables than the page's own hold at least these. */
 export function copiedText(
   lines: readonly (RowPlace | undefined)[],
@@ -30,7 +32,7 @@ export function copiedText(
     const texts = [...new Set(words.map(({ line }) => line))].map(line => {
       const { start, end } = chosen.get(line) ?? { start: 0, end: 0 };
       const own = words.filter(word => word.line === line);
-      return lines[line]!.text.slice(Math.max(start, own[0]!.from), Math.max(0, Math.min(end, own.at(-1)!.to)));
+      return textToCopy(lines[line]!).slice(Math.max(start, own[0]!.from), Math.max(0, Math.min(end, own.at(-1)!.to)));
     });
     // A currency sign may stand far from its figure, and a bracket in a column of its own.
     return withoutSoftEnds(texts.filter(Boolean).join(SOFT_END).replace(SHORT_WORD, '$1'))
@@ -43,7 +45,7 @@ export function copiedText(
     const range = chosen.get(cell!.words[0]!.line);
     const isOneLine = !others.length && cell!.words.every(({ line }) => line === cell!.words[0]!.line);
     if (isOneLine && range) {
-      const text = lines[range.line]!.text.slice(range.start, range.end);
+      const text = textToCopy(lines[range.line]!).slice(range.start, range.end);
       return [{ text: text.replace(TYPED_GAP, '\t'), column: cell!.column }];
     }
     if (isOneLine) return [];

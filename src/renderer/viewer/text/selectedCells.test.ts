@@ -4,8 +4,8 @@ import type { RuledTable } from '../../../shared/operations/core';
 import { rowPlace } from '../../../shared/text/tableCells';
 import { copiedText } from './copiedText';
 import { ruledTables, tablesToCopy } from './ruledCells';
-import { cellsBetween, linesBetween, tableAcross, takenBetween } from './selectedCells';
-import { placeLine, type Caret } from './textLines';
+import { besideRow, cellsBetween, linesBetween, tableAcross, takenBetween } from './selectedCells';
+import { hitText, placeLine, type Caret } from './textLines';
 
 const TOPS = [10, 24, 50, 64];
 const ruled: RuledTable = {
@@ -80,6 +80,25 @@ test.each<{ why: string; ends: [End, End]; text: string | undefined }>([
   const [from, to] = ends.map(([word, offset]) => ({ line: lines.findIndex(line => line.text === word), offset }));
   const ranges = cellsBetween(tables, [from!, to!]);
   expect(ranges && copiedText(rows, ranges, [ruled])).toBe(text);
+});
+
+// prettier-ignore
+test.each([
+  { why: 'at the lower right corner',       point: [230, 67], means: ['In all', 6] },
+  { why: 'below it',                        point: [230, 80], means: ['In all', 6] },
+  { why: 'at the upper left corner',        point: [-3, 12],  means: ['Price', 0] },
+  { why: 'beside a row that goes so far',   point: [230, 40], means: undefined },
+  { why: 'between two rows',                point: [230, 50], means: undefined },
+  { why: 'amid the row, in an empty cell',  point: [105, 30], means: undefined },
+])('beside a table, its shorter rows are meant too: $why', ({ point, means }) => {
+  const bill = [
+    ...[at('Price', 200, 14), at('Bench', 0, 30), at('80.00', 200, 30), at('Lamp', 0, 46), at('9.50', 200, 46), at('In all', 0, 66)],
+    at('Thank you.', 0, 300),
+  ].map(placeLine);
+  const place = point as [number, number];
+  const tables = tablesToCopy(bill.map(({ row }) => row), []);
+  const caret = besideRow(bill, tables, hitText(bill, place)!.caret.line, place);
+  expect(caret && [bill[caret.line]!.text, caret.offset]).toEqual(means);
 });
 
 test('a drag from a name to a figure takes the rows between, though no line is drawn around them', () => {

@@ -1,5 +1,6 @@
 // What a drag takes where the file draws a page's text in another order: the cells of a table, row by row, and the rows of a list
 // from the upper to the lower end.
+import type { Point } from '../../../shared/pageSpaces';
 import { areOfOneText } from '../../../shared/text/countedLines';
 import { asOneLine, type Lines } from '../../../shared/text/levelEntries';
 import {
@@ -73,14 +74,44 @@ function drawnBetween(
   return ranges.filter(({ start, end }) => end > start);
 }
 
+/**
+ * Beside a row that is shorter than the others, the row's end is meant, and not the entry above or below it that lies nearer: who drags
+ * over a whole table lets go at its corner. None unless `nearest`, a line, is in another row of its table.
+ */
+export function besideRow(
+  lines: readonly PlacedLine[],
+  tables: readonly CopiedTable[],
+  nearest: number,
+  [x, y]: Point<'shown'>,
+): Caret | undefined {
+  const isOwn = (cells: Cell[]) => cells.some(({ words }) => words.some(({ line }) => line === nearest));
+  const table = tables.find(({ rows }) => rows.some(isOwn));
+  const place = lines[nearest]!.row;
+  if (!place || !table || !(table.isRuled || hasFigures(table))) return undefined;
+  const [dx, dy] = place.direction;
+  const [along, across] = [x * dx + y * dy, y * dx - x * dy];
+  const distanceTo = (cells: Cell[]) => {
+    const own = cells.flatMap(({ words }) => words.map(({ line }) => lines[line]!.row!));
+    const top = Math.min(...own.map(({ baseline, size }) => baseline - size));
+    return Math.max(0, top - across, across - Math.max(...own.map(({ baseline }) => baseline)));
+  };
+  const row = table.rows.reduce((best, cells) => (distanceTo(cells) < distanceTo(best) ? cells : best));
+  const { start, end } = spanAround(row);
+  // Between two rows, either may be meant.
+  const isClose = distanceTo(table.rows.find(isOwn)!) < distanceTo(row) + place.size / 2;
+  if (isClose || (along > start && along < end)) return undefined;
+  const isBehind = place.letters.left > place.letters.right ? along <= start : along >= end;
+  const { line } = isBehind ? row.at(-1)!.words.at(-1)! : row[0]!.words[0]!;
+  return { line, offset: isBehind ? lines[line]!.text.length : 0 };
+}
+
 /** None where the two ends aren't in two columns of one table. */
 export function cellsBetween(tables: readonly CopiedTable[], ends: readonly [Caret, Caret]): LineRange[] | undefined {
-  for (const { rows, columns, isRuled, hasColumns } of tables) {
+  for (const table of tables) {
+    const { rows, isRuled } = table;
     const [first, last] = ends.flatMap(end => placeIn(rows, end) ?? []).sort(inOrder);
     if (!first || !last) continue;
-    // Addresses, and clauses behind their numbers, stand side by side too.
-    const areOfTable = hasColumns && Array.from({ length: columns }, (_, at) => at).some(at => at && isOfFigures(rows, at));
-    if (!isRuled && (!areOfTable || ends[0].line === ends[1].line)) return undefined;
+    if (!isRuled && (!hasFigures(table) || ends[0].line === ends[1].line)) return undefined;
     const between = cellsFrom(first, last, rows);
     const isColumn = first.cell.column === last.cell.column;
     return between.length && !(isColumn && isWellDrawn(between, first.cell.column, tables, ends)) ? rangesOf(between) : undefined;
@@ -274,6 +305,11 @@ export function linesBetween(lines: readonly PlacedLine[], [first, last]: readon
       end: index === first.line ? first.offset : line.text.length,
     }))
     .filter(({ start, end }) => end > start);
+}
+
+/** Addresses, and clauses behind their numbers, stand side by side too. */
+function hasFigures({ rows, columns, hasColumns }: CopiedTable): boolean {
+  return hasColumns === true && Array.from({ length: columns }, (_, at) => at).some(at => at > 0 && isOfFigures(rows, at));
 }
 
 function isOfFigures(rows: Cell[][], column: number): boolean {

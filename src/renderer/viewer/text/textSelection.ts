@@ -11,7 +11,7 @@ import { pageIndexOf, pagesBetween } from '../pageElements';
 import { copiedText } from './copiedText';
 import { copyWholeText, wholeTextSelected } from './wholeText';
 import type { CopiedTable } from './ruledCells';
-import { takenBetween, type Taken } from './selectedCells';
+import { besideRow, takenBetween, type Taken } from './selectedCells';
 import { hitText, type Caret, type LineRange, type PlacedLine } from './textLines';
 
 /** The text of every page of a selection has to stay in the window. */
@@ -55,11 +55,13 @@ function nearestLayer(viewer: Element, { clientX, clientY }: Pointer): HTMLEleme
 function stretchAt(viewer: Element, pointer: Pointer, clicks: number): Stretch | undefined {
   const layer = nearestLayer(viewer, pointer);
   const contents = layer && layerContents.get(layer);
-  const hit = contents && hitText(contents.lines, eventToP(contents.page, pointer, layer));
+  const point = contents && eventToP(contents.page, pointer, layer);
+  const hit = point && hitText(contents.lines, point);
   if (!hit) return undefined;
-  const { text } = contents.lines[hit.caret.line]!;
-  const node = lineElement(layer, hit.caret.line).firstChild!;
-  const { offset } = hit.caret;
+  const rowEnd = clicks === 1 ? besideRow(contents.lines, contents.tables, hit.caret.line, point) : undefined;
+  const { line, offset } = rowEnd ?? hit.caret;
+  const { text } = contents.lines[line]!;
+  const node = lineElement(layer, line).firstChild!;
   const caret = { start: offset, end: offset };
   const word = () => wordAround(text, hit.character.offset) ?? caret;
   const { start, end } = clicks > 2 ? { start: 0, end: text.length } : clicks === 2 ? word() : caret;
@@ -117,7 +119,11 @@ export function beginSelecting(press: ReactMouseEvent): void {
   };
   window.addEventListener('mousemove', follow, { signal });
   viewer.addEventListener('scroll', extend, { signal });
-  window.addEventListener('mouseup', end, { signal, capture: true });
+  const release = () => {
+    extend(); // the page's tables may have been read since the last move
+    end();
+  };
+  window.addEventListener('mouseup', release, { signal, capture: true });
   window.addEventListener('blur', end, { signal });
 }
 

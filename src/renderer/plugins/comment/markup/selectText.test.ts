@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { TextLine } from '../../../../shared/operations/core';
 import type { Point } from '../../../../shared/pageSpaces';
-import { keptApart, selectText } from './selectText';
+import { isForWords, keptApart, selectText } from './selectText';
 
 /** Letters of 10 by 10 points. */
 function line(text: string, left: number, top: number, bidi = 0): TextLine {
@@ -25,6 +25,18 @@ test.each<{ why: string; lines: TextLine[]; from: Point<'shown'>; to: Point<'sho
 ])('$why', ({ lines, from, to, text, quads }) => {
   const selected = selectText(lines, from, to);
   expect({ text: selected.text, quads: selected.quads.length }).toEqual({ text, quads });
+});
+
+// A picture stands between the columns, from 50 to 90, and reaches down to 90.
+test.each<{ why: string; from: Point<'shown'>; to: Point<'shown'>; words: boolean }>([
+  { why: 'over a letter', from: [45, 40], to: [38, 25], words: true },
+  { why: 'over the picture, from beside one line to beside another', from: [46, 5], to: [94, 28], words: false },
+  { why: 'over the picture, far from every line', from: [52, 50], to: [88, 90], words: false },
+  { why: 'close below a line', from: [0, 32], to: [35, 37], words: true },
+  { why: 'down the margin', from: [-8, 2], to: [-3, 28], words: true },
+  { why: 'flat, far from every line', from: [0, 60], to: [90, 66], words: false },
+])('a drag $why: is it for words? $words', ({ from, to, words }) => {
+  expect(isForWords(columns, from, to)).toBe(words);
 });
 
 test('lines closer than their letters are high are highlighted without marking anything twice', () => {

@@ -1,6 +1,9 @@
 // Which letters of a page lie between two points, in any writing direction.
 import type { TextLine } from '../../../../shared/operations/core';
 import type { Point, Quad } from '../../../../shared/pageSpaces';
+import { intersects } from '../../../geometry';
+import { quadBounds } from '../../../viewer/quadBounds';
+import { rectOf } from '../drawing/shapes';
 
 type Place = Point<'shown'>;
 type Span = [from: number, to: number];
@@ -58,9 +61,11 @@ function nearest<T>(candidates: T[], distance: (candidate: T) => number): T {
   return candidates.reduce((best, candidate) => (distance(candidate) < distance(best) ? candidate : best));
 }
 
-function lineNear(lines: TextLine[], [x, y]: Place): TextLine {
-  return nearest(lines, ({ bbox }) => Math.hypot(distanceTo([bbox[0], bbox[2]], x), distanceTo([bbox[1], bbox[3]], y)));
+function distanceToLine({ bbox }: TextLine, [x, y]: Place): number {
+  return Math.hypot(distanceTo([bbox[0], bbox[2]], x), distanceTo([bbox[1], bbox[3]], y));
 }
+
+const lineNear = (lines: TextLine[], point: Place) => nearest(lines, line => distanceToLine(line, point));
 
 function extent(quad: Quad<'shown'>, axis: Place): Span {
   const corner = (at: number) => quad[at]! * axis[0] + quad[at + 1]! * axis[1];
@@ -153,6 +158,21 @@ function textOf({ glyphs }: Row): string {
     .join('')
     .replace(/\s+/g, ' ')
     .trim();
+}
+
+/**
+ * Whether a drag is meant for words, and not for a picture or a chart: it touches a letter, or is thinner than the line that it
+ * begins or ends beside.
+ */
+export function isForWords(lines: TextLine[], from: Place, to: Place): boolean {
+  const written = lines.filter(line => line.text.trim());
+  const box = rectOf(from, to);
+  const isTouched = ({ c, quad }: TextLine['chars'][number]) => c.trim() !== '' && intersects(box, quadBounds(quad));
+  const thickness = Math.min(box[2] - box[0], box[3] - box[1]);
+  return written.some(
+    line =>
+      line.chars.some(isTouched) || [from, to].some(end => Math.max(thickness, distanceToLine(line, end)) < line.chars[0]!.size),
+  );
 }
 
 export function selectText(lines: TextLine[], from: Place, to: Place): SelectedText {

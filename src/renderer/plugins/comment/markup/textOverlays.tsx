@@ -31,7 +31,7 @@ import { rectOf } from '../drawing/shapes';
 import { useDrag } from '../drawing/useDrag';
 import { COMMENT_TOOLS } from '../tools/commentTools';
 import { styleOf } from '../tools/toolStore';
-import { keptApart, selectText } from './selectText';
+import { isForWords, keptApart, selectText } from './selectText';
 import { usePageLines } from './usePageLines';
 
 const MARKUP_TYPE = {
@@ -59,9 +59,9 @@ async function createMarkup(tool: MarkupTool, page: PageRef, quads: Quad<'shown'
   return made !== null;
 }
 
-/** Where there is no text, the highlighter marks the dragged area. */
+/** Where there are no words, the highlighter marks the dragged area. */
 function quadsOfDrag(tool: MarkupTool, lines: TextLine[], from: Point<'shown'>, to: Point<'shown'>): Quad<'shown'>[] {
-  const { quads } = selectText(lines, from, to);
+  const quads = isForWords(lines, from, to) ? selectText(lines, from, to).quads : [];
   const [x0, y0, x1, y1] = rectOf(from, to);
   const isArea = quads.length === 0 && tool === 'highlight' && Math.min(x1 - x0, y1 - y0) > LEAST_AREA_SIDE;
   return isArea ? [[x0, y0, x1, y0, x0, y1, x1, y1]] : quads;

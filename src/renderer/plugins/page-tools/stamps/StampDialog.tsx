@@ -8,16 +8,15 @@ import { Radios, type Option } from '../../../kit/choices';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Note } from '../../../kit/messages';
 import { pageOp } from '../../../services/pages/pageOp';
-import { formatPageRange, groupedPlural } from '../../../services/pages/pageTexts';
-import { indicesOf } from '../../../services/pages/selection';
-import { tabFor } from '../../../state/store';
-import { takeBackToast, toast, toastInTurn } from '../../../state/ui';
+import { groupedPlural } from '../../../services/pages/pageTexts';
+import { toast } from '../../../state/ui';
 import { ToolDialog } from '../parts/ToolDialog';
 import { usePageScope } from '../parts/usePageScope';
 import type { ToolProps } from '../ToolProps';
 import { sendFonts } from './sendFonts';
 import { StampPreview, withOwnPicture } from './StampPreview';
 import './stamps.css';
+import { tellOfBadPlaces } from './tellOfBadPlaces';
 import type { Existing } from './useExisting';
 
 const TITLES: Record<StampKind, string> = {
@@ -29,9 +28,6 @@ const REPLACE_OPTIONS: Option<boolean>[] = [
   [true, 'Replace it'],
   [false, 'Add another'],
 ];
-
-/** In letters; a longer one is left out of a message. */
-const LONGEST_RANGE = 40;
 
 interface StampDialogProps extends ToolProps {
   existing: Existing;
@@ -58,8 +54,8 @@ export function StampDialog({ tab, close, existing, spec, problem, note, childre
     if (!result) return;
     close();
     const told = `${replaceId ? 'Updated' : 'Added'} the ${noun} on ${groupedPlural(scope.ids.length, 'page')}.`;
-    toast(kind === 'background' ? await withHidden(told, docId, scope.ids) : told);
-    if (kind === 'header-footer') await tellOfOverprinted(told, docId, { pageIds: scope.ids, stampId: result.stampId });
+    toast(told);
+    void tellOfBadPlaces(told, { kind, docId, pageIds: scope.ids, stampId: result.stampId });
   }
 
   async function removeAll(): Promise<void> {
@@ -99,26 +95,6 @@ export function StampDialog({ tab, close, existing, spec, problem, note, childre
       </div>
     </ToolDialog>
   );
-}
-
-/** Says so where nobody will see the background. */
-async function withHidden(told: string, docId: string, pageIds: number[]): Promise<string> {
-  const count = (await pageOp('pages.hidingBackground', { docId, pageIds }, { tell: () => {} }))?.length ?? 0;
-  if (count === 0) return told;
-  const reason = `${count === 1 ? 'the page paints most of its' : 'these pages paint most of their'} sheet, usually white.`;
-  if (count === pageIds.length) return `The background hardly shows: ${reason}`;
-  return `${told} On ${count.toLocaleString()} of them it hardly shows: ${reason}`;
-}
-
-/** The preview shows one page only, and others may have a footnote there, or a number. */
-async function tellOfOverprinted(told: string, docId: string, stamped: { pageIds: number[]; stampId: string }): Promise<void> {
-  const found = await pageOp('pages.overprinted', { docId, ...stamped }, { tell: () => {} });
-  if (!found?.length) return;
-  const range = formatPageRange(indicesOf(tabFor(docId)?.info.pages ?? [], found));
-  const pages =
-    range.length > LONGEST_RANGE ? `${found.length.toLocaleString()} of them` : `page${/\D/.test(range) ? 's' : ''} ${range}`;
-  takeBackToast(told);
-  toastInTurn(`${told} On ${pages} it lies on what was there already, or close to it.`);
 }
 
 /** Whom a stamp spared, as the cover, it goes on sparing. */

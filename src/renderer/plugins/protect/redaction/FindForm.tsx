@@ -8,6 +8,7 @@ import {
   type RedactionFindResult,
   type RedactionHit,
 } from '../../../../shared/operations/redact';
+import { pagesText } from '../../../../shared/inWords';
 import { brokenPagesText, pageCountText, plural } from '../../../../shared/plural';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
@@ -141,7 +142,7 @@ interface ResultsProps {
   onExclude(ids: ReadonlySet<string>): void;
 }
 
-function Results({ docId, found: { spec, hits, truncated, broken, outside }, excluded, onExclude }: ResultsProps) {
+function Results({ docId, found: { spec, hits, truncated, broken, outside, blocked }, excluded, onExclude }: ResultsProps) {
   function toggle(id: string): void {
     const next = new Set(excluded);
     if (!next.delete(id)) next.add(id);
@@ -166,8 +167,16 @@ function Results({ docId, found: { spec, hits, truncated, broken, outside }, exc
         </div>
       ) : (
         <div role="status">
-          <EmptyState icon={SearchX}>No results for {nameOf(spec)}.</EmptyState>
+          <EmptyState icon={SearchX}>
+            No results for {nameOf(spec)}
+            {blocked.length > 0 && ' on the pages that could be searched'}.
+          </EmptyState>
         </div>
+      )}
+      {blocked.length > 0 && (
+        <Notice>
+          Not searched: {pagesText(blocked)}, too complex to show. Look there with another program before you share the file.
+        </Notice>
       )}
       <HiddenWordsNotice docId={docId} isAnswered={hits.length > 0} />
       {broken > 0 && <Notice>{brokenPagesText(broken)}. Other programs may show more of it.</Notice>}

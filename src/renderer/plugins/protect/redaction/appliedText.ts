@@ -7,6 +7,7 @@ import type {
   RedactionReport,
   RemovedAnnotations,
 } from '../../../../shared/operations/redact';
+import { inWords, pagesText } from '../../../../shared/inWords';
 import { pageCountText, plural } from '../../../../shared/plural';
 
 const FIELDS_NAMED = 3;
@@ -37,18 +38,6 @@ export function appliedText(report: RedactionReport): string {
 /** Where unseen text tells other places than the words that people see. */
 export function unsureText(pages: number[]): string {
   return `On ${pagesText(pages)}, the text lies beside the words that you see: look whether all of them are covered.`;
-}
-
-/** "page 3", "pages 2, 4–7 and 9". */
-function pagesText(indexes: number[]): string {
-  const numbers = [...new Set(indexes)].sort((a, b) => a - b).map(index => index + 1);
-  const runs: number[][] = [];
-  for (const number of numbers) {
-    if (runs.at(-1)?.at(-1) === number - 1) runs.at(-1)!.push(number);
-    else runs.push([number]);
-  }
-  const named = runs.flatMap(run => (run.length > 2 ? `${run[0]}–${run.at(-1)}` : run.map(String)));
-  return `${numbers.length === 1 ? 'page' : 'pages'} ${inWords(named)}`;
 }
 
 function removedText({ fields, links, comments }: RemovedAnnotations): string {
@@ -114,5 +103,3 @@ function namesText(names: NameElsewhere[]): string {
   const others = names.length - told.length;
   return told.join('') + (others ? ` So ${others === 1 ? 'does' : 'do'} ${plural(others, 'other name')}.` : '');
 }
-
-const inWords = (items: string[]) => new Intl.ListFormat('en-GB').format(items);

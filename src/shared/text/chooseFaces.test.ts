@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { familyKey } from '../../../shared/text/fontNames';
+import { familyKey } from './fontNames';
 import { chooseFaces } from './chooseFaces';
 
 const names = [

@@ -1,9 +1,9 @@
 // Reads the letters of Word's equations where a printer driver wrote the file: it takes the numbers that the glyphs have in their font
 // for characters, which no reader can tell. All versions of the font number them alike.
 import type { PDFDocument } from 'mupdf';
-import type { PageModel } from '../../content/model';
-import { textRuns } from '../../paragraphs/runs';
-import { visitDrawnGlyphs } from '../../letters/drawnGlyphs';
+import type { PageModel } from '../content/model';
+import { textRuns } from '../paragraphs/runs';
+import { visitDrawnGlyphs } from './drawnGlyphs';
 
 const CAMBRIA_MATH = /^Cambria ?Math/;
 

@@ -1,7 +1,7 @@
-// Which of the computer's faces an edit may need.
-import type { FontEntry } from '../../../shared/files';
-import { OUTSIDE_OUR_FONTS } from '../../../shared/standardLetters';
-import { ARABIC_FAMILY, familyKey, LATIN_FAMILIES, type FontName } from '../../../shared/text/fontNames';
+// Which of the computer's faces some text may need, in an edit or where a file only names its font.
+import type { FontEntry } from '../files';
+import { OUTSIDE_OUR_FONTS } from '../standardLetters';
+import { ARABIC_FAMILY, familyKey, LATIN_FAMILIES, type FontName } from './fontNames';
 
 const JAPANESE_NAMES = '(MS|Kozuka|Hiragino) P?(Gothic|Mincho)';
 /** Noto's fonts, and most others, are called after their scripts. */
@@ -22,7 +22,7 @@ const FAMILIES_A_SCRIPT = 2;
 /** They have the letters of many scripts, and signs. */
 const BROAD_FAMILIES = ['DejaVu Sans', 'FreeSans'];
 /** Those that Debian brings along draw a tone mark into the vowel below it: "\u0e17\u0e35\u0e48" reads as another word. */
-const MISPLACES_MARKS = /Noto Looped/i;
+export const MISPLACES_MARKS = /Noto Looped/i;
 
 /** `listed` holds the faces of each family by its key. */
 export function chooseFaces(listed: Map<string, FontEntry[]>, text: string, requests: FontName[]): FontEntry[] {

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { textLineAt } from '../../../test/support/fixtures/textLineAt';
+import { withRaisedFigures } from './raisedFigures';
+
+/** What stands behind "^" up to the next blank or "|" is drawn small and so much higher, in the letters' size. */
+function drawn(text: string, rise = 0.36) {
+  const line = textLineAt(text.replace(/[|^]/g, ''), 0, 50);
+  let [at, small] = [0, false];
+  for (const sign of text) {
+    if (/[|^]/.test(sign)) small = sign === '^';
+    else {
+      small &&= sign !== ' ';
+      const char = line.chars[at++]!;
+      if (small) Object.assign(char, { size: 7, origin: [char.origin[0], 50 - 10 * rise] });
+    }
+  }
+  return line;
+}
+
+test.each([
+  { why: 'a power of ten', text: '5 x 10^5 cells', raised: '5' },
+  { why: 'one below zero, and those of units', text: '10^−13| erg s^-1 cm^2 s', raised: '−13-12' },
+  { why: 'the number of a note behind a figure', text: 'in 1986^3', raised: '3' },
+  { why: 'but not those of notes behind words', text: 'Li^1|, tolerance^2| and this.^3', raised: '1' },
+  { why: 'nor what is lowered', text: 'V^0| = 3', rise: -0.15, raised: '' },
+])('$why', ({ text, rise, raised }) => {
+  const { chars } = withRaisedFigures(drawn(text, rise));
+  expect(chars.flatMap(({ c, isRaised }) => (isRaised ? c : [])).join('')).toBe(raised);
+});

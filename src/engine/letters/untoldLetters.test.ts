@@ -1,0 +1,78 @@
+import { beforeAll, expect, test } from 'vitest';
+import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
+import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
+import { convertToWord, unpackWordFile, wordParagraphs } from '../../../test/support/wordFile';
+import type { DocumentInfo } from '../../shared/documents';
+import type { FindSpec } from '../../shared/operations/redact';
+import type { ContentObject } from '../content/model';
+import { PAGE_MODEL } from '../document/pageModel';
+
+let engine: TestEngine;
+beforeAll(async () => void (engine = await startTestEngine()));
+
+const ALL_SIGNS = String.fromCharCode(...Array.from({ length: 0x7e - 0x20 }, (_, at) => 0x21 + at));
+
+/** Pages in a font whose map calls these letters unknown. */
+async function openUntold(untold: string, ...texts: string[]): Promise<DocumentInfo> {
+  const codes = Array.from(untold, sign => `<${sign.charCodeAt(0).toString(16)}> <fffd>`);
+  const map = `1 begincodespacerange <00><ff> endcodespacerange ${codes.length} beginbfchar ${codes.join(' ')} endbfchar endcmap`;
+  const first = pageObject(texts.length);
+  const pages = texts.map(text => ({
+    content: `BT /F2 12 Tf 40 700 Td (${text}) Tj ET`,
+    resources: `/Font<</F2 ${first} 0 R>>`,
+  }));
+  const font = `<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode ${first + 1} 0 R>>`;
+  return engine.open(pdfOfPages(pages, { objects: [font, stream(map)] }));
+}
+
+const drawnCodes = (objects: readonly ContentObject[]): string =>
+  objects.flatMap(object => (object.kind === 'text' ? object.glyphs.map(({ code }) => String.fromCharCode(code)) : [])).join('');
+
+async function inWord(info: DocumentInfo): Promise<string[]> {
+  const { bytes } = await convertToWord(engine.call.bind(engine), info);
+  return wordParagraphs(unpackWordFile(bytes).get('word/document.xml')!.toString()).map(({ text }) => text);
+}
+
+test('a name whose letters the file doesn’t tell is found, copied and sent to Word, and a redaction takes all of them', async () => {
+  const texts = ['Contract with Marina Ortiz of 7 Mill Lane', 'Signed by Marina Ortiz'];
+  const info = await openUntold(ALL_SIGNS, ...texts);
+  const { docId } = info;
+  const textOf = async (pageId: number) => (await engine.call('core.text', { docId, pageId })).text.trim();
+  expect([await textOf(1), await textOf(2)]).toEqual(texts);
+  expect(await engine.call('core.hiddenWords', { docId, pageId: 1 })).toBeUndefined();
+  expect(await inWord(info)).toEqual(expect.arrayContaining(texts));
+
+  const search = () => engine.call('core.search', { docId, query: 'Marina Ortiz', caseSensitive: false, wholeWord: true });
+  expect(await search()).toHaveLength(2);
+  const spec: FindSpec = { kind: 'literal', query: 'Marina Ortiz' };
+  const { hits } = await engine.call('redact.find', { docId, spec });
+  expect(hits).toHaveLength(2);
+  await engine.call('redact.markHits', { docId, hits: hits.slice(0, 1) });
+  expect(await engine.call('redact.marks', { docId })).toMatchObject([{ text: 'Marina Ortiz' }]);
+  const options = { blackBoxes: true, images: 'pixels', lineArt: 'covered', removeAnnotations: true } as const;
+  // The other page is named, where the same letters still stand.
+  expect(await engine.call('redact.apply', { docId, options })).toMatchObject({
+    residuals: [],
+    named: { names: [{ name: 'Ortiz', pages: [1] }] },
+  });
+  expect(await search()).toHaveLength(1);
+  expect(drawnCodes(engine.context.reading(docId, 0, PAGE_MODEL).objects)).not.toMatch(/[Mz]a?r/);
+});
+
+test('the editor opens such words as they are seen, and a correction stays in their font', async () => {
+  const info = await openUntold(ALL_SIGNS, 'Contract with Marina Ortiz of 7 Mill Lane');
+  const onPage = { docId: info.docId, pageId: 1 };
+  const { paragraphs, revision } = await engine.call('text.paragraphs', onPage);
+  expect(paragraphs.map(({ text }) => text)).toEqual(['Contract with Marina Ortiz of 7 Mill Lane']);
+  const spans = [{ text: 'Contract with Martin Ortiz of 7 Mill Lane' }];
+  const edit = { ...onPage, paragraphId: paragraphs[0]!.id, expectedRevision: revision, spans };
+  expect(await engine.call('text.commit', edit)).toMatchObject({ tier: 1, notices: [] });
+  expect((await engine.call('core.text', onPage)).text.trim()).toBe(spans[0]!.text);
+  expect(drawnCodes(engine.context.reading(info.docId, 0, PAGE_MODEL).objects).replaceAll(' ', '')).toContain('MartinOrtiz');
+});
+
+test('what no shape tells stays open: the search names the page, and Word shows a box', async () => {
+  const info = await openUntold('&', 'Smith & Sons wrote to Ann&Bob');
+  expect(await engine.call('core.hiddenWords', { docId: info.docId, pageId: 1 })).toBe('few');
+  expect(await inWord(info)).toEqual(['Smith □ Sons wrote to Ann□Bob']);
+});
