@@ -157,7 +157,7 @@ describe('searching', () => {
     const doubts = reports.flatMap(report => ('pageId' in report ? `${report.type} ${report.pageId}` : []));
     expect(doubts).toEqual(['searchBroken 1', 'searchBroken 2']);
     const found = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'byron' } });
-    expect(found).toEqual({ hits: [], truncated: false, broken: 2, outside: 1 });
+    expect(found).toEqual({ hits: [], truncated: false, blocked: [], broken: 2, outside: 1 });
   });
 
   test('both searches find a word behind its large first letter', async () => {

@@ -64,6 +64,7 @@ test('the editor opens such words as they are seen, and a correction stays in th
   const onPage = { docId: info.docId, pageId: 1 };
   const { paragraphs, revision } = await engine.call('text.paragraphs', onPage);
   expect(paragraphs.map(({ text }) => text)).toEqual(['Contract with Marina Ortiz of 7 Mill Lane']);
+  await engine.call('text.preview', { ...onPage, paragraphId: paragraphs[0]!.id });
   const spans = [{ text: 'Contract with Martin Ortiz of 7 Mill Lane' }];
   const edit = { ...onPage, paragraphId: paragraphs[0]!.id, expectedRevision: revision, spans };
   expect(await engine.call('text.commit', edit)).toMatchObject({ tier: 1, notices: [] });

@@ -48,6 +48,24 @@ test('a name goes from a bitmap font, as old papers have it, in which no letter 
   expect((await engine.call('core.text', { docId, pageId: 1 })).text).toBe('');
 });
 
+test('text under a box or a picture is told from what is seen, also where a heading stands on the box', async () => {
+  const picture = 'q 90 0 0 30 200 595 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q';
+  const text = (words: string, x: number, y: number) => `BT /F1 12 Tf ${x} ${y} Td (${words}) Tj ET`;
+  const content = [
+    ...[text('Salary Ann', 40, 700), '1 g 30 690 200 30 re f 0 g', text('Report', 42, 701)],
+    ...[text('Salary Bob', 205, 600), picture, text('Salary Eve', 40, 500)],
+  ];
+  const docId = await open({ content: content.join(' ') });
+  const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'regex', pattern: 'Ann|Bob|Eve|Report' } });
+  expect(hits.map(({ text, isCovered = false }) => [text, isCovered])).toEqual([
+    ['Ann', true],
+    ['Report', false],
+    ['Bob', true],
+    ['Eve', false],
+  ]);
+  expect((await engine.call('security.coveredText', { docId, pageId: 1 })).join(' ')).toMatch(/^Salary Ann\b.*Salary Bob$/);
+});
+
 test('a word goes that is part of a picture, where the file states what the picture says', async () => {
   const words = `q 110 0 0 12 40 700 cm BI /W 88 /H 4 /IM true /BPC 1 /F /AHx ID ${'000000ff000000ff000000'.repeat(4)}> EI Q`;
   const docId = await open({ content: `/Span<</ActualText(Ann Roe Bob)>>BDC ${words} EMC` });

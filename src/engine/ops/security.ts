@@ -2,6 +2,8 @@
 import { pToPermissions } from '../../shared/permissions';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { isOwnerPassword } from '../document/protection';
+import { CONTENT_TEXT } from '../core/shownText';
+import { coveredTest, coveredTexts } from '../redaction/coveredLetters';
 import { sanitizeDocument } from '../redaction/sanitize/sanitizeDocument';
 
 const status: HandlerOf<'security.status'> = (context, { docId }) => {
@@ -35,10 +37,17 @@ const sanitize: HandlerOf<'security.sanitize'> = (context, { docId, options }) =
   return { ...result, changed: true, counts };
 };
 
+const coveredText: HandlerOf<'security.coveredText'> = (context, { docId, pageId }) => {
+  const index = context.pageIndex(docId, pageId);
+  context.assertRunnable(docId, index);
+  return coveredTexts(context.reading(docId, index, CONTENT_TEXT).lines, coveredTest(context.get(docId).pdf, index));
+};
+
 export const namespace = 'security';
 export const ops: OperationTable<typeof namespace> = {
   'security.status': status,
   'security.checkOwnerPassword': checkOwnerPassword,
   'security.sanitizeScan': sanitizeScan,
+  'security.coveredText': coveredText,
   'security.sanitize': sanitize,
 };

@@ -827,6 +827,27 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await edgesOf(page))[2]).toBeLessThan(190);
   });
 
+  test('of the name on a certificate grows to both sides, past its other lines, and goes on from the middle below', async () => {
+    const centred = (down: number, text: string) => linesAt(300 - 3 * text.length, down, text);
+    const content = centred(100, 'This is to say that') + centred(140, 'Eva Li') + centred(180, 'has done all of it');
+    const page = await open(
+      textPage((content + linesAt(150, 400, 'Date')).replaceAll('F1', 'F2'), {
+        fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>',
+      }),
+    );
+    const name = async () => (await page.paragraphs()).find(({ text }) => text.startsWith('Eva'))!;
+    const middles = async () => (await name()).lines.map(({ bbox }) => Math.round((bbox[0] + bbox[2]) / 2));
+    const long = `Eva ${'Katharina '.repeat(6)}Li`;
+    expect(await page.commit(long, { paragraphId: (await name()).id })).toMatchObject({ lineCount: 1, notices: [] });
+    expect(await middles()).toEqual([300]);
+    expect(
+      await page.commit(long.replace('Li', `${'Katharina '.repeat(4)}Li`), { paragraphId: (await name()).id }),
+    ).toMatchObject({
+      lineCount: 2,
+    });
+    expect(await middles()).toEqual([300, 300]);
+  });
+
   test('of which only the first tells how far it may go keeps its words there, as long as others go further', async () => {
     const [dish, other] = [
       ['Fillet of chicken with a salad', 'or a portion of chips'],
@@ -1092,6 +1113,12 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await anew.paragraphs())[0]!.text).toBe('a cat sat');
   });
 
+  test('that brings black letters onto a black drawing says so', async () => {
+    const page = await open(textPage(`40 690 300 30 re f 1 g 45 692 70 22 re f 0 g ${linesAt(50, 100, 'a cat that sat')}`));
+    const notices = [expect.stringMatching(/not look right|too close/)];
+    expect(await page.retype('a cat that sat on the mat all day')).toMatchObject({ notices, overlap: true });
+  });
+
   test('keeps the lines of an address apart that is held at its end', async () => {
     const lines = ['12 Long Lane', 'Old Town LT1 2'];
     const letter = 'Thank you for all that you have done. '.repeat(2).trim();
@@ -1337,6 +1364,53 @@ describe('a correction of text that runs from right to left', () => {
     ).toMatch(/^AB ?&/);
   });
 
+  test('leaves a word in its order whose alef stands over the end of the letter before it', async () => {
+    const widths = Array(95).fill(600).with(65, 200).join(' ');
+    const fonts = `/F2<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode 10 0 R>>`;
+    const objects = [stream('3 beginbfchar <61> <0627> <71> <0642> <72> <0631> endbfchar')];
+    const page = await open(textPage('BT /F2 10 Tf 50 700 Td [(12 ra) 250 (rq)] TJ ET', { fonts, objects }));
+    expect((await linesOf(page))[0]!.text).toBe('قرار 12');
+    expect((await engine.call('core.text', page.page)).text.trim()).toBe('قرار 12');
+    expect(await page.retype('قرار 21')).toMatchObject({ tier: 1, notices: [] });
+    expect((await linesOf(page))[0]!.text).toBe('قرار 21');
+    expect(runsOf(page).map(({ text }) => text)).toEqual(['21 رارق']);
+  });
+
+  const drawnText = (page: TextPage) =>
+    lettersOf(page)
+      .toSorted((a, b) => a.origin[0] - b.origin[0])
+      .map(({ code }) => String.fromCharCode(code))
+      .join('');
+
+  test.each([
+    ['by their look', 'fed (12) cba'],
+    ['by what they are', 'fed )12( cba'],
+  ])('draws its brackets around what they hold, in a file that names them %s', async (_, seen) => {
+    // The font draws a bracket as the file names it, or the other one.
+    const objects = [
+      stream(`2 beginbfrange <61> <7a> <05d0> <28> <29> [${seen.includes('(1') ? '<0028> <0029>' : '<0029> <0028>'}] endbfrange`),
+    ];
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>';
+    const page = await open(textPage(linesAt(300, 100, 'fed \\(12\\) cba').replaceAll('F1', 'F2'), { fonts, objects }));
+    expect((await linesOf(page))[0]!.text).toBe(asHebrew('abc (12) def'));
+    expect(await page.retype(asHebrew('abc (12) def (21)'))).toMatchObject({ tier: 1, notices: [] });
+    expect(drawnText(page)).toBe('(21)fed(12)cba');
+    expect((await linesOf(page))[0]!.text).toBe(asHebrew('abc (12) def (21)'));
+  });
+
+  test('typed over a cell leaves it where it was, beside the next one', async () => {
+    const row = linesAt(300, 100, 'fed)-9000(ihg)-9000(cba').replaceAll('F1', 'F2');
+    const objects = [stream('1 beginbfrange <61> <7a> <05d0> endbfrange')];
+    const page = await open(
+      textPage(row, { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>', objects }),
+    );
+    const { text } = (await linesOf(page))[0]!;
+    expect(text).toBe(asHebrew('abc ghi def'));
+    expect(await page.retype(text.replace(asHebrew('ghi'), asHebrew('dd')))).toMatchObject({ tier: 1, notices: [] });
+    const places = lettersOf(page).map(({ origin }) => Math.round(origin[0]));
+    expect(places.toSorted((a, b) => a - b)).toEqual([300, 306, 312, 414, 420, 516, 522, 528]);
+  });
+
   test('keeps its font where the page tells each letter beside its glyph, and tells the new ones too', async () => {
     const told = (letters: string) =>
       [...letters].map(letter => `/Span<</ActualText<feff0${letter === 'b' ? '628' : '62f'}>>>BDC (${letter}) Tj EMC`).join(' ');
@@ -1378,6 +1452,32 @@ describe('a paragraph that is aligned anew keeps its letters', () => {
     expect(await page.retype(text, { alignment: 'left' })).toMatchObject({ tier: 1 });
     expect(await edges(page)).toEqual(before);
     expect([...modelOf(page).fonts.values()].map(font => font.baseName)).toEqual(['Helvetica']);
+  });
+
+  test('and its side at the next correction, also where one of its lines ends in a divided word', async () => {
+    const lines = [
+      'the first line of it is as long as any',
+      'the second one ends in a word that is divi-',
+      'ded there, and the third is quite as long',
+      'end',
+    ];
+    const page = await open(textPage(linesAt(50, 100, ...lines)));
+    await page.retype(lines.join(SOFT_END), { alignment: 'right' });
+    const ends = async () => new Set((await edges(page)).map(([, right]) => right));
+    expect((await ends()).size).toBe(1);
+    const [{ text, alignment }] = (await page.paragraphs()) as [Awaited<ReturnType<TextPage['paragraphs']>>[0]];
+    expect(alignment).toBe('right');
+    await page.retype(text.replace('quite', 'just'));
+    expect((await page.paragraphs())[0]).toMatchObject({ alignment: 'right' });
+    expect((await ends()).size).toBe(1);
+  });
+
+  test.each([{ leading: 30 }, { style: { size: 6 } }])('and is one after a change of its lines to %j', async settings => {
+    const page = await open(textPage(linesAt(50, 100, ...LINES)));
+    const { dominantStyle } = (await page.paragraphs())[0]!;
+    const style = settings.style && { ...dominantStyle, ...settings.style };
+    await page.retype(LINES.join('\n'), { ...settings, ...(style && { style }) });
+    expect(await page.paragraphs()).toHaveLength(1);
   });
 
   test.each([

@@ -1197,6 +1197,15 @@ describe('what is seen stays in', () => {
     expect([items, pictures]).toEqual([['חוזה שכירות', 'תעודת זהות'], 0]);
   });
 
+  test('in a table that reads from the right, entries that touch or run over into the next cell stay in their own', async () => {
+    const rows = ['יוסף כהן|ירושלים|540', 'שרה פרידמן|באר שבע|450', 'משה אברהם ביטון|נתניה|990'];
+    const cells = rows.map(row => `<tr><td>${row.split('|').join('<td>')}`).join('');
+    const look = 'body { font: 16px DejaVu Sans } td { border: 1px solid; padding: 0; white-space: nowrap }';
+    const table = `<table dir="rtl" style="border-collapse: collapse; table-layout: fixed; width: 250px">${cells}</table>`;
+    const { page, texts } = await convertFile(await printPage(`<style>${look}</style>${table}`));
+    expect([texts.join('|'), page.readOtherwise]).toEqual([rows.join('|'), undefined]);
+  });
+
   test('a table that a browser drew with raised borders and turned headings stays one', async () => {
     const turned = ' style="writing-mode: vertical-rl; transform: rotate(180deg)"';
     const page = `<p>${SENTENCE}<table border="1" cellspacing="0"><tr><th${turned}>Adults<th${turned}>Children<tr><td>12<td>3</table>`;
@@ -2121,6 +2130,47 @@ test('the last row of accounts stays in the table, close as the text below may b
     ...['Profit for the year', '401,380', '348,196', `${SENTENCE} after the summer that was ${SENTENCE}`],
     ...['Name', 'Miriam Haddad', 'Born', '7 May 1988 in Tunis', 'Address', 'Rue du Lac 4, 1200 Geneva'],
   ]);
+});
+
+test('two pages of a booklet on one sheet keep their lines in place, and two columns with one number do not', async () => {
+  const recipe = (x: number) =>
+    line('Apple soup', x, 500, 20) +
+    [400, 386, 372, 358, 344, 330].map(y => line('Stir and boil the apples for a long', x, y, 12)).join('');
+  const number = (x: number) => line(String(x), x, 40);
+  const sheets = [recipe(72) + recipe(450) + number(150) + number(550), recipe(72) + recipe(450) + number(390)];
+  const { layouts } = await convertToWord(
+    engine.call.bind(engine),
+    await engine.open(pdfOfPages(sheets.map(content => ({ content, size: [792, 612] })))),
+  );
+  expect(layouts.map(page => paragraphsOf(page).every(({ side }) => side))).toEqual([true, false]);
+});
+
+test('entries that touch are cut where the page begins to draw the next one', async () => {
+  const rows = [700, 680, 660].map((y, row) => line('Marketing', 72, y, 10) + line(`Sales ${row}`, 116.5, y, 10)).join('');
+  const grid =
+    [72, 116, 170].map(x => `${x - 1} 654 m ${x - 1} 714 l`).join(' ') +
+    [654, 674, 694, 714].map(y => ` 71 ${y} m 169 ${y} l`).join('');
+  const { texts } = await convert([{ content: `${rows} .5 w ${grid} S` }]);
+  expect(texts).toEqual(['Marketing', 'Sales 0', 'Marketing', 'Sales 1', 'Marketing', 'Sales 2']);
+});
+
+test('a small dot that stands raised before its line is its bullet', async () => {
+  const items = ['Peel the apples', 'Boil the water', 'Add some sugar'];
+  const content = items.map((text, row) => line('\\225', 72, 704 - 20 * row, 5) + line(text, 100, 700 - 20 * row, 12)).join('');
+  const { paragraphs } = await convert([{ content }]);
+  expect(paragraphs.filter(({ xml }) => xml.includes('<w:numPr>')).map(({ text }) => text)).toEqual(items);
+});
+
+test('a bold heading and the plain words that stand further in below it are two paragraphs', async () => {
+  const bold = '/F2<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold/Encoding/WinAnsiEncoding>>';
+  const heading = 'Apples with cinnamon and a little of the sugar from last year';
+  const text = [
+    'Peel them first, and boil them in the water for a very long time',
+    'until they are soft and brown, and go on with the',
+  ];
+  const content = line(heading, 72, 700).replace('F1', 'F2') + text.map((words, row) => line(words, 84, 686 - 14 * row)).join('');
+  const { texts } = await convert([{ content, entries: `/Resources<</Font<</F1 3 0 R${bold}>>>>` }]);
+  expect(texts).toEqual([heading, text.join(' ')]);
 });
 
 test('amounts in narrow columns are cells of their own', async () => {

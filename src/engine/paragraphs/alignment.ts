@@ -73,9 +73,13 @@ export function singleLineAligner(lines: readonly Line[], pageWidth: number, use
 /** Word processors centre a line without the blanks behind it, but draw these, and one more that ends the paragraph. */
 function withOneBlank(line: Line, userToLayout: Matrix): Line {
   const glyphs = line.runs.flatMap(run => run.glyphs);
-  const blanks = glyphs.slice(glyphs.findLastIndex(isLetter) + 1);
-  if (blanks.length < 2 || blanks.length === glyphs.length || line.direction === 'rtl') return line;
   const [left, top, right, bottom] = line.box;
+  if (line.direction === 'rtl') {
+    const start = Math.min(...glyphs.filter(isLetter).map(({ bbox }) => transformRect(bbox, userToLayout)[0]));
+    return start > left + 1 && start < right ? { ...line, box: [start, top, right, bottom] } : line;
+  }
+  const blanks = glyphs.slice(glyphs.findLastIndex(isLetter) + 1);
+  if (blanks.length < 2 || blanks.length === glyphs.length) return line;
   return { ...line, box: [left, top, Math.min(right, transformRect(blanks[0]!.bbox, userToLayout)[2]), bottom] };
 }
 
@@ -112,11 +116,13 @@ function alignerAmong(lines: readonly Line[], pageWidth: number) {
     const [atStart, atEnd] = isLabel ? [telling(box, start), telling(box, end)] : [Infinity, 0];
     // One of many may begin where another does by chance.
     if (atEnd >= MANY * atStart && sharing(box, end, 1) === 'sure' && (atEnd > 0 || ONE_FIGURE.test(text))) return end;
-    if (atStart === 0 && telling(box, 'centre') > 1) return 'centre';
     const isCentredOnText = boxes.length > 1 && liesAt('centre', EDGES.centre(allText));
     const isInMiddle = liesAt('centre', pageWidth / 2) || isCentredOnText;
     const sharedEnd = sharing(box, end, 1);
     const sharedStart = sharing(box, start, 2);
+    const mayBeTitle = isInMiddle && sharedStart !== 'sure';
+    const atCentre = isLabel || mayBeTitle ? telling(box, 'centre') : 0;
+    if (atCentre > 1 && (isLabel ? atStart === 0 : atCentre >= MANY * telling(box, start))) return 'centre';
     // A title may begin by chance where one line far below does.
     const isShort = box[0] > allText[0] + mainRun.userSize;
     const isTwin = (other: Rect) => other !== box && Math.abs(EDGES[end](other) - EDGES[end](box)) <= 2;

@@ -28,6 +28,7 @@ const FONTS: ContentSketch = {
 };
 /** `down` is measured from the top of the page. */
 const at = (x: number, down: number, text: string, font = '/F2 10') => `BT ${font} Tf ${x} ${800 - down} Td [(${text})] TJ ET\n`;
+const inMiddle = (down: number, text: string) => at(300 - 3 * text.length, down, text);
 const paragraphsOf = (content: string) => detectParagraphs(readContent(content, FONTS).model);
 const upwards = (letters: number) => `BT /F2 2 Tf 0 1 -1 0 300 100 Tm (${'x'.repeat(letters)}) Tj ET`;
 
@@ -419,6 +420,9 @@ test.each([
   ['equal centres', at(50, 100, 'aaaa') + at(56, 112, 'bb'), { alignment: 'centre' }],
   ['one line in the middle of the page', `3 TL ${at(288, 100, 'aaaa')}`, { alignment: 'centre', leading: 12 }],
   ['one that a blank behind it moves out of the middle', at(289.4, 100, 'aaaa'), { alignment: 'centre' }],
+  ['a title that begins by chance where a line far below does', inMiddle(100, 'The title of it all') + at(50, 300, 'Other text') + at(243, 700, 'A number'), { alignment: 'centre' }],
+  ['the longest of several centred lines, which begins by chance where a label does', ['The longest line is as long as fifty letters long.', 'This is to say that', 'all of them are centred here', 'just so', 'on the same page'].map((line, row) => inMiddle(100 + 20 * row, line)).join('') + at(150, 300, 'A label'), { alignment: 'centre' }],
+  ['a Hebrew title with blanks behind it', at(255, 100, '   abc abcba', '/F4 10') + at(50, 300, 'Other text'), { alignment: 'centre' }],
   ['figures in a column', at(50, 100, '1000') + at(68, 122, '5'), { alignment: 'right' }],
   ['a figure below one of its length, in a column of others', at(50, 100, '1000') + at(50, 122, '2000') + at(68, 144, '5'), { alignment: 'right' }],
   ['a name in a column that is held at its end', at(300, 100, 'Long Garden') + at(318, 116, 'Its Road') + at(300, 700, 'Other text'), { alignment: 'right' }],
@@ -443,6 +447,7 @@ test.each([
   ['below a hyphen or a slash, however early that comes', ['You may come here alone or with your agent/', 'counsel, and say all that there is to be said about it,', 'or write.'], [true, true]],
   ['also with a capital, in ragged text', ['It was said to all of them by the good old Anglo-', 'American who came.', 'Then all of them went home to see what had become', 'of it.'], [true, false, true]],
   ['with a capital where lines were stretched', ['Paetsch and others describe everything throughout', 'Requirements of it.', 'Another describes everything that happens with an', 'Agile development of everything described before,', 'left.'], [true, false, true, true], at(360, 100, 'Price') + at(360, 112, 'euros') + at(360, 136, 'more')],
+  ['also around a degree or a section sign', ['Keep it below a temperature of 25 °C, as § 4', 'says, and away from the sun & the rain, until the', 'day when it is used.'], [true, true]],
   ['not where each is a sentence', ['Bring all of your papers to the desk at noon.', 'Come in here before nine if you want to see.', 'Ring the bell that hangs at the door outside.'], [false, false]],
   ['not below a label', ['Local sales rep:', 'Lucy Irwin'], [false], at(160, 100, 'Prices are') + at(160, 112, 'in euros')],
   ['not where a receipt has room, as its rows of one sign show', ['Portable SSD 2TB', 'black', 'member discount'], [false, false], at(160, 100, 'Price') + at(160, 112, 'euros') + at(50, 160, '='.repeat(24))],

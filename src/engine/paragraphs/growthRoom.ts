@@ -21,6 +21,8 @@ type Band = [top: number, bottom: number];
 type Limits = Pick<GrowthRoom, 'left' | 'right'>;
 
 const HAIR = 0.05;
+/** In points. */
+const SAME_EDGE = 1;
 /** In points: about a line. */
 const BAND = 16;
 
@@ -103,11 +105,16 @@ class Bands<Item> extends Grid<Item> {
   }
 }
 
+interface Reach {
+  owner: PageParagraph;
+  edge: number;
+}
+
 interface TextOnPage {
   lines: Bands<{ owner: PageParagraph; line: PageLine }>;
   /** How far each paragraph's text reaches, the furthest first. */
-  toLeft: { owner: PageParagraph; edge: number }[];
-  toRight: { owner: PageParagraph; edge: number }[];
+  toLeft: Reach[];
+  toRight: Reach[];
 }
 
 const texts = new WeakMap<readonly PageParagraph[], TextOnPage>();
@@ -142,14 +149,22 @@ function columnEdges(
   pageWidth: number,
   paragraph?: PageParagraph,
 ): Limits {
-  const textLeft = toLeft.find(({ owner }) => owner !== paragraph)?.edge ?? Infinity;
-  const textRight = toRight.find(({ owner }) => owner !== paragraph)?.edge ?? -Infinity;
+  // The lines of a certificate are centred on its page, where none of them shows how far the others may go.
+  const isTitle = paragraph?.alignment === 'centre' && paragraph.lines.length === 1;
+  const shows = ({ owner, edge }: Reach, at: number, all: Reach[]) =>
+    owner !== paragraph && (!isTitle || (owner.alignment !== 'centre' && isOfColumn(owner, edge, [all[at - 1], all[at + 1]])));
+  const textLeft = toLeft.find(shows)?.edge ?? Infinity;
+  const textRight = toRight.find(shows)?.edge ?? -Infinity;
   const margin = marginOf(pageWidth);
   return {
     left: Math.min(from, textLeft <= 0.4 * pageWidth && from >= textLeft - size ? textLeft : margin),
     right: Math.max(to, textRight >= 0.6 * pageWidth && to <= textRight + size ? textRight : pageWidth - margin),
   };
 }
+
+/** Unlike a date or a signature that stands by itself. */
+const isOfColumn = (owner: PageParagraph, edge: number, beside: (Reach | undefined)[]) =>
+  owner.lines.length > 1 || beside.some(other => other && Math.abs(other.edge - edge) <= SAME_EDGE);
 
 function limitsByText(lines: PageLine[], { from, to, band, size }: Subject) {
   let textLeft = -Infinity;

@@ -49,7 +49,9 @@ export function writeNames(map: PDFObject, names: ReadonlyMap<number, string>, b
     const section = entries.slice(at, at + ENTRIES_IN_SECTION);
     sections += `${section.length} beginbfchar\n${section.join('\n')}\nendbfchar\n`;
   }
-  map.writeStream(latin(map).replace(/(\d+\s+beginbf[^]*)?endcmap/, () => `${sections}endcmap`));
+  const said = latin(map);
+  const whole = said.includes('endcmap') ? said : `${said}\nendcmap`; // which some files leave out
+  map.writeStream(whole.replace(/(\d+\s+beginbf[^]*)?endcmap/, () => `${sections}endcmap`));
   // The library may keep the font as it has read it.
   mupdf.emptyStore();
 }

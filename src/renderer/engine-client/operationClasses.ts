@@ -19,7 +19,7 @@ const READS = methods([
   'pages.findBlank', 'pages.fingerprints', 'pages.getLabels', 'pages.hidingBackground', 'pages.listStamps', 'pages.nup', 'pages.overprinted',
   'pages.split', 'pages.splitPlan',
   'pages.stampPreview', 'pages.thumbnail', 'redact.find', 'redact.marks', 'security.checkOwnerPassword',
-  'security.sanitizeScan', 'security.status', 'text.fonts', 'text.lacking', 'text.paragraphs', 'text.preview', 'text.room', 'word.build',
+  'security.coveredText', 'security.sanitizeScan', 'security.status', 'text.fonts', 'text.lacking', 'text.paragraphs', 'text.preview', 'text.room', 'word.build',
   'word.page',
 ]);
 
@@ -45,7 +45,7 @@ export const CHANGES_SENT_AGAIN = methods([
 export const RUNS_PAGE = methods([
   'core.hiddenWords', 'core.render', 'core.ruledTables', 'core.text', 'export.renderPage', 'objects.inspect', 'objects.edit', 'objects.extract', 'content.objects',
   'text.paragraphs', 'text.preview', 'text.commit', 'text.transform', 'text.delete', 'pages.stampPreview', 'pages.thumbnail',
-  'redact.markTextRanges', 'text.fonts', 'text.room', 'erase.area', 'word.page',
+  'redact.markTextRanges', 'text.fonts', 'text.room', 'erase.area', 'word.page', 'security.coveredText',
 ]);
 
 /** Only Edit mode asks for them, and who copies a table. A page on which one hangs can still be shown, exported and printed. */
@@ -89,6 +89,7 @@ export const READS_TEXT = methods(['core.text', 'core.getLinks', 'core.search', 
 // prettier-ignore
 export const LISTS = methods([
   'core.hiddenWords', 'core.ruledTables', 'objects.inspect', 'objects.extract', 'content.objects', 'text.paragraphs', 'text.room', 'text.fonts',
+  'security.coveredText',
 ]);
 
 /** They write the whole document. */

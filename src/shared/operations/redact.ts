@@ -21,6 +21,8 @@ export interface RedactionHit {
   after: string;
   label: string;
   quads: Quad<'shown'>[];
+  /** Nobody sees it, for a box or a picture lies over it. */
+  isCovered?: true;
 }
 
 /** The label of such hits. */

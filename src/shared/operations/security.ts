@@ -2,7 +2,7 @@
 import type { EncryptionMethod, OpResult } from '../documents';
 import type { Permissions } from '../permissions';
 import type { SanitizeCounts, SanitizeOptions } from '../sanitizeKinds';
-import type { OnDocument } from './core';
+import type { OnDocument, OnPage } from './core';
 
 /** Of the file as it was opened, or as it was last saved. */
 export interface SecurityStatus {
@@ -23,5 +23,7 @@ export interface SecurityOperations {
   'security.checkOwnerPassword'(args: OnDocument & { password: string }): boolean;
   /** Counts what `security.sanitize` would remove. */
   'security.sanitizeScan'(args: OnDocument & { options: SanitizeOptions }): SanitizeCounts;
+  /** What lies under white boxes and pictures of a page, line by line. Sanitising leaves it. */
+  'security.coveredText'(args: OnPage): string[];
   'security.sanitize'(args: OnDocument & { options: SanitizeOptions }): SanitizeResult;
 }

@@ -70,8 +70,16 @@ export interface WordLine {
   readonly softEnd?: true;
   /** Tells a table's cells apart: when it was drawn, as lower numbers came first, and where its blanks are, but for mere gaps. */
   readonly drawn?: { z: number; blanks: number[] };
-  /** Where the page begins to draw anew within it. */
-  readonly starts?: readonly number[];
+  /** What the page draws of it in one go each, where that is more than one. */
+  readonly parts?: readonly LinePart[];
+}
+
+/** The next characters of a line's text. What is drawn later has a higher `z`. */
+export interface LinePart {
+  readonly length: number;
+  readonly z: number;
+  readonly x0: number;
+  readonly x1: number;
 }
 
 export type NumberFormat = 'decimal' | 'lowerLetter' | 'upperLetter' | 'lowerRoman' | 'upperRoman';

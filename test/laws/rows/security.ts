@@ -12,5 +12,6 @@ const sanitizing = ({ docId }: Subject) => ({ docId, options: { hiddenLayers: tr
 export const laws = [
   law('security.status', { file, args: ({ docId }) => ({ docId }) }),
   law('security.sanitizeScan', { file: withHiddenLayer, args: sanitizing }),
+  law('security.coveredText', { file, args: ({ docId, pageId }) => ({ docId, pageId }) }),
   law('security.sanitize', { file: withHiddenLayer, args: sanitizing }),
 ];

@@ -16,7 +16,8 @@ import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';
 import { ALL_LETTERS } from '../allLetters';
 import { intersects } from '../areas';
-import { quadsOfRange } from '../textLines';
+import { coveredTest } from '../coveredLetters';
+import { charsWithin, isBlank, quadsOfRange } from '../textLines';
 import { meet, type LineMatch } from './acrossLines';
 import { matchesAcrossTurn } from './acrossPages';
 import { compileSpec, type PageSearch } from './compileSpec';
@@ -40,8 +41,12 @@ export async function findHits(
   /** Pages on which more may stand than was found. */
   const doubts = { broken: 0, outside: 0, blocked: [] as number[] };
   let before: { pageId: number; lines: TextLine[]; found: ReturnType<typeof matchesIn> } | undefined;
+  let covered: { pageIndex: number; test: ReturnType<typeof coveredTest> } | undefined;
   function add(pageId: number, pageIndex: number, matches: ReturnType<typeof matchesIn>): void {
-    for (const { line, start, end: _, ...match } of matches) {
+    // To follow what a page paints takes longer than to search it.
+    if (matches.length > 0 && covered?.pageIndex !== pageIndex) covered = { pageIndex, test: coveredTest(pdf, pageIndex) };
+    for (const { line, start, end: _, chars, ...found } of matches) {
+      const match = chars.every(char => covered!.test(char)) ? { ...found, isCovered: true as const } : found;
       const list = match.label === SPELLED_OTHERWISE ? otherwise : hits;
       truncated ||= list.length >= Math.min(limit, HIGHEST_LIMIT);
       if (!truncated) list.push({ id: `${pageId}:${line}:${start}`, pageId, pageIndex, ...match });
@@ -98,7 +103,8 @@ const matchesIn = (lines: TextLine[], search: PageSearch) => inPlace(lines, sear
 function inPlace(lines: TextLine[], matches: LineMatch[]) {
   return matches.flatMap(({ line, start, end, label }) => {
     const quads = quadsOfRange(lines[line]!, start, end);
-    return quads.length ? { line, start, end, ...inContext(lines[line]!.text, start, end), label, quads } : [];
+    const chars = charsWithin(lines[line]!, start, end).filter(({ c }) => !isBlank(c));
+    return quads.length ? { line, start, end, chars, ...inContext(lines[line]!.text, start, end), label, quads } : [];
   });
 }
 

@@ -27,6 +27,8 @@ export const numberOf = ({ bytes }: LetterCode) => bytes.reduce((number, byte) =
 
 /** Such as the half-space of Persian. Subsets draw it as a blank, which would part the word. */
 const JOINER = /[\u200c\u200d]/;
+const BRACKET = /[()[\]{}«»‹›]/;
+const LATIN = /\p{Script=Latin}/u;
 /** How many pages before and behind are searched for another subset of a font. */
 const NEARBY_PAGES = 4;
 
@@ -56,9 +58,7 @@ export class LetterFonts {
       ? this.shapesVary(info.key)
         ? undefined
         : mostUsed(this.joinedLetters().get(info.key)?.get(letter))
-      : (mostUsed(this.bracketsSeen().get(info.key)?.get(letter)) ??
-        this.usualCode(info, letter) ??
-        this.untriedCode(font, letter));
+      : (this.bracketAmidTurned(info, letter) ?? this.usualCode(info, letter) ?? this.untriedCode(font, letter));
     return code === undefined ? undefined : { bytes: font.codeBytes(code), width: font.width(code) };
   }
 
@@ -115,19 +115,24 @@ export class LetterFonts {
     return fonts;
   }
 
-  /** By what they look like: in Hebrew and Arabic text, some files name a bracket by its look, others by what it is. */
-  private bracketsSeen() {
+  /**
+   * The code with which the page's Hebrew or Arabic text draws a bracket of this look. Some files name it by its look, others by what
+   * it is there.
+   */
+  bracketAmidTurned(info: FontInfo, letter: string): number | undefined {
+    return mostUsed(this.turnedBrackets().get(info.key)?.get(letter));
+  }
+
+  private turnedBrackets() {
     if (this.brackets) return this.brackets;
     const fonts = (this.brackets = new Map<string, Map<string, Map<number, number>>>());
     for (const { lines } of this.paragraphs) {
       for (const { text, runs, direction } of lines) {
-        if (direction !== 'rtl' || !/[()[\]{}«»‹›]/.test(text)) continue;
+        if (direction !== 'rtl' || !BRACKET.test(text)) continue;
         const letters = clustersAsRead(runs, direction).filter(cluster => cluster.text.trim());
         letters.forEach(({ text: letter, run, glyphs }, index) => {
-          const isAmidLatin = [letters[index - 1], letters[index + 1]].some(beside =>
-            /\p{Script=Latin}/u.test(beside?.text ?? ''),
-          );
-          if (mirrored(letter) === letter || glyphs.length !== 1 || isAmidLatin) return;
+          const isAmidLatin = [letters[index - 1], letters[index + 1]].some(beside => LATIN.test(beside?.text ?? ''));
+          if (!BRACKET.test(letter) || glyphs.length !== 1 || isAmidLatin) return;
           const font = fonts.get(run.fontKey) ?? new Map<string, Map<number, number>>();
           fonts.set(run.fontKey, font);
           countCode(font, mirrored(letter), glyphs[0]!.glyph.code);

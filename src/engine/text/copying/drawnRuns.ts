@@ -7,6 +7,7 @@ import { paragraphRuns, textRuns, type PageParagraph } from '../../paragraphs/ru
 import { ARABIC, RIGHT_TO_LEFT } from '../../base/scripts';
 import type { Flow } from './flowLines';
 import type { SetLetter } from './LineSpacing';
+import type { FontInfo } from '../../fonts/types';
 import { FramingClips } from './framingClips';
 import { LaterGrounds } from './LaterGrounds';
 import type { LetterLook } from './letterLooks';
@@ -106,6 +107,9 @@ export function drawnRuns({
   const fontOf = (run: TextRun) => model.fonts.get(run.fontKey)!;
   const isTold = (run: TextRun, text: string, { glyph, code, font }: Pick<CopiedLetter, 'glyph' | 'code' | 'font'>) =>
     !(font && 'program' in font) && fonts.tells(font ?? fontOf(run), glyph?.code ?? numberOf(code!), text);
+  // Read from the right, it looks like its counterpart. It is told as the page's others are.
+  const isTurnedBracket = ({ text, level }: SetLetter, font: FontInfo) =>
+    isTurned === (level % 2 === 0) && mirrored(text) !== text && fonts.bracketAmidTurned(font, mirrored(text)) === undefined;
   const lentTo = (host: TextRun, run: TextRun) => (host.fontKey === run.fontKey ? undefined : fontOf(run));
   let previous: TextRun | undefined;
   const hostFor = (run: TextRun, places: readonly [start: Point, middle: Point, end: Point], seen: SeenParts, isNew = false) => {
@@ -181,9 +185,8 @@ export function drawnRuns({
         const lent = lentTo(host, run);
         const written = instead ?? (lent ? { code: fonts.codeOf(lent, glyph) } : { glyph });
         const font = instead?.font ?? lent;
-        // A bracket that is read from the right looks like its counterpart.
-        const isTurnedSign = isTurned === (letter.level % 2 === 0) && mirrored(text) !== text;
-        const isUntold = instead && (ARABIC.test(text) || isTurnedSign) && !isTold(run, text, written);
+        const mayBeUntold = instead && (ARABIC.test(text) || isTurnedBracket(letter, fontOf(run)));
+        const isUntold = mayBeUntold && !isTold(run, text, written);
         const told = { text, isWhole: text === ' ' || old?.glyphs.length === 1 || Boolean(instead), isUntold };
         const size = scale * (instead?.size ?? 1);
         runs.get(host)!.push({ run: host, origin, ...written, font, stretch, scale: size, tracking, color, ...told });

@@ -3,14 +3,14 @@ import { paragraphRuns } from '../../paragraphs/runs';
 import { flowLines, type Flow } from './flowLines';
 import type { Column, Strain } from './LineSpacing';
 import { meetsOthers, runsIntoText } from './meetingOthers';
-import { paragraphRoom, type EditedParagraph } from './paragraphRoom';
+import { paragraphRoom, type EditedParagraph, type Span } from './paragraphRoom';
 
 export interface FittedParagraph {
   flow: Flow;
   /** The frame that the lines were set in, where that was asked for. */
   frame?: Column['frame'];
   /** How far its lines may go, in reading space. */
-  reach: number;
+  reach: Span;
   /** It now runs into something else, or out of its room. */
   collides: boolean;
 }

@@ -40,11 +40,13 @@ export interface EditedParagraph {
   writing: Pick<Column, 'spaceWidth' | keyof WordDivisions>;
 }
 
+export type Span = [start: number, end: number];
+
 /** Lengths are points in reading space. */
 export interface ParagraphRoom {
   column: Column;
   /** How far its lines may go. */
-  reach: number;
+  reach: Span;
   /** How much further a single line may go before it collides with something; and, if need be, into the margin. */
   spare: number;
   margin: number;
@@ -100,9 +102,17 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
       .map(line => turnedEnds(line.ends, isTurned(paragraph))),
     ...writing,
   };
-  const reach = frame ? frame.left + frame.width : Math.max(...lines.map((line, index) => line.left + rooms[index]!));
+  const reaches = lines.map((line, index) => spanHeldAt(side, line, rooms[index]!));
+  const reach: Span = [Math.min(...reaches.map(([start]) => start)), Math.max(...reaches.map(([, end]) => end))];
   const { spare, margin } = edit.growth ? spareRoom(around) : { spare: 0, margin: 0 };
   return { column, reach, spare, margin, isInRow };
+}
+
+/** Of this width, around a line that stays where it is held. */
+function spanHeldAt(side: GrowthAnchor, { left, right }: OldLine, width: number): Span {
+  if (side === 'left') return [left, left + width];
+  if (side === 'right') return [right - width, right];
+  return [(left + right - width) / 2, (left + right + width) / 2];
 }
 
 const isRealigned = ({ edit: { alignment }, paragraph }: EditedParagraph) =>

@@ -117,8 +117,8 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
       return { ...line, left, right };
     });
     const framed = frame && turnedEnds([frame.left, frame.left + frame.width], space.isTurned);
-    const { left } = lines.reduce((first, line) => (line.left < first.left ? line : first));
-    const taken = framed ?? (collides && !frame ? turnedEnds([left, reach], space.isTurned) : undefined);
+    const hasWrapped = edit.growth !== undefined && flow.added > 0;
+    const taken = framed ?? (collides || hasWrapped ? turnedEnds(reach, space.isTurned) : undefined);
     const box = boxFor(edit, paragraph, shown, { wasWrapped: flow.added > 0, frame: taken, collides });
     const flown = { model, space, paragraph, lines, flow };
     let found: MovedAlong | undefined;

@@ -31,7 +31,10 @@ function mapRuns(source: PageModel, target: PageModel, runs: readonly TextRun[])
   const copyOf = new Map(textRuns(source).map((run, index) => [run, copies[index]]));
   return runs.map(run => {
     const copy = copyOf.get(run);
-    if (copy?.text !== run.text) throw new Error('Scratch-page object mapping failed.');
+    if (!copy || codesOf(copy) !== codesOf(run)) throw new Error('Scratch-page object mapping failed.');
     return copy.id;
   });
 }
+
+/** The page's own model may know letters by their shape, which the copy isn't looked at for. */
+const codesOf = ({ glyphs }: TextRun) => glyphs.map(({ code }) => code).join(' ');

@@ -1,8 +1,8 @@
 // Chooses how a page is laid out: so that its text flows, or, where Word would tear a form apart that way, line by line in its place.
 import type { Box, PageLayout, WordBlock, WordLine, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
-import { height, holds, holdsCentre, meet } from '../../base/boxes';
+import { height, holds, holdsCentre, meet, middleX } from '../../base/boxes';
 import { groupBy } from '../../base/groups';
-import { sum } from '../../base/numbers';
+import { best, sum } from '../../base/numbers';
 import { isRunningText } from '../layout/arrange';
 import { layoutInPlace } from '../layout/layoutInPlace';
 import { layoutPage } from '../layout/layoutPage';
@@ -41,11 +41,12 @@ const LEAST_OVERLAP = 3;
 /** In points. A menu may fill its page to the edge: where Word sets one line a little longer, the last one would stand alone. */
 const LEAST_FOOT = 6;
 const LARGEST_SIGN = 24;
+const PAGE_NUMBER = /^\W*\d{1,4}\W*$/;
 
 export function layoutForWord(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
   const isFilledIn = primitives.fieldCount >= FIELDS_OF_FORM || isTickedByHand(primitives);
-  const form = isFilledIn && layoutInPlace(primitives, index, tools);
-  if (form) return form;
+  const fixed = (isFilledIn || areFacingPages(primitives)) && layoutInPlace(primitives, index, tools);
+  if (fixed) return fixed;
   const page = withMovedLinesTold(layoutPage(primitives, index, tools));
   if (page.scanned || page.recognised) return page;
   // A form may be as dense as a drawing, but its text is there to be changed.
@@ -68,6 +69,20 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
   if (primitives.paragraphs.some(text => isRunningText(text) && text.lines.some(({ rtl }) => rtl))) return page;
   const inPlace = layoutInPlace(primitives, index, tools);
   return inPlace && (isOffGround || readsBetter(inPlace, page, foot)) ? inPlace : page;
+}
+
+/**
+ * Two pages of a booklet on one sheet, each with its number at its foot. In Word's columns, half of a recipe would come to stand behind
+ * the next one's title as soon as it needed a line more.
+ */
+function areFacingPages({ paragraphs, width, height }: PagePrimitives): boolean {
+  const [fold, lines] = [width / 2, linesIn(paragraphs)];
+  if (width < height || lines.some(({ bbox: [left, , right] }) => left < fold && right > fold)) return false;
+  return [true, false].every(isLeft => {
+    const page = lines.filter(({ bbox }) => middleX(bbox) < fold === isLeft);
+    const foot = best(page, ({ baseline }) => baseline);
+    return foot && PAGE_NUMBER.test(lineText(foot)) && page.every(line => line === foot || line.baseline < foot.bbox[1]);
+  });
 }
 
 /** The white cards of a newsletter stay where they are, as parts of its picture, and so must what is written on them. */

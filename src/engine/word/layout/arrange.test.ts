@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import type { Box, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
 import { BLACK } from '../../base/colours';
+import { paragraphText } from '../measures/texts';
 import { wordFont } from '../scan/wordFonts';
 import { arrange } from './arrange';
 import { shortColumn } from './shortColumn';
+import { written } from './sideBySide';
 
 const SIZE = 10;
 const look = { ...wordFont(), size: SIZE, bold: false, rtl: false };
@@ -129,4 +131,15 @@ test('the edge of a picture beside which nothing stands parts no labels from the
 test('a title that reaches down into the text below it leaves that no short column', () => {
   const title = { ...text(50, 500, 80), bbox: [50, 80, 500, 115] as Box };
   expect(shortColumn([title, text(50, 260, 100, 12), text(290, 500, 120)], SIZE, 550)).toBeUndefined();
+});
+
+test('what stands beside the short line of another entry stays beside it, line by line', () => {
+  const whole = text(50, 300, 100, 2, 'Flour');
+  const [first, second] = whole.lines;
+  const short = { ...second!, bbox: [50, 112, 120, 122] as Box };
+  const blocks = [{ ...whole, lines: [first!, short] }, text(180, 260, 112, 1, 'Sugar')];
+  const arranged = arrange(blocks, SIZE);
+  expect(arranged.map(({ way }) => way)).toEqual(['lines']);
+  const rows = arranged.flatMap(one => written(one, [50, 500], () => 1)).map(row => paragraphText(row as WordParagraph));
+  expect(rows).toEqual(['Flour', 'Flour\tSugar']);
 });

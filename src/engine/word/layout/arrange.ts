@@ -61,6 +61,8 @@ const NARROWEST_COLUMN = 2 / 3;
 const LEAST_APART = 1;
 /** In points. The lines below make up for less. */
 const LEAST_DISPLACEMENT = 3;
+/** In points. Set close, the lines of two paragraphs touch. */
+const LEAST_WITHIN = 0.5;
 
 const leastGutter = (body: number) => Math.max(6, NARROWEST_GUTTER * body);
 const areApart = (row: WordBlock[]) => neighbours(row).every(([a, b]) => b.bbox[0] >= a.bbox[2] - 0.5);
@@ -225,7 +227,7 @@ const areTorn = (slab: WordBlock[]) =>
 
 /** As an answer behind the first of several questions does, above the end of a longer one. */
 export const standsAmidLines = ({ bbox }: Boxed, { bbox: whole, lines }: WordParagraph) =>
-  lines.length > 1 && meet(bbox, whole) && !lines.some(line => meet(line.bbox, bbox, -0.5));
+  lines.length > 1 && meet(bbox, whole, -LEAST_WITHIN) && !lines.some(line => meet(line.bbox, bbox, -LEAST_WITHIN));
 
 /** As the first lines to write on beside a question that is as high as all of them. */
 const standsAmid = ({ bbox: [, y] }: WordBlock, text: WordBlock) =>

@@ -2,7 +2,15 @@
 import type { Box, PageLayout, WordLine, WordParagraph } from '../../../shared/word/pageLayout';
 import { expand } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
-import { blocksOf, formulasOf, noteParagraphsOf, paragraphsOf, picturesIn, withMarkerAsText } from '../measures/blocks';
+import {
+  blocksOf,
+  formulasOf,
+  noteParagraphsOf,
+  paragraphsInCells,
+  paragraphsOf,
+  picturesIn,
+  withMarkerAsText,
+} from '../measures/blocks';
 import { holdsCentre, isEmpty, meet, middleX, middleY, overlapX, type Boxed } from '../../base/boxes';
 import { groupBy, neighbours, stretches } from '../../base/groups';
 import { best, isNear, largest, median } from '../../base/numbers';
@@ -62,8 +70,20 @@ export function compareLines(
     const hasMoved = (row: ReadLetter[]) => row !== words && row.some(letter => runOn.some(other => standsOn(letter, other)));
     return rows.length > 1 && rows.every(row => (isWritten(row) || cellsOf(row).every(isWritten)) && !hasMoved(row));
   }
+  const ruled = blocksOf(page).flatMap(block => (block.type === 'table' && block.ruled ? paragraphsInCells(block) : []));
+  const entries = ruled.flatMap(({ lines }) => lines);
+  /** The PDF library reads entries that touch or overlap as one, with their letters mixed. */
+  function areEntriesKept(line: ReadLetter[]): boolean {
+    const level = entries.filter(({ bbox }) => line.some(letter => holdsCentre(bbox, letter.bbox)));
+    const [read, own] = [tellingOf(lineOf(line)), level.map(entry => tellingOf(lineText(entry)))];
+    return level.length > 1 && own.flat().length === read.length && own.every(signs => standsIn(read, signs, read.length));
+  }
   const isKept = (line: ReadLetter[]) =>
-    isWritten(line) || isWritten(withLoweredFirst(line)) || cellsOf(line).every(isWritten) || areRowsKept(line);
+    isWritten(line) ||
+    isWritten(withLoweredFirst(line)) ||
+    cellsOf(line).every(isWritten) ||
+    areRowsKept(line) ||
+    areEntriesKept(line);
   const changed = telling.filter(line => !isKept(line));
   const isSeen = (line: ReadLetter[]) => isKept(line.filter(letter => !isDrawn(letter)));
   const formulas = formulasOf(page);
@@ -151,13 +171,13 @@ const standsOn = ({ bbox, size }: ReadLetter, line: WordLine) =>
 const tellingOf = (text: string) => text.normalize('NFKD').replaceAll('≅', '=').replaceAll('€', 'e').match(TELLING) ?? [];
 
 /** In order, and nearly without other signs between. */
-function standsIn(written: string[], line: string[]): boolean {
+function standsIn(written: string[], line: string[], mostBetween = MOST_BETWEEN): boolean {
   let reached: number[] | undefined;
   for (const sign of line) {
     const next = new Set<number>();
     if (!reached) written.forEach((other, at) => other === sign && next.add(at));
     for (const from of reached ?? [])
-      for (let at = from + 1; at <= from + 1 + MOST_BETWEEN; at++) if (written[at] === sign) next.add(at);
+      for (let at = from + 1; at <= from + 1 + mostBetween; at++) if (written[at] === sign) next.add(at);
     if (!next.size) return false;
     reached = [...next];
   }

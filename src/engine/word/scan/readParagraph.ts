@@ -4,7 +4,7 @@ import { isAccent } from '../../../mupdf/text/letters/accents';
 import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
 import { isSetOff } from '../../../shared/text/wordGaps';
-import type { Box, Colour, Draft, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import type { Box, Colour, Draft, LinePart, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { boxAround, holds, holdsCentre, middleX } from '../../base/boxes';
 import { BLACK, colourGap } from '../../base/colours';
 import { point, transformRect, type Matrix } from '../../base/geometry';
@@ -114,7 +114,7 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
 
   const isTitle = isSpacedOut(texts);
   const runs: WordRun[] = [];
-  const starts: number[] = [];
+  const parts: LinePart[] = [];
   /** `level` is the last word that is neither raised nor lowered. TeX's tall brackets hang from their own baseline. */
   let before: { source: TextRun; x1: number; rise: number; level?: TextRun } | undefined;
   let isCut = false;
@@ -146,7 +146,7 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
       const isSpace = isOverlaid || (gap > least && !isSetOff(end, start, gap));
       if (isSpace && !isTitle && !/\s$/.test(text) && !/^[\s\p{M}]/u.test(run.text)) runs.push(withSpaceBehind(runs.pop()!));
     }
-    if (before && before.source !== source) starts.push(run.x0);
+    parts.push({ length: run.text.length, z: source.z, x0: run.x0, x1: run.x1 });
     append(runs, run, rtl || before?.source === source);
     before = {
       source,
@@ -164,7 +164,7 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
     z: largest(detected.runs.map(run => run.z)),
     blanks: blanks.map(({ bbox }) => middleX(transformRect(bbox, setting.userToLayout))),
   };
-  const line: WordLine = { bbox: [x0, top, x1, bottom], baseline, runs, rtl, drawn, ...(starts.length && !rtl && { starts }) };
+  const line: WordLine = { bbox: [x0, top, x1, bottom], baseline, runs, rtl, drawn, ...(parts.length > 1 && { parts }) };
   return rtl ? line : withoutOuterSpaces(line);
 }
 

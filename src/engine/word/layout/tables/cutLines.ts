@@ -1,11 +1,13 @@
 // Parts the lines that were read across the columns of a table.
-import type { Box, WordCell, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
+import type { Box, LinePart, WordCell, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { holdsCentre, middleX, middleY, overlapX, type Boxed } from '../../../base/boxes';
-import { isNear } from '../../../base/numbers';
+import { groupBy, stretches } from '../../../base/groups';
+import { isNear, largest, smallest, sum } from '../../../base/numbers';
+import { lineText } from '../../measures/texts';
 import { freeLines, freePictures, type OwnWork } from '../pageWork';
 import { gapsIn } from '../paragraphs/gaps';
 import { lineSize } from '../paragraphs/lineMeasures';
-import { piecesOf, wordsOf } from '../paragraphs/runCuts';
+import { piecesOf, runsBetween, wordsOf } from '../paragraphs/runCuts';
 
 export interface Word extends Boxed {
   baseline: number;
@@ -27,11 +29,12 @@ const LEAST_ACROSS = 1;
 /** As where the dots behind a form's question lead to the number of its amount, which stands in a cell. A boxed word is no cell. */
 export function cutAtBorders(cells: WordCell[], work: OwnWork): void {
   if (cells.length < 2) return;
+  const inRowOf = ({ bbox }: WordLine) => cells.filter(cell => cell.bbox[1] < middleY(bbox) && middleY(bbox) < cell.bbox[3]);
   const placesOf = (line: WordLine): number[] => {
     const { bbox, rtl } = line;
     if (rtl) return [];
     const crosses = (x: number, { bbox: [x0, , x1] }: Boxed) => x0 < x - LEAST_ACROSS && x1 > x + LEAST_ACROSS;
-    const inRow = cells.filter(cell => cell.bbox[1] < middleY(bbox) && middleY(bbox) < cell.bbox[3]);
+    const inRow = inRowOf(line);
     const edges = inRow.flatMap(({ borders, bbox: [left, , right] }) => [
       ...(borders.left ? [left] : []),
       ...(borders.right ? [right] : []),
@@ -42,13 +45,63 @@ export function cutAtBorders(cells: WordCell[], work: OwnWork): void {
     const placeIn = (x: number) => (isBetweenCells(x) ? startBehind(x, line) : undefined) ?? edgesOfHidden(x, line);
     return crossed.flatMap(x => (words.some(word => crosses(x, word)) ? placeIn(x) : x));
   };
-  const places = freeLines(work).map(({ line }) => [line, placesOf(line)] as const);
+  const lines = freeLines(work).map(({ line }) => line);
+  const places = lines.map(line => [line, placesOf(line)] as const);
   cutLines(new Map(places.filter(([, crossed]) => crossed.length)), work);
+  replaceLines(new Map(lines.filter(({ rtl }) => rtl).map(line => [line, entriesFromTheRight(line, inRowOf(line))])), work);
 }
 
 /** In a narrow column, an entry may touch the next, which is drawn by itself from the edge of its cell on. */
-function startBehind(x: number, line: WordLine): number | undefined {
-  return line.starts?.find(start => start > x - LEAST_ACROSS && start < x + lineSize(line) / 2);
+function startBehind(x: number, { parts = [], ...line }: WordLine): number | undefined {
+  return parts.slice(1).find(({ x0 }) => x0 > x - LEAST_ACROSS && x0 < x + lineSize(line) / 2)?.x0;
+}
+
+/**
+ * The letters of Arabic and Hebrew have no places of their own, so such a line is parted by the order in which the page draws it: an
+ * entry that runs over into the next cell has been read amid the letters there.
+ */
+function entriesFromTheRight(line: WordLine, row: WordCell[]): WordLine[] {
+  const { parts = [] } = line;
+  if (row.length < 2 || sum(parts.map(({ length }) => length)) !== lineText(line).length) return [line];
+  const size = lineSize(line);
+  const cellAt = (x: number) => row.find(({ bbox: [left, , right] }) => left < x - LEAST_ACROSS && x - LEAST_ACROSS <= right);
+  const startsCell = ({ x1 }: LinePart) => isNear(x1, cellAt(x1)?.bbox[2] ?? NaN, 2 * LEAST_ACROSS);
+  const goesOn = (part: LinePart, before: LinePart) =>
+    part.z === before.z || isNear(part.x0, before.x1, size) || (isNear(part.x1, before.x0, size) && !startsCell(part));
+  const drawn = stretches(
+    parts.toSorted((a, b) => a.z - b.z),
+    (part, entry) => goesOn(part, entry.at(-1)!),
+  );
+  const startOf = (entry: LinePart[]) => largest(entry.map(({ x1 }) => x1));
+  const entries = groupBy(drawn, entry => cellAt(startOf(entry))).map(same => same.flat());
+  // Any other line that crosses an edge runs on there.
+  const endsAtNext = (entry: LinePart[]) => {
+    const edge = cellAt(startOf(entry))?.bbox[0] ?? Infinity;
+    return entry.every(({ x0 }) => x0 > edge - LEAST_ACROSS) || entries.some(other => isNear(startOf(other), edge, size / 2));
+  };
+  return entries.length > 1 && entries.every(endsAtNext)
+    ? entries.map(entry => entryIn(cellAt(startOf(entry))!.bbox, entry, line))
+    : [line];
+}
+
+function entryIn([left, , right]: Box, entry: LinePart[], { parts = [], ...line }: WordLine): WordLine {
+  let end = 0;
+  const runs = parts.flatMap(part => {
+    end += part.length;
+    const { x0, x1 } = part;
+    return entry.includes(part) ? runsBetween(line, end - part.length, end).map(run => ({ ...run, x0, x1 })) : [];
+  });
+  const text = lineText({ ...line, runs });
+  return {
+    ...line,
+    runs: runsBetween({ ...line, runs }, text.search(/\S/), text.trimEnd().length),
+    bbox: [
+      Math.max(left, smallest(runs.map(({ x0 }) => x0))),
+      line.bbox[1],
+      Math.min(right, largest(runs.map(({ x1 }) => x1))),
+      line.bbox[3],
+    ],
+  };
 }
 
 /**
@@ -83,8 +136,11 @@ export function cutAtPictures(table: Box, work: OwnWork): void {
 
 /** Each line becomes one for every stretch between its places. */
 export function cutLines(placesOf: Map<WordLine, number[]>, work: OwnWork): void {
-  const cut = [...placesOf].map(([line, places]) => [line, piecesOf(line, places)] as const);
-  const pieces = new Map(cut.filter(([, parts]) => parts.length > 1));
+  replaceLines(new Map([...placesOf].map(([line, places]) => [line, piecesOf(line, places)])), work);
+}
+
+function replaceLines(piecesOfLines: Map<WordLine, WordLine[]>, work: OwnWork): void {
+  const pieces = new Map([...piecesOfLines].filter(([, parts]) => parts.length > 1));
   if (!pieces.size) return;
   work.paragraphs = work.paragraphs.map((paragraph): WordParagraph =>
     paragraph.lines.some(line => pieces.has(line))

@@ -1,27 +1,33 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import { select } from './editorNodes';
-import { plainText } from './styledText';
+import { select, selectedRange } from './editorNodes';
+import { joined, plainText, type StyledText } from './styledText';
 import { TextSurface } from './TextSurface';
 
-test('a double click selects the word under the caret, also when another field has taken that meanwhile', () => {
+function surfaceOf(content: StyledText) {
   const editor = document.createElement('div');
   editor.contentEditable = 'true';
   editor.tabIndex = 0;
-  const other = document.createElement('input');
-  document.body.append(editor, other);
+  document.body.append(editor);
   const session = {
-    content: plainText('48 of the panels at 13:40'),
+    content,
     lines: [],
     edits: [],
-    history: { past: [], future: [] },
+    history: { past: [] as unknown[], future: [] },
     editing: true,
     commit: async () => true,
   };
-  const owner = { lookOf: () => ({}), fitLines() {} };
+  const owner = { lookOf: () => ({}), fitLines() {}, onEdit() {}, onChange() {} };
   const surface = new TextSurface(editor, session as never, owner as never);
   surface.draw();
   editor.focus();
+  return { editor, session, surface };
+}
+
+test('a double click selects the word under the caret, also when another field has taken that meanwhile', () => {
+  const { editor, surface } = surfaceOf(plainText('48 of the panels at 13:40'));
+  const other = document.createElement('input');
+  document.body.append(other);
   surface.placeCaret(12, false);
   other.focus();
   getSelection()!.removeAllRanges();
@@ -32,4 +38,21 @@ test('a double click selects the word under the caret, also when another field h
   select(editor, { from: 23, to: 25 });
   editor.dispatchEvent(new MouseEvent('dblclick'));
   expect(surface.selection()).toEqual({ from: 20, to: 25 });
+});
+
+test('all words that are typed over bold ones are bold, whatever follows, and each is a step to undo', () => {
+  const { editor, session } = surfaceOf(joined([plainText('To '), plainText('Eva ', { bold: true }), plainText('of Bern')]));
+  select(editor, { from: 3, to: 7 });
+  for (const letter of 'Ann Li ') {
+    editor.dispatchEvent(new InputEvent('beforeinput', { inputType: 'insertText' }));
+    const range = getSelection()!.getRangeAt(0);
+    const caret = selectedRange(editor)!.from + 1;
+    range.deleteContents();
+    range.insertNode(document.createTextNode(letter));
+    select(editor, { from: caret, to: caret });
+    editor.dispatchEvent(new InputEvent('input', { inputType: 'insertText' }));
+  }
+  expect(session.content.text).toBe('To Ann Li of Bern');
+  expect(session.content.marks.map(({ bold }) => (bold ? 'b' : '-')).join('')).toBe('---bbbbbbb-------');
+  expect(session.history.past).toHaveLength(2);
 });

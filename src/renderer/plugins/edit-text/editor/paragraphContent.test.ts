@@ -41,3 +41,10 @@ test('a thickened word stays bold, and so keeps its font when the paragraph is c
   const { marks } = paragraphContent({ lines: [line], dominantStyle } as unknown as Paragraph, []);
   expect(marks[0]).toMatchObject({ fontKey: 'F', bold: true });
 });
+
+test('a plain word below a thickened title stays plain', () => {
+  const line = { runs: [{ ...run, id: 'a', userSize: 12 }], pieces: [{ runId: 'a', text: 'below' }] };
+  const title = { ...dominantStyle, bold: true };
+  const { marks } = paragraphContent({ lines: [line], dominantStyle: title } as unknown as Paragraph, []);
+  expect(marks[0]).toMatchObject({ bold: false });
+});

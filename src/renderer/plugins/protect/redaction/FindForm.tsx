@@ -16,7 +16,7 @@ import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { errorText } from '../../../kit/errorText';
 import { Progress } from '../../../kit/forms';
-import { EmptyState, ErrorText, Note, Notice } from '../../../kit/messages';
+import { EmptyState, ErrorText, Note, Notice, Tag } from '../../../kit/messages';
 import { queueOf } from '../../../state/engine';
 import { tabFor, useApp } from '../../../state/store';
 import { applyRedactions } from './ApplyForm';
@@ -195,6 +195,7 @@ function Results({ docId, found: { spec, hits, truncated, broken, outside, block
               <small className="muted">Page {hit.pageIndex + 1}</small>
               <HitText hit={hit} />
               {(spec.kind === 'presets' || isOtherwise(hit)) && <small className="muted">{hit.label}</small>}
+              {hit.isCovered && <Tag>not visible</Tag>}
             </label>
           )}
         </RowList>

@@ -11,6 +11,7 @@ import { Note, Notice, Tag } from '../../../kit/messages';
 import { queueOf } from '../../../state/engine';
 import { makePermanentAtSave } from '../permanence';
 import { NOT_SAVED_YET } from '../redaction/appliedText';
+import { CoveredTextNotice } from './CoveredTextNotice';
 
 const SANITIZE_LABELS: Record<SanitizeKey, { label: string; help: string }> = {
   metadata: { label: 'Document metadata', help: 'Title, author, dates, software names and XMP data.' },
@@ -79,6 +80,7 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
           </div>
         ))}
       </Section>
+      <CoveredTextNotice docId={docId} />
     </DialogForm>
   );
 }
