@@ -78,7 +78,7 @@ test('what no shape tells stays open: the search names the page, and Word shows 
   expect(await inWord(info)).toEqual(['Smith □ Sons wrote to Ann□Bob']);
 });
 
-test('letters with which a data sheet fills its cells are read only if they draw something', async () => {
+test('letters with which a data sheet fills its cells are read, and sent to Word, only if they draw something', async () => {
   const first = pageObject(1);
   const map = stream('1 begincodespacerange <00><ff> endcodespacerange 1 beginbfchar <ce> <00ce> endbfchar endcmap');
   const fontWith = (glyph: number) =>
@@ -93,4 +93,5 @@ test('letters with which a data sheet fills its cells are read only if they draw
   );
   const { lines } = await engine.call('core.text', { docId: info.docId, pageId: 1 });
   expect(lines.map(({ text }) => text.trim())).toEqual(['Voltage', 'ÎÎÎÎ']);
+  expect((await inWord(info)).find(text => text.trim())).toBe('Voltage');
 });

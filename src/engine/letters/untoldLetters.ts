@@ -111,6 +111,13 @@ function emptyLetters(pdf: PDFDocument, model: PageModel): Glyph[] {
   return letters.filter(([first]) => !drawn.has(first!)).flat();
 }
 
+/** Else they would be seen, in another font. Changes the model. */
+export function takeEmptyLetters(pdf: PDFDocument, model: PageModel): void {
+  const empty = new Set(emptyLetters(pdf, model));
+  if (!empty.size) return;
+  model.objects = model.objects.filter(object => object.kind !== 'text' || !object.glyphs.every(glyph => empty.has(glyph)));
+}
+
 /** For who reads by the PDF library. None for a page that can't be read: then the library's own reading has to do. */
 export function shapedLetters(pdf: PDFDocument, index: number): ShapedLetter[] {
   const letters = attempt(() => {

@@ -596,15 +596,17 @@ function edgesOf(rows: Row[]): Span[] {
 /** Figures of one column line up, so those that don't are of two, though no row may have both. A head such as "2023" may stand anywhere. */
 function gapsOfFigures(rows: Row[]): Span[] {
   const body = rows.filter(hasCells).slice(1);
-  const isMark = (segment: Segment, at: number) => at > 0 && MARK.test(textOf(segment));
-  const figures = body.flatMap(({ segments }) =>
-    segments.filter((segment, at) => FIGURE.test(textOf(segment)) || isMark(segment, at)),
-  );
+  const figures = body.flatMap(({ segments }) => segments.filter(segment => FIGURE.test(textOf(segment))));
+  const marks = body.flatMap(({ segments }) => segments.slice(1).filter(segment => MARK.test(textOf(segment))));
+  return [figures, marks].flatMap(gapsOfAligned);
+}
+
+function gapsOfAligned(cells: Segment[]): Span[] {
   const columns: Span[] = [];
-  for (const figure of figures.sort((a, b) => a.start - b.start)) {
+  for (const cell of cells.sort((a, b) => a.start - b.start)) {
     const last = columns.at(-1);
-    if (last && figure.start < last.end) columns.splice(-1, 1, spanAround([last, figure]));
-    else columns.push(figure);
+    if (last && cell.start < last.end) columns.splice(-1, 1, spanAround([last, cell]));
+    else columns.push(cell);
   }
   return columns.slice(1).map(({ start }, at) => ({ start: columns[at]!.end, end: start }));
 }
