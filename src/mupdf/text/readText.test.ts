@@ -137,6 +137,15 @@ test('a letter whose text the file states has the place of its glyph', () => {
   expect([text, Math.round(chars.at(-1)!.quad[0]), Math.round(chars.at(-1)!.quad[2])]).toEqual(['HELLO', 77, 87]);
 });
 
+test('Persian words that Word prints as pictures are read from the right, with the blanks between them', () => {
+  // Each is one sign wider than its word.
+  const picture = (text: string, left: number) =>
+    `/Span<</ActualText<feff${hex(text)}>>>BDC q ${5 * (text.length + 1)} 0 0 12 ${left} 50 cm BI /W 1 /H 1 /IM true /BPC 1 ID 0 EI Q EMC`;
+  const content = [picture('نام:', 150), picture('افسان', 122), picture('ه', 117), picture('2993', 94)].join(' ');
+  const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;
+  expect(readText(pdf.loadPage(0)).map(({ text }) => text)).toEqual(['نام: افسانه 2993']);
+});
+
 test('letters whose text a tag states for several lines at once stand where they are drawn', () => {
   const content = '/P<</MCID 0>>BDC BT /F1 18 Tf 40 90 Td (Ann Smith) Tj 0 -24 Td (Bob Jones) Tj 0 -24 Td (Eve) Tj ET EMC';
   const [root, tag] = [pageObject(1), pageObject(1) + 1];

@@ -55,6 +55,15 @@ export function readFromSight(texts: string[], isRightToLeft: boolean): { at: nu
   return read;
 }
 
+/** `texts` come as they are read, from the right. Answers their places from the left to the right. */
+export function seenFromRight(texts: string[]): number[] {
+  bidi ??= createBidi();
+  const line = texts.join('');
+  const owners = texts.flatMap((text, at) => Array.from({ length: text.length }, () => at));
+  const units = bidi.getReorderedIndices(line, bidi.getEmbeddingLevels(line, 'rtl'));
+  return [...new Set(units.map(unit => owners[unit]!))];
+}
+
 /**
  * `signs` come by their left edges. But an alef may stand over the end of the reh before it, and a blank over its letter: of two whose
  * middles stand the other way round, the right one by its edge is the left one.
