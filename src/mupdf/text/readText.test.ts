@@ -70,6 +70,8 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'around other words and a number', pieces: [[0, '54 Ab 98-76 321']], text: 'אבג Ab 98-76 דה' },
   { why: 'a telephone number', pieces: [[0, '54 +98-76 321']], text: 'אבג +98-76 דה' },
   { why: 'a telephone number in groups', pieces: [[0, '54 +98 76 321']], text: 'אבג +98 76 דה' },
+  { why: 'a blank over a word’s last letter, as office programs draw it', pieces: [[0.2, ' '], [0, 'MS'], [4, 'SM'], [3, ' ']], text: 'مس سم' },
+  { why: 'a half-space, drawn over the letter before it', pieces: [[0, 'MSSM'], [2, ' ']], text: 'مس\u200cسم' },
   { why: 'a ligature’s letters keep their order', pieces: [[0, 'MLS']], text: 'سلام' },
   { why: 'a ligature behind its first letter', pieces: [[0, 'L{S']], text: 'سللا' },
   { why: 'the same letters as glyphs of their own', pieces: [[0, 'M}{S {}{S']], text: 'سلال سلام' },
