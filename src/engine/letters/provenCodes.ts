@@ -10,6 +10,7 @@ import { passPageGate } from '../content/pageGate';
 import { toUnicodeMap } from '../fonts/cmaps';
 import { SUBSET_PREFIX } from '../fonts/describeFont';
 import { doubtfulCodes } from '../fonts/doubtfulCodes';
+import { misnamedFigures } from '../fonts/misnamedFigures';
 import { readFont } from '../fonts/resolveFont';
 import { writeNames } from '../resources/nameGlyphs';
 import { tryCodes } from './drawnGlyphs';
@@ -87,6 +88,9 @@ class Proof {
   }
 
   private proveFont(pdf: PDFDocument, source: PDFObject): void {
+    const figures = misnamedFigures(source);
+    const told = get(source, 'ToUnicode');
+    if (figures.size) writeNames(told, new Map([...toUnicodeMap(told), ...figures]), 2);
     const doubtful = doubtfulCodes(source);
     if (!doubtful.size) return;
     const { letters, isOfOtherWeight } = this.alphabetFor(pdf, source);

@@ -1416,6 +1416,26 @@ describe('a correction of text that runs from right to left', () => {
     expect((await linesOf(page))[0]!.text).toBe(asHebrew('abc (12) def (21)'));
   });
 
+  test('reads and writes the figures that are seen where Word has named several of them alike', async () => {
+    // Glyph 3 is the blank, 20 to 29 are the figures from 1 on, and 29 the colon.
+    const objects = [
+      '<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+Law/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[12 0 R]>>',
+      stream(
+        '7 beginbfchar <0003> <0020> <001d> <003a> <0014> <0039> <0018> <0031> <001c> <0031> <00a6> <0627> <00b0> <0631> endbfchar endcmap',
+      ),
+      '<</Type/Font/Subtype/CIDFontType2/BaseFont/ABCDEF+Law/DW 600>>',
+    ];
+    const codes = '0014001c001c0018000300b000a6';
+    const page = await open(textPage(`BT /F2 10 Tf 300 700 Td <${codes}> Tj ET`, { fonts: '/F2 10 0 R', objects }));
+    expect((await linesOf(page))[0]!.text).toBe('ار 1995');
+    await page.retype('ار 1999');
+    expect(
+      lettersOf(page)
+        .slice(0, 4)
+        .map(({ code }) => code),
+    ).toEqual([0x14, 0x1c, 0x1c, 0x1c]);
+  });
+
   test('typed over a cell leaves it where it was, beside the next one', async () => {
     const row = linesAt(300, 100, 'fed)-9000(ihg)-9000(cba').replaceAll('F1', 'F2');
     const objects = [stream('1 beginbfrange <61> <7a> <05d0> endbfrange')];

@@ -87,3 +87,11 @@ test.each([
   draw(shown, mupdf.Matrix.identity);
   expect(lacksLetters(shown)).toBe(lacks);
 });
+
+test('a map that tells codes beyond all fonts, and numbers that are no characters, leaves the library sound', () => {
+  const wrong = '3 beginbfrange <00012340><00012380><05d0> <00013000><fffffff0><05d0> <0001><0002><7fffffff> endbfrange';
+  const { objects, shown } = missingFont(pageObject(1), [...'שלום'], undefined, wrong);
+  const damaged = mupdf.Document.openDocument(page(shown, objects), 'application/pdf').loadPage(0);
+  expect(darkness(draw(damaged, mupdf.Matrix.identity).pixels).some(value => value > 200)).toBe(true);
+  expect(lacksLetters(damaged)).toBe(false);
+});

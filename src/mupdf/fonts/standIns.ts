@@ -68,6 +68,9 @@ const wordAt = (address: number) => lib.HEAPU32[address >>> 2]!;
 const halfWords = () => new Uint16Array(lib.HEAPU8.buffer);
 const setWord = (address: number, value: number) => void (lib.HEAPU32[address >>> 2] = value);
 
+/** A file may tell numbers that are no character's. */
+const characterOf = (codePoint: number) => (codePoint >= 0 && codePoint <= 0x10ffff ? String.fromCodePoint(codePoint) : '\ufffd');
+
 /** The addresses of fonts whose glyph 0 may have been drawn in place of letters. */
 const mayLack = new Set<number>();
 
@@ -81,7 +84,7 @@ export function lacksLetters(page: Page): boolean {
     text.walk({
       showGlyph({ pointer }, _, glyph, character) {
         const isGap = glyph === 0 && mayLack.has(pointer) && (wordAt(pointer + FONT.flags) & FLAGS.isSubstitute) > 0;
-        isLacking ||= isGap && !BLANK.test(String.fromCodePoint(character));
+        isLacking ||= isGap && !BLANK.test(characterOf(character));
       },
     });
   withListener({ fillText: look, strokeText: look }, device => page.run(device, mupdf.Matrix.identity));
@@ -164,9 +167,10 @@ function textsOfCodes(description: number, isStandard: boolean): Map<number, str
 function readMap(map: number, found: Map<number, string>): void {
   const characters = lib._wasm_malloc(4 * MOST_CHARACTERS);
   const read = (first: number, last: number) => {
-    for (let code = first; code <= last && found.size <= MOST_CODES; code++) {
+    for (let code = first; code <= Math.min(last, EVERY_CODE - 1) && found.size <= MOST_CODES; code++) {
       const length = lib.pdf_lookup_cmap_full(map, code, characters);
-      if (length) found.set(code, String.fromCodePoint(...lib.HEAPU32.subarray(characters >>> 2, (characters >>> 2) + length)));
+      if (length)
+        found.set(code, Array.from(lib.HEAPU32.subarray(characters >>> 2, (characters >>> 2) + length), characterOf).join(''));
     }
   };
   for (const { at, bytes, isShort, isSingle } of MAP_LISTS) {
@@ -205,7 +209,7 @@ function drawByNumber(description: number, numbers: ReadonlyMap<number, number>)
   const count = wordAt(description + DESCRIPTION.textCount) || EVERY_CODE;
   const table = lib._wasm_malloc(2 * count);
   halfWords().fill(0, table >>> 1, (table >>> 1) + count);
-  for (const [code, number] of numbers) halfWords()[(table >>> 1) + code] = number;
+  for (const [code, number] of numbers) if (code < count) halfWords()[(table >>> 1) + code] = number;
   lib._wasm_free(wordAt(description + DESCRIPTION.glyphs));
   setWord(description + DESCRIPTION.glyphCount, count);
   setWord(description + DESCRIPTION.glyphs, table);
