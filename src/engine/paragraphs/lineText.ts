@@ -13,6 +13,7 @@ import type { Glyph, TextRun } from '../content/model';
 import { RIGHT_TO_LEFT } from '../base/scripts';
 import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
 
+const BRACKET = /[()[\]{}«»‹›]/;
 const LETTER_OR_NUMBER = /[\p{L}\p{N}]/u;
 const STRONG = new RegExp(`${RIGHT_TO_LEFT.source}|${LETTER_OR_NUMBER.source}`, 'u');
 /** How many letters of its direction a line has for each other one. */
@@ -485,10 +486,24 @@ function withWordsTurned(clusters: readonly Cluster[]): Cluster[] {
 
 /** The clusters come from left to right. Brackets that the file names by their shapes read as what they are. */
 function readFromRight(clusters: readonly Cluster[]): Cluster[] {
+  const { read, lean } = seenFromLeft(clusters);
+  const isMirrored = (lean || (clusters.some(({ run }) => run.namesShapes) ? -1 : 0)) < 0;
+  return read.map(({ cluster, isTurned }) => (isTurned && isMirrored ? { ...cluster, text: mirrored(cluster.text) } : cluster));
+}
+
+function seenFromLeft(clusters: readonly Cluster[]) {
   const texts = clusters.map(({ text }) => text);
   const read = readFromSight(texts, true).map(({ at, level }) => ({ cluster: clusters[at]!, isTurned: level % 2 > 0 }));
-  const lean = bracketsLean(read.filter(({ isTurned }) => isTurned).map(({ cluster }) => cluster.text));
-  return read.map(({ cluster, isTurned }) => (isTurned && lean < 0 ? { ...cluster, text: mirrored(cluster.text) } : cluster));
+  return { read, lean: bracketsLean(read.filter(({ isTurned }) => isTurned).map(({ cluster }) => cluster.text)) };
+}
+
+/** A line may hold only one bracket of a pair, or "1) (a)": then the page's other lines tell how the file names them. */
+export function tellNamesOfBrackets(rows: readonly (readonly PlacedRun[])[]): void {
+  const turned = rows
+    .map(row => row.map(({ run }) => run))
+    .filter(runs => runs.some(({ text }) => RIGHT_TO_LEFT.test(text)) && runs.some(({ text }) => BRACKET.test(text)));
+  const leans = turned.map(runs => seenFromLeft(clustersOf(runs).sort((a, b) => a.start - b.start)).lean);
+  if (leans.reduce((sum, lean) => sum + lean, 0) < 0) for (const run of turned.flat()) run.namesShapes = true;
 }
 
 export function piecesOf(clusters: readonly Cluster[]): LinePiece[] {

@@ -23,6 +23,8 @@ export function mirrored(char: string): string {
  */
 export function bracketsLean(texts: string[]): number {
   const signs = texts.filter(text => OPENING.test(text) || CLOSING.test(text));
+  // In "1) (a)" the first has none to pair with, and which one that is depends on the names.
+  if (signs.length % 2 && signs.every((sign, at) => !at || sign === mirrored(signs[at - 1]!))) return 0;
   let lean = 0;
   for (let at = 1; at < signs.length; at++) {
     if (signs[at] !== mirrored(signs[at - 1]!)) continue;
