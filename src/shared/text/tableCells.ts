@@ -243,7 +243,7 @@ function rowBeside(rows: number[][], own: number, lines: readonly (RowPlace | un
   const isValue =
     ENDS_IN_COLON.test(line.text) ||
     cells.every(({ text }) => FIGURE.test(text)) ||
-    isUnderLabel(rows.slice(0, at), line, cells, lines);
+    isUnderLabel(rows.slice(0, at), own, cells, lines);
   if (isValue && isNamedLater(rows.slice(at), line, lines)) return at;
   if (AMOUNT.test(line.text) && /\d/.test(line.text) && isColumnBefore(rows.slice(at), line, lines)) return at;
   const isUnder = (own: number) => isBelow(cells[0], lines[own]) && cells.some(cell => overlap(cell, lines[own]!));
@@ -276,11 +276,13 @@ function isAmongHeads(before: RowPlace, head: number, lines: readonly (RowPlace 
   );
 }
 
-/** In the last row above that has a label in its place, values stand where these do. */
-function isUnderLabel(rows: number[][], label: RowPlace, values: RowPlace[], lines: readonly (RowPlace | undefined)[]): boolean {
-  const above = rows.findLast(row => row.some(own => overlap(lines[own]!, label)));
-  const isAlike = (own: RowPlace) => values.some(value => Math.abs(own.start - value.start) < SAME_ROW * value.size);
-  return above !== undefined && isBelow(lines[above[0]!], label) && above.some(own => isAlike(lines[own]!));
+/** Among other labels, and in the last row above that has one in its place, values stand where these do. */
+function isUnderLabel(rows: number[][], own: number, values: RowPlace[], lines: readonly (RowPlace | undefined)[]): boolean {
+  const label = lines[own]!;
+  const isInColumn = (at: number) => lines[at] !== undefined && overlap(lines[at], label);
+  const above = [own - 1, own + 1].some(isInColumn) ? rows.findLast(row => row.some(isInColumn)) : undefined;
+  const isAlike = (at: number) => values.some(value => Math.abs(lines[at]!.start - value.start) < SAME_ROW * value.size);
+  return above !== undefined && isBelow(lines[above[0]!], label) && above.some(isAlike);
 }
 
 /** Some programs draw all values before their labels: since the first of the rows, nothing but values, and labels that have none. */
