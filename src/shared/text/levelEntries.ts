@@ -6,6 +6,7 @@ export type Lines = readonly (RowPlace | undefined)[];
 
 const MOST_LINES = 6;
 const FEWEST_BESIDE = 2;
+const LEADER = /(\.\s?){4}/;
 /** A quantity between its name and its unit. */
 const FEWEST_WITH_QUANTITY = 3;
 /** Lines that are drawn between an entry and the other cells of its row. */
@@ -105,16 +106,17 @@ function levelEntry(own: number[], lines: Lines): RowPlace | undefined {
     beside.some(({ end }) => end < first.start) &&
     beside.some(({ start }) => start > Math.max(first.end, last.end));
   if (!areAround && !beside.some(({ text }) => FIGURE.test(text))) return undefined;
-  // A drawing has labels of one word each.
-  const areWords = own.some(at => lines[at]!.words.length > 1);
+  // A drawing has labels of one word, and a form has dots that lead to its amounts.
+  const areWords = own.every(at => lines[at]!.words.length > 1 && !LEADER.test(lines[at]!.text));
   const centred = asOneLine(own, lines, (first.baseline + last.baseline) / 2);
   // Nothing else stands beside it but entries as high as itself.
   const isOfRow = (entry: RowPlace) => {
     const level = beside.filter(line => areOneRow(entry, line));
+    const isOfQuantity = areWords && level.length >= FEWEST_WITH_QUANTITY && level.some(({ text }) => FIGURE.test(text));
     const isAsHigh = (line: RowPlace) =>
       entry === centred &&
-      ((own.length === 2 && own.some(at => areOneRow(lines[at], line))) || isOfEntryLevelWith(centred, line, lines));
-    const isOfQuantity = areWords && level.length >= FEWEST_WITH_QUANTITY && level.some(({ text }) => FIGURE.test(text));
+      ((own.length === 2 && own.some(at => areOneRow(lines[at], line))) ||
+        (isOfQuantity && isOfEntryLevelWith(centred, line, lines)));
     return (
       level.length >= (entry === centred ? 1 : FEWEST_BESIDE) &&
       (level.some(isAmount) || ((areAround || isOfQuantity) && entry === centred)) &&

@@ -292,9 +292,12 @@ function partingEdges(cells: RuledCell[], lines: Lines): number[] {
 
 const liesBetween = (x: number, before: Span, word: Span) => x > before.end - 1 && x < word.start + 1;
 
-/** In lines. Those side by side are one: not each column may be ruled. */
-const heightOf = ({ lines: own }: Entry, lines: Lines) =>
-  own.filter((at, place) => !place || !isLevel(lines[own[place - 1]!]!, lines[at]!)).length;
+/** In lines. Figures side by side are one: not each column may be ruled. */
+function heightOf(entry: Entry, lines: Lines): number {
+  const { lines: own } = entry;
+  if (!textsIn(entry).every(text => FIGURE.test(text))) return own.length;
+  return own.filter((at, place) => !place || !isLevel(lines[own[place - 1]!]!, lines[at]!)).length;
+}
 
 /** And not a form, a frame, or columns whose rows aren't ruled. */
 function isTable(entries: Entry[], lines: Lines): boolean {
