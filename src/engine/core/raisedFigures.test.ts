@@ -20,6 +20,7 @@ function drawn(text: string, rise = 0.36) {
 test.each([
   { why: 'a power of ten', text: '5 x 10^5 cells', raised: '5' },
   { why: 'one below zero, and those of units', text: '10^−13| erg s^-1 cm^2 s', raised: '−13-12' },
+  { why: 'one below zero behind a longer unit', text: 'J mol^−1| K^−1| at 5 min^-1', raised: '−1−1-1' },
   { why: 'the number of a note behind a figure', text: 'in 1986^3', raised: '3' },
   { why: 'but not those of notes behind words', text: 'Li^1|, tolerance^2| and this.^3', raised: '1' },
   { why: 'nor what is lowered', text: 'V^0| = 3', rise: -0.15, raised: '' },
