@@ -543,6 +543,16 @@ test.each([
     text: 'Item\tPrice\nLamp\t9\nBench\t80\nTable\t75',
   },
   {
+    why: 'nor does a ground behind every second row join two of them',
+    ruled: ruledAt(1, [10, 38, 66, 94, 122], 300),
+    lines: ['15', '17.5', '20', '22.5', '25', '27.5', '30', '32.5'].flatMap((volume, row) => [
+      at('50', 0, 20 + 14 * row),
+      at(volume, 100, 20 + 14 * row),
+      at(String(50 + Number(volume)), 200, 20 + 14 * row),
+    ]),
+    text: '50\t15\t65\n50\t17.5\t67.5\n50\t20\t70\n50\t22.5\t72.5\n50\t25\t75\n50\t27.5\t77.5\n50\t30\t80\n50\t32.5\t82.5',
+  },
+  {
     why: 'a title block’s labels come before their values, and what is left of a number before it, though they are drawn behind',
     ruled: ruledAt(2, [10, 40, 70]),
     lines: [
