@@ -1,9 +1,9 @@
 // Tells which figures a page raises behind others, as in 10⁵, m² and s⁻¹: without that, they are other numbers.
 import type { TextChar, TextLine } from '../../shared/operations/core';
 
-/** Of the size of what they stand behind. */
-const [SMALLER, HIGHER, HIGHEST] = [0.85, 0.2, 0.8];
-const FIGURE = /^[\d+\-\u2010-\u2015\u2212]$/;
+/** Of the size of what they stand behind. Some are raised by hand, and hardly smaller. */
+const [SMALLER, HIGHER, HIGHEST] = [0.92, 0.2, 0.8];
+const FIGURE = /^[\d+/\-\u2010-\u2015\u2212]$/;
 /** Behind a longer word, it is the number of a note. */
 const RAISED_TO_POWER = /(?:[\d)\]⟩]|(?<!\p{L})\p{L}{1,2})$/u;
 const LONGEST_BASE = 3;

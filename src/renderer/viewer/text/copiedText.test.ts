@@ -74,6 +74,7 @@ test.each([
     text: 'To the bank\t63.191,67 -\nFrom a till\t61.441,67\nTo the shop\t63.191,67 -\nOn the day\t\t63.191,67',
   },
   { why: 'a power, which in plain figures is another number', lines: [raised('3 × 10', '−5', ' m/s')], text: '3 × 10⁻⁵ m/s' },
+  { why: 'a root, whose power ends with its last figure', lines: [raised('2 · 10', '1/2', ' m')], text: '2 · 10¹⁄² m' },
   { why: 'cells from the right', lines: [at('אב', 100, 20), at('12', 0, 20)], text: 'אב\t12' },
   { why: 'lines of two columns', lines: [at('one', 0, 20), at('two', 0, 34), at('three', 100, 20)], text: 'one\ntwo\nthree' },
   { why: 'letters printed over others', lines: [at('draft', 0, 20), at('copy', 10, 20)], text: 'draft\ncopy' },
