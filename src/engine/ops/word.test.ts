@@ -64,6 +64,12 @@ test('Japanese letters that stand apart get no blanks between them; a name keeps
   expect((await convert([page], { objects: [stream(map)] })).texts).toEqual(['南国市長 平山', '年　　月　　日']);
 });
 
+test('a page number is as wide as its figures, though a blank is drawn upon them', async () => {
+  const { page } = await convert([{ content: line(' ', 309, 780, 12) + line('159', 300, 780, 12) + line(SENTENCE, 72, 700) }]);
+  const number = paragraphsOf(page).find(paragraph => paragraphText(paragraph) === '159')!;
+  expect(number.bbox[2] - number.bbox[0]).toBeCloseTo(20, 0);
+});
+
 test('a report that a word processor made comes back with its headings, lists, tables, columns, header and page numbers', async () => {
   const { part, paragraphs, texts, tables } = await convertFile(readFileSync('test/fixtures/orchardReport.pdf'));
   const marked = (pattern: RegExp) =>
