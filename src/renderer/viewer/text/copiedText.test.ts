@@ -525,6 +525,20 @@ test.each([
     text: 'Item\t\tPrice\nBench of oak with a back for three\t\t80\nLamp\tfor the hall and for each room\t9',
   },
   {
+    why: 'labels stand beside what they name, though all are drawn first, and room instead of a line parts two blocks of them',
+    ruled: ruledAt(1, [10, 24, 38, 90, 104, 130], 300),
+    lines: [
+      ...['Name', 'E-Mail', 'Address'].map((label, row) => at(label, 0, 20 + 14 * row)),
+      ...['Name', 'E-Mail', 'Address'].map((label, row) => at(label, 0, 86 + 14 * row)),
+      ...['Ann Hill', 'ann@example.org', '7 Mill Lane', 'Bern'].map((text, row) => at(text, 150, 20 + 14 * row)),
+      ...['Bob Lee', 'bob@example.org', '9 Low Road', 'Biel'].map((text, row) => at(text, 150, 86 + 14 * row)),
+    ],
+    text: [
+      ...['Name\tAnn Hill', 'E-Mail\tann@example.org', 'Address\t7 Mill Lane Bern'],
+      ...['Name\tBob Lee', 'E-Mail\tbob@example.org', 'Address\t9 Low Road Biel'],
+    ].join('\n'),
+  },
+  {
     why: 'a column that holds two is parted',
     ruled: ruledAt(2, [10, 24, 38, 52]),
     lines: [
