@@ -32,8 +32,12 @@ export function simpleFont({ font, descriptor, flags, encoding: entry, scale }: 
     if (isUntold) return '\ufffd';
     const told = toUnicode.texts.get(code);
     const named = encoding.unicode.get(code);
-    // Some programs map a ligature to nothing, and still name its glyph.
-    return told !== undefined && (told !== '\0' || !named) ? told : symbolicWithoutMap ? '' : (named ?? '');
+    // Some programs map a ligature to nothing, and still name its glyph. An encoding for all fonts names none of this one's own.
+    return told !== undefined && (told !== '\0' || !named || !entry.isDictionary())
+      ? told
+      : symbolicWithoutMap
+        ? ''
+        : (named ?? '');
   }
 
   const firstChar = n(get(font, 'FirstChar'));
