@@ -255,6 +255,19 @@ test.each([
     text: 'Wood\t80.00\nNails\t2.50\nPaint\t19.00\nGlue\t3.10\nWork\t120.00\nPost\t4.90',
   },
   {
+    why: 'a list of results whose guests are drawn last, and that of the clubs',
+    lines: [
+      ...['Lutz', 'Jung', 'Kopp'].map((text, row) => at(text, 0, 20 + 14 * row)),
+      ...['378', '359', '351'].map((text, row) => at(text, 80, 20 + 14 * row)),
+      ...['362', '354', '350'].map((text, row) => at(text, 120, 20 + 14 * row)),
+      ...['Seher', 'Reuker', 'Ortmann'].map((text, row) => at(text, 160, 20 + 14 * row)),
+      ...['Elm', 'Ely', 'Mill'].map((text, row) => at(text, 0, 220 + 14 * row)),
+      ...[':', ':', ':'].map((text, row) => at(text, 60, 220 + 14 * row)),
+      ...['Mill', 'Elm', 'Ely'].map((text, row) => at(text, 80, 220 + 14 * row)),
+    ],
+    text: 'Lutz\t378\t362\tSeher\nJung\t359\t354\tReuker\nKopp\t351\t350\tOrtmann\nElm\t:\tMill\nEly\t:\tElm\nMill\t:\tEly',
+  },
+  {
     why: 'numbers and sums that stand beside the middle of their entry, read as one line with its first words',
     lines: [
       ...[at('Amount', 200, 0)],
