@@ -74,9 +74,9 @@ export interface WordLine {
   readonly parts?: readonly LinePart[];
 }
 
-/** The next characters of a line's text. What is drawn later has a higher `z`. */
+/** What is drawn later has a higher `z`. */
 export interface LinePart {
-  readonly length: number;
+  readonly text: string;
   readonly z: number;
   readonly x0: number;
   readonly x1: number;

@@ -15,7 +15,7 @@ export const ENDS_IN_HYPHEN = /[-\u2010\u00ad]$/;
 export const lineText = (line: WordLine) => line.runs.map(run => run.text).join('');
 export const paragraphText = ({ lines }: WordParagraph) => lines.map(lineText).join(' ');
 export const runsOf = ({ lines }: Pick<WordParagraph, 'lines'>) => lines.flatMap(line => line.runs);
-export const hasInk = (run: WordRun) => /\S/.test(run.text);
+export const hasInk = (run: Pick<WordRun, 'text'>) => /\S/.test(run.text);
 export const hasLetters = (run: WordRun) => LETTER_OR_DIGIT.test(run.text);
 export const isFigure = (text: string) => FIGURES.test(text) && /\d/.test(text);
 export const inkCount = (text: string) => text.replace(/\s/g, '').length;

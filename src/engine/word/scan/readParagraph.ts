@@ -146,7 +146,7 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
       const isSpace = isOverlaid || (gap > least && !isSetOff(end, start, gap));
       if (isSpace && !isTitle && !/\s$/.test(text) && !/^[\s\p{M}]/u.test(run.text)) runs.push(withSpaceBehind(runs.pop()!));
     }
-    parts.push({ length: run.text.length, z: source.z, x0: run.x0, x1: run.x1 });
+    parts.push({ text: run.text, z: source.z, x0: run.x0, x1: run.x1 });
     append(runs, run, rtl || before?.source === source);
     before = {
       source,

@@ -2,8 +2,8 @@
 import type { Box, LinePart, WordCell, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { holdsCentre, middleX, middleY, overlapX, type Boxed } from '../../../base/boxes';
 import { groupBy, stretches } from '../../../base/groups';
-import { isNear, largest, smallest, sum } from '../../../base/numbers';
-import { lineText } from '../../measures/texts';
+import { isNear, largest, smallest } from '../../../base/numbers';
+import { hasInk, lineText } from '../../measures/texts';
 import { freeLines, freePictures, type OwnWork } from '../pageWork';
 import { gapsIn } from '../paragraphs/gaps';
 import { lineSize } from '../paragraphs/lineMeasures';
@@ -62,7 +62,7 @@ function startBehind(x: number, { parts = [], ...line }: WordLine): number | und
  */
 function entriesFromTheRight(line: WordLine, row: WordCell[]): WordLine[] {
   const { parts = [] } = line;
-  if (row.length < 2 || sum(parts.map(({ length }) => length)) !== lineText(line).length) return [line];
+  if (row.length < 2 || parts.map(({ text }) => text).join('') !== lineText(line)) return [line];
   const size = lineSize(line);
   const cellAt = (x: number) => row.find(({ bbox: [left, , right] }) => left < x - LEAST_ACROSS && x - LEAST_ACROSS <= right);
   const startsCell = ({ x1 }: LinePart) => isNear(x1, cellAt(x1)?.bbox[2] ?? NaN, 2 * LEAST_ACROSS);
@@ -73,11 +73,14 @@ function entriesFromTheRight(line: WordLine, row: WordCell[]): WordLine[] {
     (part, entry) => goesOn(part, entry.at(-1)!),
   );
   const startOf = (entry: LinePart[]) => largest(entry.map(({ x1 }) => x1));
-  const entries = groupBy(drawn, entry => cellAt(startOf(entry))).map(same => same.flat());
+  const entries = groupBy(drawn, entry => cellAt(startOf(entry)))
+    .map(same => same.flat())
+    .filter(entry => entry.some(hasInk));
   // Any other line that crosses an edge runs on there.
   const endsAtNext = (entry: LinePart[]) => {
     const edge = cellAt(startOf(entry))?.bbox[0] ?? Infinity;
-    return entry.every(({ x0 }) => x0 > edge - LEAST_ACROSS) || entries.some(other => isNear(startOf(other), edge, size / 2));
+    const staysInCell = entry.every(part => part.x0 > edge - LEAST_ACROSS || !hasInk(part));
+    return staysInCell || entries.some(other => isNear(startOf(other), edge, size / 2));
   };
   return entries.length > 1 && entries.every(endsAtNext)
     ? entries.map(entry => entryIn(cellAt(startOf(entry))!.bbox, entry, line))
@@ -87,9 +90,9 @@ function entriesFromTheRight(line: WordLine, row: WordCell[]): WordLine[] {
 function entryIn([left, , right]: Box, entry: LinePart[], { parts = [], ...line }: WordLine): WordLine {
   let end = 0;
   const runs = parts.flatMap(part => {
-    end += part.length;
-    const { x0, x1 } = part;
-    return entry.includes(part) ? runsBetween(line, end - part.length, end).map(run => ({ ...run, x0, x1 })) : [];
+    const { text, x0, x1 } = part;
+    end += text.length;
+    return entry.includes(part) ? runsBetween(line, end - text.length, end).map(run => ({ ...run, x0, x1 })) : [];
   });
   const text = lineText({ ...line, runs });
   return {
