@@ -48,6 +48,12 @@ export function visitDrawnGlyphs(pdf: PDFDocument, model: PageModel, glyphs: rea
   }
 }
 
+export function inkedGlyphs(pdf: PDFDocument, model: PageModel, glyphs: readonly Glyph[]): Set<Glyph> {
+  const inked = new Set<Glyph>();
+  visitDrawnGlyphs(pdf, model, glyphs, (glyph, font, gid) => void (leavesInk(font, gid) && inked.add(glyph)));
+  return inked;
+}
+
 /** For each code of the font, whether it draws a letter. */
 export function drawnCodes(pdf: PDFDocument, font: PDFObject, codes: readonly Uint8Array[]): boolean[] {
   const drawn = codes.map(() => false);

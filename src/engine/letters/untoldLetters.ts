@@ -2,7 +2,7 @@
 // redaction, the editor and Word files, so that none of them sees what another one misses.
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import type { ShapedLetter } from '../../mupdf/text/letters/lettersByShape';
+import { holdsFill, type ShapedLetter } from '../../mupdf/text/letters/lettersByShape';
 import { point } from '../base/geometry';
 import { groupBy } from '../base/groups';
 import { interpretPage } from '../content/interpretPage';
@@ -10,6 +10,7 @@ import type { Glyph, PageModel, TextRun } from '../content/model';
 import { textRuns } from '../paragraphs/runs';
 import { trueType3Sizes } from '../paragraphs/trueType3Sizes';
 import { readCambriaMath } from './cambriaMath';
+import { inkedGlyphs } from './drawnGlyphs';
 import { joinedLetters } from './joinedLetters';
 import { isUnreadable, readFontsInOrder, readUnknownSigns, UNREAD } from './unknownSigns';
 import { readUntoldCodes } from './untoldCodes';
@@ -101,16 +102,46 @@ export function tellUntoldLetters(pdf: PDFDocument, model: PageModel): void {
   retell(runs);
 }
 
+/** Some data sheets fill the cells of their tables with one letter, which draws nothing. */
+function emptyLetters(pdf: PDFDocument, model: PageModel): Glyph[] {
+  const runs = textRuns(model).filter(({ fontKey }) => model.fonts.get(fontKey)!.subtype === 'Type3');
+  const fonts = groupBy(runs, ({ fontKey }) => fontKey).filter(own => own.some(({ text }) => holdsFill(text)));
+  const letters = fonts.flatMap(own =>
+    groupBy(
+      own.flatMap(({ glyphs }) => glyphs),
+      ({ code }) => code,
+    ),
+  );
+  const drawn = letters.length
+    ? inkedGlyphs(
+        pdf,
+        model,
+        letters.map(([first]) => first!),
+      )
+    : new Set();
+  return letters.filter(([first]) => !drawn.has(first!)).flat();
+}
+
+/** Else they would be seen, in another font. Changes the model. */
+export function takeEmptyLetters(pdf: PDFDocument, model: PageModel): void {
+  const empty = new Set(emptyLetters(pdf, model));
+  if (!empty.size) return;
+  model.objects = model.objects.filter(object => object.kind !== 'text' || !object.glyphs.every(glyph => empty.has(glyph)));
+}
+
 /** For who reads by the PDF library. None for a page that can't be read: then the library's own reading has to do. */
 export function shapedLetters(pdf: PDFDocument, index: number): ShapedLetter[] {
   const letters = attempt(() => {
     const model = interpretPage(pdf, index);
     trueType3Sizes(model);
-    return lettersByShape(pdf, model).map(({ glyph, text, told, isUntold }) => ({
+    const originOf = (glyph: Glyph) => point(glyph.origin, model.userToPage);
+    const empty = emptyLetters(pdf, model).map(glyph => ({ text: '', told: glyph.unicode, origin: originOf(glyph) }));
+    const letters = lettersByShape(pdf, model).map(({ glyph, text, told, isUntold }) => ({
       text,
       told: isUntold ? told : undefined,
-      origin: point(glyph.origin, model.userToPage),
+      origin: originOf(glyph),
     }));
+    return [...empty, ...letters];
   });
   return letters ?? [];
 }

@@ -41,6 +41,7 @@ function raised(before: string, power: string, after: string): TextLine {
   const isRaised = (place: number) => place >= before.length && place < before.length + power.length;
   return { ...line, chars: line.chars.map((char, place) => (isRaised(place) ? { ...char, isRaised: true } : char)) };
 }
+const large = (line: TextLine): TextLine => ({ ...line, chars: line.chars.map(char => ({ ...char, size: 18 })) });
 const numbered = (lines: string[]) =>
   lines.flatMap((line, row) => [at(line, 40, 20 + 24 * row), at(String(row + 7), row < 3 ? 6 : 0, 20 + 24 * row)]);
 
@@ -470,6 +471,38 @@ test.each([
     text: 'Visit\nClinic\nName\nLeg:\tpain\tswelling\nArm:\tpain\titching',
   },
   {
+    why: 'labels that are drawn after all values, where a row above has both',
+    lines: [
+      ...[at('Input', 0, 20), at('230 V AC', 100, 20), at('Rotary dial', 100, 34), at('4 digits', 100, 48), at('80 %', 100, 62)],
+      ...[at('82 %', 200, 62), at('by air', 100, 76)],
+      ...['Control', 'Display', 'Efficiency', 'Cooling'].map((text, row) => at(text, 0, 34 + 14 * row)),
+    ],
+    text: 'Input\t230 V AC\nControl\tRotary dial\nDisplay\t4 digits\nEfficiency\t80 %\t82 %\nCooling\tby air',
+  },
+  {
+    why: 'entries with two lines and with three, level with a quantity at their middle',
+    lines: [
+      ...['Parameter', 'Condition', 'Typ.', 'Unit', 'Notes'].map((text, column) => at(text, 100 * column, 20)),
+      ...[at('Current', 0, 52), at('in a cell', 100, 40), at('of 10 mm', 100, 52), at('at 25 C', 100, 64), at('1', 200, 52)],
+      ...[at('mA', 300, 52), at('driven from', 400, 46), at('off to on', 400, 58)],
+      ...[at('Voltage', 0, 92), at('in a cell', 100, 80), at('of 10 mm', 100, 92), at('at 25 C', 100, 104), at('12', 200, 92)],
+      ...[at('V', 300, 92), at('driven from', 400, 86), at('off to on', 400, 98)],
+    ],
+    text:
+      'Parameter\tCondition\tTyp.\tUnit\tNotes\nCurrent\tin a cell of 10 mm at 25 C\t1\tmA\tdriven from off to on\n' +
+      'Voltage\tin a cell of 10 mm at 25 C\t12\tV\tdriven from off to on',
+  },
+  {
+    why: 'dots that tell by their column what is meant',
+    lines: [
+      ...[1, 2, 1, 2].flatMap((column, row) => {
+        const y = 34 + 14 * row;
+        return [at(`AB${row}`, 0, y), at('•', 100 * column, y), at(`${row}7`, 300, y)];
+      }),
+    ],
+    text: 'AB0\t•\t\t07\nAB1\t\t•\t17\nAB2\t•\t\t27\nAB3\t\t•\t37',
+  },
+  {
     why: 'a list',
     lines: [at('1._Measure the rooms', 0, 20), at('2._Send the drawings', 0, 34), at('back in time', 18, 48)],
     text: '1. Measure the rooms\n2. Send the drawings\nback in time',
@@ -739,6 +772,33 @@ test.each([
     text:
       'Time\tState\tPlace\n8:00\tOn its way\tBonn\n9:00\tBrought by van\tKiel\n9:30\tSigned\tKiel\nYour goods\n' +
       'Item\tColour\tPrice\nLamp\tpale green\t9.00\nBench\tdark oak\t80.00\nPost\tnone\t4.00',
+  },
+  {
+    why: 'quantities side by side in one cell are of as many columns, also where one has nothing but its head',
+    ruled: ruledAt(3, [10, 24, 48, 72], 140),
+    lines: [
+      ...[at('Parameter', 0, 20), at('Min', 140, 20), at('Typ', 180, 20), at('Max', 220, 20), at('Unit', 280, 20)],
+      ...[at('Time until', 0, 33), at('it is on', 0, 45), at('40', 180, 39), at('100', 220, 39), at('ns', 280, 39)],
+      ...[at('Time until', 0, 57), at('it is off', 0, 69), at('30', 180, 63), at('90', 220, 63), at('ns', 280, 63)],
+    ],
+    text: 'Parameter\tMin\tTyp\tMax\tUnit\nTime until it is on\t\t40\t100\tns\nTime until it is off\t\t30\t90\tns',
+  },
+  {
+    why: 'also one in large letters, close above the heads',
+    ruled: ruledAt(1, [0, 20, 50, 80, 104, 160, 190, 220], 400),
+    lines: [
+      ...['Time', 'State', 'Place'].map((text, column) => at(text, 120 * column, 14)),
+      ...[at('8:00', 0, 39), at('On its', 120, 33), at('way', 120, 45), at('Bonn', 240, 39)],
+      ...[at('9:00', 0, 69), at('Brought', 120, 63), at('by van', 120, 75), at('Kiel', 240, 69)],
+      ...[at('9:30', 0, 93), at('Signed', 120, 93), at('Kiel', 240, 93), large(at('Your goods', 0, 118))],
+      ...['Item', 'Colour', 'When'].map((text, column) => at(text, 80 * column, 148)),
+      ...[at('Lamp', 0, 179), at('pale', 80, 173), at('green', 80, 185), at('in May', 160, 179)],
+      ...[at('Bench', 0, 209), at('dark', 80, 203), at('oak', 80, 215), at('in June', 160, 209)],
+      ...[at('Post', 0, 235), at('none', 80, 235), at('soon', 160, 235)],
+    ],
+    text:
+      'Time\tState\tPlace\n8:00\tOn its way\tBonn\n9:00\tBrought by van\tKiel\n9:30\tSigned\tKiel\nYour goods\n' +
+      'Item\tColour\tWhen\nLamp\tpale green\tin May\nBench\tdark oak\tin June\nPost\tnone\tsoon',
   },
   {
     why: 'figures keep the names of their rows, which stand outside',

@@ -77,7 +77,7 @@ function linesIn([start, top, end, bottom]: Bbox, lines: Lines): RowPlace[] {
 
 /** Up to where there is more room than between the lines of a cell. None where nothing stands side by side. */
 function together(lines: RowPlace[]): RowPlace[] {
-  const isApart = (a: RowPlace, b: RowPlace) => Math.abs(a.baseline - b.baseline) > NEXT_LINE * Math.max(a.size, b.size);
+  const isApart = (a: RowPlace, b: RowPlace) => Math.abs(a.baseline - b.baseline) > (NEXT_LINE * (a.size + b.size)) / 2;
   const end = lines.findIndex((line, at) => at > 0 && isApart(lines[at - 1]!, line));
   const own = end < 0 ? lines : lines.slice(0, end);
   return partsOf(own).length > 1 ? own : [];
