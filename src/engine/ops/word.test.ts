@@ -2483,6 +2483,22 @@ test('the tick boxes and bullets of a font that only its program calls Wingdings
   expect(texts.join(' ').replace(/\s+/g, ' ')).toBe('☐ Paid ☐ Due ▪');
 });
 
+test('the unseen mark in the place of a number is neither the sign of its code nor that number', async () => {
+  const tables = readTables(readFileSync('resources/fonts/LiberationSans-Regular.ttf'))!;
+  const spaceForAll = new Array<number>(256).fill(3);
+  tables.set('cmap', Uint8Array.from([0, 0, 0, 1, 0, 1, 0, 0, 0, 0, 0, 12, 0, 0, 1, 6, 0, 0, ...spaceForAll]));
+  const program = buildFont(
+    '\0\x01\0\0',
+    Array.from(tables, ([tag, data]) => ({ tag, data })),
+  );
+  const descriptor = `<</Type/FontDescriptor/FontName/Mark/Flags 32/FontFile2 ${reference(1)}>>`;
+  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Mark/Encoding/WinAnsiEncoding/FirstChar 33/LastChar 33/Widths[500]/FontDescriptor ${descriptor}/ToUnicode ${reference(2)}>>`;
+  const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <21> <21> <0000> endbfrange';
+  const content = `${line('Page', 72, 700)}BT /U 11 Tf 102 700 Td (!) Tj ET ${line('2', 102, 700)}`;
+  const page = { content, resources: `/Font<</F1 3 0 R/U ${reference()}>>` };
+  expect((await convert([page], { objects: [font, stream(latinText(program)), stream(map)] })).texts).toEqual(['Page 2']);
+});
+
 test('of fonts that are named alike, their programs tell which is bold', async () => {
   const first = pageObject(1);
   const objects = ['Regular', 'Bold'].flatMap((face, at) => [
