@@ -131,7 +131,7 @@ describe('finding', () => {
     { lines: ['on 12', 'March 2020, June', '3rd, 2021, AB 12 34', '56 C, tel. (020) 7946', '0958, 12/05', '2024, 0 20', '7946 09580'], spec: ALL_PRESETS, found: ['12', 'March 2020', 'June', '3rd, 2021', 'AB 12 34', '56 C', '(020) 7946', '0958'] },
     { lines: ['Paid 12/05/2024 4111 1111 1111 1111'], spec: ALL_PRESETS, found: ['12/05/2024', '4111 1111 1111 1111'] },
     { lines: ['14-Mar-1975, 07 Jun 26', '5th of May, 2026 16:21 Jun 2, 2020', '15. Mai 1943, le 1er F\\311VRIER 2020', '21 de abril de 2022, 12. 3. 2019', '81.1 Dec-2015, 21 Mag. 4335'], spec: { kind: 'presets', presets: ['date'] }, found: ['14-Mar-1975', '07 Jun 26', '5th of May, 2026', 'Jun 2, 2020', '15. Mai 1943', '1er FÉVRIER 2020', '21 de abril de 2022', '12. 3. 2019'] },
-    { lines: ['Call 800-343-0660, 1-800.343.0660', 'Tel. 089/99822-0, Fax 7079 4302', '800-143-0660'], spec: { kind: 'presets', presets: ['phone'] }, found: ['800-343-0660', '1-800.343.0660', '089/99822-0', '7079 4302'] },
+    { lines: ['Call 800-343-0660, 1-800.343.0660', 'Tel. 089/99822-0, Fax 7079 4302', '800-143-0660', 'Tel\\351fono 961493430'], spec: { kind: 'presets', presets: ['phone'] }, found: ['800-343-0660', '1-800.343.0660', '089/99822-0', '7079 4302', '961493430'] },
     { lines: ['4111 1111 1111 1112', 'GB83 WEST 1234 5698 7654 32', 'GB 12 34 56 C'], spec: ALL_PRESETS, found: [] },
   ])('$lines', async ({ lines, spec, found }) => {
     const { hits } = await engine.call('redact.find', { docId: await open(inLines(...lines)), spec });

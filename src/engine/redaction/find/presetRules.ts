@@ -61,7 +61,7 @@ const AMERICAN_PHONE: Rule = { expression: alone(String.raw`(?:1[\-. ])?[2-9]\d\
 /** However it is written, as in "Fax 089/99823-0". */
 const NAMED_PHONE: Rule = {
   expression:
-    /(?=[+(\d])(?<=(?<!\p{L})(?:(?:tele)?(?:ph|f)on|t[eé]l|fax|mobil|cell|тел|факс|τηλ|電話|电话|전화)\p{L}{0,4}[^\p{L}\p{N}]{0,4})(?=(?:[+\s()./\-]*\d){8})[+(]{0,2}\d[\d\s()./\-]{6,20}\d(?![\p{L}\p{N}])/giu,
+    /(?=[+(\d])(?<=(?<!\p{L})(?:(?:tele)?(?:ph|f)on|t[eé]l|fax|m[oó][bv]il|cell|тел|факс|τηλ|電話|电话|전화)\p{L}{0,6}[^\p{L}\p{N}]{0,4})(?=(?:[+\s()./\-]*\d){8})[+(]{0,2}\d[\d\s()./\-]{6,20}\d(?![\p{L}\p{N}])/giu,
   without: [...IBANS, PHONE],
 };
 
