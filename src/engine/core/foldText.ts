@@ -34,8 +34,13 @@ const SAME_SIGNS: Record<string, string> = {
   '^': '\u02c6',
   '/': '\u2044\u2215',
   '°': 'º˚∘',
-  // Of old British prices.
-  '.': '·⋅∙',
+  // Of old British prices, and of Arabic numbers.
+  '.': '·⋅∙\u066b',
+  // On Arabic and Persian keyboards, where they also part a number's groups.
+  ',': '\u060c\u066c',
+  ';': '\u061b',
+  '?': '\u061f',
+  '%': '\u066a',
   '>=': '≥≧⩾',
   '<=': '≤≦⩽',
   x: '×',
