@@ -64,6 +64,12 @@ test('Japanese letters that stand apart get no blanks between them; a name keeps
   expect((await convert([page], { objects: [stream(map)] })).texts).toEqual(['南国市長 平山', '年　　月　　日']);
 });
 
+test('a page number is as wide as its figures, though a blank is drawn upon them', async () => {
+  const { page } = await convert([{ content: line(' ', 309, 780, 12) + line('159', 300, 780, 12) + line(SENTENCE, 72, 700) }]);
+  const number = paragraphsOf(page).find(paragraph => paragraphText(paragraph) === '159')!;
+  expect(number.bbox[2] - number.bbox[0]).toBeCloseTo(20, 0);
+});
+
 test('a report that a word processor made comes back with its headings, lists, tables, columns, header and page numbers', async () => {
   const { part, paragraphs, texts, tables } = await convertFile(readFileSync('test/fixtures/orchardReport.pdf'));
   const marked = (pattern: RegExp) =>
@@ -2580,8 +2586,11 @@ test('a prime of which only the program of its font tells is no zero', async () 
     stream('1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <37> <21a6> endbfchar'),
   ];
   const content = `${line('within 5', 72, 700)}BT /S 8 Tf 110.5 704 Td (0) Tj ET ${line('of it', 116, 700)}`;
-  const { texts } = await convertFile(pdfOfPages([{ content, resources: `/Font<</F1 3 0 R/S ${first} 0 R>>` }], { objects }));
-  expect(texts).toEqual(['within 5′ of it']);
+  const bytes = pdfOfPages([{ content, resources: `/Font<</F1 3 0 R/S ${first} 0 R>>` }], { objects });
+  expect((await convertFile(bytes)).texts).toEqual(['within 5′ of it']);
+  // Nor is TeX's euro a "D" for who corrects the sum before it.
+  const { paragraphs } = await engine.call('text.paragraphs', { docId: (await engine.open(bytes)).docId, pageId: 1 });
+  expect(paragraphs.map(({ text }) => text).join('')).toContain('5′');
 });
 
 test('a sign that the file calls a blank, as another one of its font, stands as a box', async () => {
