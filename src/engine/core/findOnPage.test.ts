@@ -11,6 +11,7 @@ function charsOf(text: string): PageChar[] {
 }
 
 test.each([
+  { text: 'مبلغ ۲۹۰،۰۰۰ ریال', query: '290,000', found: ['۲۹۰،۰۰۰'] },
   { text: 'Straße STRASSE ẞ', query: 'strasse', found: ['Straße', 'STRASSE'] },
   { text: 'ΟΔΟΣ οδός', query: 'οδος', found: ['ΟΔΟΣ'] },
   { text: 'é e\u0301 e', query: 'e', found: ['e'] },

@@ -39,8 +39,13 @@ const SAME_SIGNS: Record<string, string> = {
   Δ: '∆',
   Σ: '∑',
   Π: '∏',
-  // Of old British prices.
-  '.': '·⋅∙',
+  // Of old British prices, and of Arabic numbers.
+  '.': '·⋅∙\u066b',
+  // On Arabic and Persian keyboards, where they also part a number's groups.
+  ',': '\u060c\u066c',
+  ';': '\u061b',
+  '?': '\u061f',
+  '%': '\u066a',
   '>=': '≥≧⩾',
   '<=': '≤≦⩽',
   x: '×',

@@ -27,13 +27,15 @@ export function simpleFont({ font, descriptor, flags, encoding: entry, scale }: 
   const isKnown = isKnownEncoding(info.encoding);
   // What the codes of such a font mean is written only inside its font program.
   const symbolicWithoutMap = Boolean(flags & FLAGS.symbolic) && !hasTexts && (!isKnown || (!isPresent(entry) && !metrics));
+  // Pages draws a blank without a character before a page's number.
+  const isNameless = Boolean(flags & FLAGS.symbolic) && !isPresent(entry);
   const isUntold = !hasTexts && areNumbered(entry);
   function textOf(code: number): string {
     if (isUntold) return '\ufffd';
     const told = toUnicode.texts.get(code);
     const named = encoding.unicode.get(code);
     // Some programs map a ligature to nothing, and still name its glyph.
-    return told !== undefined && (told !== '\0' || !named) ? told : symbolicWithoutMap ? '' : (named ?? '');
+    return told !== undefined && (told !== '\0' || !named || isNameless) ? told : symbolicWithoutMap ? '' : (named ?? '');
   }
 
   const firstChar = n(get(font, 'FirstChar'));

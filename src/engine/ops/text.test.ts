@@ -756,6 +756,17 @@ describe('a correction in a paragraph of several lines', () => {
     expect(pieces()).toEqual(before);
   });
 
+  test('leaves the line to write on that stands above it, beside other words', async () => {
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const form = `${linesAt(50, 112, 'in full words')}${linesAt(50, 100, 'Name:')}82 698.5 46 .5 re f`.replaceAll('F1', 'F2');
+    const page = await open(textPage(form, { fonts }));
+    const rules = () => modelOf(page).objects.flatMap(({ kind, bbox }) => (kind === 'path' ? [bbox] : []));
+    const before = rules();
+    const text = (await page.paragraphs())[0]!.text;
+    await page.retype(text.replace('full', 'quite full'));
+    expect(rules()).toEqual(before);
+  });
+
   test('takes the ground of some words along, and leaves that of a cell', async () => {
     const grounds = '1 1 0 rg 296 697 48 11 re f 45 660 310 60 re f 0 g ';
     const page = await open(textPage(`${grounds}${ragged}`, { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' }));
@@ -1304,6 +1315,13 @@ describe('a correction of text that runs from right to left', () => {
     expect((await linesOf(page))[0]!.text).toBe('بدٍ بد');
     await page.retype('بدٍ بدد');
     expect((await engine.call('core.text', page.page)).text.trim()).toBe('بدٍ بدد');
+  });
+
+  test('takes no blank for a half-space that is drawn over the last letter of a word', async () => {
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>';
+    const objects = [stream('3 beginbfchar <20> <0020> <62> <0628> <64> <062f> endbfchar')];
+    const page = await open(textPage('BT /F2 10 Tf 50 700 Td (db) Tj 0.1 0 Td ( ) Tj -6.1 0 Td ( ) Tj ET', { fonts, objects }));
+    expect((await linesOf(page))[0]!.text.trimEnd()).toBe('بد');
   });
 
   test('finds the alef that is drawn over its lam behind it, also where that has a vowel sign', async () => {

@@ -23,6 +23,8 @@ export function mirrored(char: string): string {
  */
 export function bracketsLean(texts: string[]): number {
   const signs = texts.filter(text => OPENING.test(text) || CLOSING.test(text));
+  // In "1) (a)" the first has none to pair with, and which one that is depends on the names.
+  if (signs.length % 2 && signs.every((sign, at) => !at || sign === mirrored(signs[at - 1]!))) return 0;
   let lean = 0;
   for (let at = 1; at < signs.length; at++) {
     if (signs[at] !== mirrored(signs[at - 1]!)) continue;
@@ -53,6 +55,15 @@ export function readFromSight(texts: string[], isRightToLeft: boolean): { at: nu
   // From the outermost level inwards.
   for (let level = isRightToLeft ? 2 : 1; read.some(piece => piece.level >= level); level++) read = turnedFrom(read, level);
   return read;
+}
+
+/** `texts` come as they are read, from the right. Answers their places from the left to the right. */
+export function seenFromRight(texts: string[]): number[] {
+  bidi ??= createBidi();
+  const line = texts.join('');
+  const owners = texts.flatMap((text, at) => Array.from({ length: text.length }, () => at));
+  const units = bidi.getReorderedIndices(line, bidi.getEmbeddingLevels(line, 'rtl'));
+  return [...new Set(units.map(unit => owners[unit]!))];
 }
 
 /**
