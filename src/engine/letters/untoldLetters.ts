@@ -92,6 +92,8 @@ function retell(runs: TextRun[]): void {
 
 /** For the editor, to which what leaves no ink is a blank. Changes the model. */
 export function tellUntoldLetters(pdf: PDFDocument, model: PageModel): void {
+  // TeX's euro would be a "D".
+  attempt(() => readUntoldCodes(pdf, model, { quotes: false }));
   const runs = textRuns(model);
   if (!LACKS_LETTER.test(runs.map(run => run.text).join(''))) return;
   for (const { glyph, text, isUntold } of attempt(() => lettersByShape(pdf, model)) ?? [])

@@ -71,6 +71,13 @@ describe('a correction', () => {
     expect((await textsInSecondReader(await saved(page)))[0]).toContain('March 2024 in');
   });
 
+  test('of the time behind a label leaves it where a short tab leads to', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'Time:)-600(6:30 to 8:30')));
+    const before = lettersOf(page);
+    await page.retype('Time: 7:30 to 8:30');
+    expect(rounded(lettersOf(page).map(glyph => glyph.origin))).toEqual(rounded(before.map(glyph => glyph.origin)));
+  });
+
   test('of a figure keeps the blank behind it, however wide that behind the number of the item is', async () => {
     const page = await open(textPage(linesAt(50, 100, '4.)-400( Tasks 20 )100(points')));
     const before = lettersOf(page);

@@ -2586,8 +2586,11 @@ test('a prime of which only the program of its font tells is no zero', async () 
     stream('1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <37> <21a6> endbfchar'),
   ];
   const content = `${line('within 5', 72, 700)}BT /S 8 Tf 110.5 704 Td (0) Tj ET ${line('of it', 116, 700)}`;
-  const { texts } = await convertFile(pdfOfPages([{ content, resources: `/Font<</F1 3 0 R/S ${first} 0 R>>` }], { objects }));
-  expect(texts).toEqual(['within 5′ of it']);
+  const bytes = pdfOfPages([{ content, resources: `/Font<</F1 3 0 R/S ${first} 0 R>>` }], { objects });
+  expect((await convertFile(bytes)).texts).toEqual(['within 5′ of it']);
+  // Nor is TeX's euro a "D" for who corrects the sum before it.
+  const { paragraphs } = await engine.call('text.paragraphs', { docId: (await engine.open(bytes)).docId, pageId: 1 });
+  expect(paragraphs.map(({ text }) => text).join('')).toContain('5′');
 });
 
 test('a sign that the file calls a blank, as another one of its font, stands as a box', async () => {

@@ -255,6 +255,19 @@ test.each([
     text: 'Wood\t80.00\nNails\t2.50\nPaint\t19.00\nGlue\t3.10\nWork\t120.00\nPost\t4.90',
   },
   {
+    why: 'a list of results whose guests are drawn last, and that of the clubs',
+    lines: [
+      ...['Lutz', 'Jung', 'Kopp'].map((text, row) => at(text, 0, 20 + 14 * row)),
+      ...['378', '359', '351'].map((text, row) => at(text, 80, 20 + 14 * row)),
+      ...['362', '354', '350'].map((text, row) => at(text, 120, 20 + 14 * row)),
+      ...['Seher', 'Reuker', 'Ortmann'].map((text, row) => at(text, 160, 20 + 14 * row)),
+      ...['Elm', 'Ely', 'Mill'].map((text, row) => at(text, 0, 220 + 14 * row)),
+      ...[':', ':', ':'].map((text, row) => at(text, 60, 220 + 14 * row)),
+      ...['Mill', 'Elm', 'Ely'].map((text, row) => at(text, 80, 220 + 14 * row)),
+    ],
+    text: 'Lutz\t378\t362\tSeher\nJung\t359\t354\tReuker\nKopp\t351\t350\tOrtmann\nElm\t:\tMill\nEly\t:\tElm\nMill\t:\tEly',
+  },
+  {
     why: 'numbers and sums that stand beside the middle of their entry, read as one line with its first words',
     lines: [
       ...[at('Amount', 200, 0)],
@@ -523,6 +536,20 @@ test.each([
       ...[at('Lamp', 0, 48), at('for the hall and for each room', 100, 48, 3.6), at('9', 200, 48)],
     ],
     text: 'Item\t\tPrice\nBench of oak with a back for three\t\t80\nLamp\tfor the hall and for each room\t9',
+  },
+  {
+    why: 'labels stand beside what they name, though all are drawn first, and room instead of a line parts two blocks of them',
+    ruled: ruledAt(1, [10, 24, 38, 90, 104, 130], 300),
+    lines: [
+      ...['Name', 'E-Mail', 'Address'].map((label, row) => at(label, 0, 20 + 14 * row)),
+      ...['Name', 'E-Mail', 'Address'].map((label, row) => at(label, 0, 86 + 14 * row)),
+      ...['Ann Hill', 'ann@example.org', '7 Mill Lane', 'Bern'].map((text, row) => at(text, 150, 20 + 14 * row)),
+      ...['Bob Lee', 'bob@example.org', '9 Low Road', 'Biel'].map((text, row) => at(text, 150, 86 + 14 * row)),
+    ],
+    text: [
+      ...['Name\tAnn Hill', 'E-Mail\tann@example.org', 'Address\t7 Mill Lane Bern'],
+      ...['Name\tBob Lee', 'E-Mail\tbob@example.org', 'Address\t9 Low Road Biel'],
+    ].join('\n'),
   },
   {
     why: 'a column that holds two is parted',

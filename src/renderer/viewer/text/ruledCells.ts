@@ -323,7 +323,14 @@ function areWhole(rows: Entry[][]): boolean {
   const columns = new Set(rows.flat().map(({ cell }) => cell.col)).size;
   const whole = rows.filter(row => row.length === columns);
   const several = rows.filter(row => row.length > 1);
-  return columns >= COLUMNS_OF_ROWS && whole.length >= ROWS_OF_GRID && 2 * whole.length > several.length;
+  const isSeen = columns >= COLUMNS_OF_ROWS || (columns > 1 && areDrawnApart(whole));
+  return isSeen && whole.length >= ROWS_OF_GRID && 2 * whole.length > several.length;
+}
+
+/** Browsers draw what floats beside the text first, so that all labels of a form come before what they name. */
+function areDrawnApart(rows: Entry[][]): boolean {
+  const isApart = (row: Entry[]) => Math.abs(row[1]!.lines[0]! - row[0]!.lines.at(-1)!) > 1;
+  return rows.every(row => row[0]!.lines.length === 1 && isApart(row));
 }
 
 /** Where figures stand side by side in several lines, only the columns are ruled, or only every second row has a ground. */
