@@ -579,6 +579,20 @@ describe('a correction', () => {
     expect(lettersOf(page).filter(({ unicode }) => unicode === 's')).toHaveLength(1);
   });
 
+  test('draws the accent of a new letter over it where the page does so and the font lacks the whole letter', async () => {
+    const widths = `/FirstChar 0/LastChar 255/Widths[${'500 '.repeat(256)}]`;
+    const fonts = `/F2<</Type/Font/Subtype/Type1/BaseFont/CMR10/Encoding/WinAnsiEncoding${widths}>>`;
+    const page = await open(textPage(linesAt(50, 100, 'relev\\264)500(e un').replace('F1', 'F2'), { fonts }));
+    expect((await linesOf(page))[0]!.text).toBe('relev\u00e9 un');
+    expect(await page.retype('relev\u00e9 n\u00fan')).toMatchObject({ tier: 1, notices: [] });
+    expect((await linesOf(page))[0]!.text).toBe('relev\u00e9 n\u00fan');
+    const accents = lettersOf(page).filter(({ unicode }) => unicode === '\u00b4');
+    const letters = lettersOf(page)
+      .filter(({ unicode }) => /[eu]/.test(unicode))
+      .slice(-2);
+    expect(accents.map(({ origin }) => Math.round(origin[0]))).toEqual(letters.map(({ origin }) => Math.round(origin[0])));
+  });
+
   test('behind small capitals has the size of the text', async () => {
     const page = await open(textPage('BT /F1 8 Tf 50 700 Td (BLS) Tj /F1 10 Tf ( projects that all) Tj ET'));
     await page.retype([{ text: 'BLS', style: { size: 8 } }, { text: ' now projects that all' }]);
