@@ -275,7 +275,11 @@ function readByShape(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void 
 
   const inWords = glyphsInWords(runs);
   const read = new Map<string, string>();
+  const met = new Set<Glyph>();
   visitDrawnGlyphs(pdf, model, [...owners.keys()], (glyph, font, gid) => {
+    // Another letter may follow in the same place, as a page's number does on an unseen mark.
+    if (met.has(glyph)) return;
+    met.add(glyph);
     const run = owners.get(glyph)!;
     const key = `${run.fontKey} ${gid}`;
     if (!read.has(key)) {

@@ -78,6 +78,23 @@ test('what no shape tells stays open: the search names the page, and Word shows 
   expect(await inWord(info)).toEqual(['Smith □ Sons wrote to Ann□Bob']);
 });
 
+test('blanks and hyphens of which a Mac tells all characters read as one, and the blank without any before a page’s number as none', async () => {
+  const [font, map] = [pageObject(1), pageObject(1) + 2];
+  const fontOf = (own: number, flags: number) =>
+    `<</Type/Font/Subtype/TrueType/BaseFont/Helvetica/FontDescriptor<</FontName/Helvetica/Flags ${flags}>>/ToUnicode ${own} 0 R>>`;
+  const mapOf = (codes: string) => stream(`1 begincodespacerange <00><ff> endcodespacerange ${codes} endcmap`);
+  const content = `BT /F2 12 Tf 40 700 Td (A well-known name) Tj 0 -80 Td (Page) Tj /F3 12 Tf 30 0 Td ( ) Tj /F2 12 Tf 0 0 Td (7) Tj ET`;
+  const page = { content, resources: `/Font<</F2 ${font} 0 R/F3 ${font + 1} 0 R>>` };
+  const lists = mapOf('2 beginbfchar <20> <0009 000d 0020 00a0> <2d> <002d 00ad 2010> endbfchar');
+  const nothing = mapOf('1 beginbfchar <20> <0000> endbfchar');
+  const info = await engine.open(pdfOfPages([page], { objects: [fontOf(map, 32), fontOf(map + 1, 4), lists, nothing] }));
+  const onPage = { docId: info.docId, pageId: 1 };
+  const texts = ['A well-known name', 'Page 7'];
+  expect((await engine.call('core.text', onPage)).lines.map(({ text }) => text)).toEqual(texts);
+  expect((await engine.call('text.paragraphs', onPage)).paragraphs.map(({ text }) => text)).toEqual(texts);
+  expect(await inWord(info)).toEqual(texts);
+});
+
 test('letters with which a data sheet fills its cells are read, and sent to Word, only if they draw something', async () => {
   const first = pageObject(1);
   const map = stream('1 begincodespacerange <00><ff> endcodespacerange 1 beginbfchar <ce> <00ce> endbfchar endcmap');

@@ -59,7 +59,15 @@ function lettersByShape(pdf: PDFDocument, model: PageModel): KnownLetter[] {
     if (readUntoldLetters(pdf, model).isUnread) return [];
     return glyphs.flatMap(({ glyph, fontKey, told }, at) => {
       const text = glyph.unicode;
-      if (text === told || text === '' || text === '\ufffd' || text.includes(UNREAD) || glyph.advance === 0) return [];
+      // Pages and others put a glyph without ink before a page's number, and tell no character for it.
+      if (
+        text === told ||
+        (text === '' && !UNTOLD.test(told)) ||
+        text === '\ufffd' ||
+        text.includes(UNREAD) ||
+        glyph.advance === 0
+      )
+        return [];
       if (holdsLongS && text.startsWith('f')) return [];
       // Notes of music have the codes of TeX's ligatures.
       if (JOINED.test(text) && !isMute(fontKey) && !isBesideLetter(at)) return [];
@@ -83,11 +91,14 @@ function retell(runs: TextRun[]): void {
   for (const run of runs) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
 }
 
-/** For the editor. Changes the model. */
+/** For the editor, to which what leaves no ink is a blank. Changes the model. */
 export function tellUntoldLetters(pdf: PDFDocument, model: PageModel): void {
+  // TeX's euro would be a "D".
+  attempt(() => readUntoldCodes(pdf, model, { quotes: false }));
   const runs = textRuns(model);
   if (!LACKS_LETTER.test(runs.map(run => run.text).join(''))) return;
-  for (const { glyph, text, isUntold } of attempt(() => lettersByShape(pdf, model)) ?? []) if (isUntold) glyph.unicode = text;
+  for (const { glyph, text, isUntold } of attempt(() => lettersByShape(pdf, model)) ?? [])
+    if (isUntold) glyph.unicode = text || ' ';
   retell(runs);
 }
 

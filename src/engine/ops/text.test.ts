@@ -71,6 +71,13 @@ describe('a correction', () => {
     expect((await textsInSecondReader(await saved(page)))[0]).toContain('March 2024 in');
   });
 
+  test('of the time behind a label leaves it where a short tab leads to', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'Time:)-600(6:30 to 8:30')));
+    const before = lettersOf(page);
+    await page.retype('Time: 7:30 to 8:30');
+    expect(rounded(lettersOf(page).map(glyph => glyph.origin))).toEqual(rounded(before.map(glyph => glyph.origin)));
+  });
+
   test('of a figure keeps the blank behind it, however wide that behind the number of the item is', async () => {
     const page = await open(textPage(linesAt(50, 100, '4.)-400( Tasks 20 )100(points')));
     const before = lettersOf(page);
@@ -570,6 +577,20 @@ describe('a correction', () => {
     expect((await linesOf(page))[0]!.text).toBe('relev\u00e9');
     await page.retype('relev\u00e9s');
     expect(lettersOf(page).filter(({ unicode }) => unicode === 's')).toHaveLength(1);
+  });
+
+  test('draws the accent of a new letter over it where the page does so and the font lacks the whole letter', async () => {
+    const widths = `/FirstChar 0/LastChar 255/Widths[${'500 '.repeat(256)}]`;
+    const fonts = `/F2<</Type/Font/Subtype/Type1/BaseFont/CMR10/Encoding/WinAnsiEncoding${widths}>>`;
+    const page = await open(textPage(linesAt(50, 100, 'relev\\264)500(e un').replace('F1', 'F2'), { fonts }));
+    expect((await linesOf(page))[0]!.text).toBe('relev\u00e9 un');
+    expect(await page.retype('relev\u00e9 n\u00fan')).toMatchObject({ tier: 1, notices: [] });
+    expect((await linesOf(page))[0]!.text).toBe('relev\u00e9 n\u00fan');
+    const accents = lettersOf(page).filter(({ unicode }) => unicode === '\u00b4');
+    const letters = lettersOf(page)
+      .filter(({ unicode }) => /[eu]/.test(unicode))
+      .slice(-2);
+    expect(accents.map(({ origin }) => Math.round(origin[0]))).toEqual(letters.map(({ origin }) => Math.round(origin[0])));
   });
 
   test('behind small capitals has the size of the text', async () => {

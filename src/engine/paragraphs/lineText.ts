@@ -1,5 +1,11 @@
 // Reads a line's text in logical order. Many programs draw no spaces and only leave gaps: those read as spaces.
-import { bracketsLean, mirrored, readFromSight, withOverlapsInOrder } from '../../mupdf/text/order/readFromSight';
+import {
+  bracketsLean,
+  mirrored,
+  readFromSight,
+  sureBracketsLean,
+  withOverlapsInOrder,
+} from '../../mupdf/text/order/readFromSight';
 import { boxTagOf } from '../../shared/text/ownBoxes';
 import { HALF_SPACE, isHalfSpace } from '../../shared/text/halfSpace';
 import { WITH_SIGNS_AROUND } from '../../shared/text/indic';
@@ -486,15 +492,16 @@ function withWordsTurned(clusters: readonly Cluster[]): Cluster[] {
 
 /** The clusters come from left to right. Brackets that the file names by their shapes read as what they are. */
 function readFromRight(clusters: readonly Cluster[]): Cluster[] {
-  const { read, lean } = seenFromLeft(clusters);
-  const isMirrored = (lean || (clusters.some(({ run }) => run.namesShapes) ? -1 : 0)) < 0;
+  const { read, lean, likelyLean } = seenFromLeft(clusters);
+  const isMirrored = (lean || (clusters.some(({ run }) => run.namesShapes) ? -1 : likelyLean)) < 0;
   return read.map(({ cluster, isTurned }) => (isTurned && isMirrored ? { ...cluster, text: mirrored(cluster.text) } : cluster));
 }
 
 function seenFromLeft(clusters: readonly Cluster[]) {
   const texts = clusters.map(({ text }) => text);
   const read = readFromSight(texts, true).map(({ at, level }) => ({ cluster: clusters[at]!, isTurned: level % 2 > 0 }));
-  return { read, lean: bracketsLean(read.filter(({ isTurned }) => isTurned).map(({ cluster }) => cluster.text)) };
+  const turned = read.filter(({ isTurned }) => isTurned).map(({ cluster }) => cluster.text);
+  return { read, lean: sureBracketsLean(turned), likelyLean: bracketsLean(turned) };
 }
 
 /** A line may hold only one bracket of a pair, or "1) (a)": then the page's other lines tell how the file names them. */

@@ -23,8 +23,6 @@ export function mirrored(char: string): string {
  */
 export function bracketsLean(texts: string[]): number {
   const signs = texts.filter(text => OPENING.test(text) || CLOSING.test(text));
-  // In "1) (a)" the first has none to pair with, and which one that is depends on the names.
-  if (signs.length % 2 && signs.every((sign, at) => !at || sign === mirrored(signs[at - 1]!))) return 0;
   let lean = 0;
   for (let at = 1; at < signs.length; at++) {
     if (signs[at] !== mirrored(signs[at - 1]!)) continue;
@@ -32,6 +30,13 @@ export function bracketsLean(texts: string[]): number {
     at++;
   }
   return lean;
+}
+
+/** The same, but 0 for "1) (a)": one has none to pair with, and which one that is depends on the names. */
+export function sureBracketsLean(texts: string[]): number {
+  const signs = texts.filter(text => OPENING.test(text) || CLOSING.test(text));
+  const isOpen = signs.length % 2 > 0 && signs.every((sign, at) => !at || sign === mirrored(signs[at - 1]!));
+  return isOpen ? 0 : bracketsLean(signs);
 }
 
 /** `texts` stand from the left to the right. Answers their places in reading order. An odd level runs from right to left. */

@@ -5,7 +5,7 @@ import type { TextChar, TextLine } from '../../../shared/operations/core';
 import { HALF_SPACE } from '../../../shared/text/halfSpace';
 import { gapsBefore } from '../../../shared/text/wordGaps';
 import { blankBetween, extentOf, placed, sharesRow, spanOf, WIDEST_GAP, type Span } from '../places/linePlaces';
-import { bracketsLean, mirrored, readFromSight, RIGHT_TO_LEFT, withOverlapsInOrder } from './readFromSight';
+import { bracketsLean, mirrored, readFromSight, RIGHT_TO_LEFT, sureBracketsLean, withOverlapsInOrder } from './readFromSight';
 
 /** The letters of one glyph, as they are read, and the marks upon it. */
 interface Glyph extends Span {
@@ -51,7 +51,7 @@ export function inReadingOrder(blocks: TextLine[][]): TextLine[] {
   });
   // A line may hold only one bracket of a pair.
   const leanOfBrackets = read.reduce((sum, line) => sum + ('lean' in line ? line.lean : 0), 0);
-  return read.map(line => ('lean' in line ? withBrackets(line, (line.lean || leanOfBrackets) < 0) : line));
+  return read.map(line => ('lean' in line ? withBrackets(line, (line.lean || leanOfBrackets || line.likelyLean) < 0) : line));
 }
 
 /** Above 0 where most letters run from right to left. */
@@ -269,13 +269,15 @@ interface ReadLine {
   line: TextLine;
   /** In reading order. */
   glyphs: { glyph: Glyph; level: number }[];
-  /** That of its brackets. */
+  /** That of its brackets: what is sure, and what is likely where no other line tells. */
   lean: number;
+  likelyLean: number;
 }
 
 function readLine(line: TextLine, inPlace: Glyph[], isRightToLeft: boolean): ReadLine {
   const glyphs = readFromSight(inPlace.map(textOf), isRightToLeft).map(({ at, level }) => ({ glyph: inPlace[at]!, level }));
-  return { line, glyphs, lean: bracketsLean(glyphs.filter(({ level }) => level % 2).map(({ glyph }) => textOf(glyph))) };
+  const turned = glyphs.filter(({ level }) => level % 2).map(({ glyph }) => textOf(glyph));
+  return { line, glyphs, lean: sureBracketsLean(turned), likelyLean: bracketsLean(turned) };
 }
 
 function withBrackets({ line, glyphs }: ReadLine, isMirrored: boolean): TextLine {

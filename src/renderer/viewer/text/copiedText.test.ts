@@ -75,6 +75,7 @@ test.each([
     text: 'To the bank\t63.191,67 -\nFrom a till\t61.441,67\nTo the shop\t63.191,67 -\nOn the day\t\t63.191,67',
   },
   { why: 'a power, which in plain figures is another number', lines: [raised('3 × 10', '−5', ' m/s')], text: '3 × 10⁻⁵ m/s' },
+  { why: 'a root, whose power ends with its last figure', lines: [raised('2 · 10', '1/2', ' m')], text: '2 · 10¹⁄² m' },
   { why: 'cells from the right', lines: [at('אב', 100, 20), at('12', 0, 20)], text: 'אב\t12' },
   { why: 'lines of two columns', lines: [at('one', 0, 20), at('two', 0, 34), at('three', 100, 20)], text: 'one\ntwo\nthree' },
   { why: 'letters printed over others', lines: [at('draft', 0, 20), at('copy', 10, 20)], text: 'draft\ncopy' },
@@ -253,6 +254,19 @@ test.each([
       ...['80.00', '2.50', '19.00', '3.10', '120.00', '4.90'].map((text, row) => at(text, 100, 20 + 14 * row)),
     ],
     text: 'Wood\t80.00\nNails\t2.50\nPaint\t19.00\nGlue\t3.10\nWork\t120.00\nPost\t4.90',
+  },
+  {
+    why: 'a list of results whose guests are drawn last, and that of the clubs',
+    lines: [
+      ...['Lutz', 'Jung', 'Kopp'].map((text, row) => at(text, 0, 20 + 14 * row)),
+      ...['378', '359', '351'].map((text, row) => at(text, 80, 20 + 14 * row)),
+      ...['362', '354', '350'].map((text, row) => at(text, 120, 20 + 14 * row)),
+      ...['Seher', 'Reuker', 'Ortmann'].map((text, row) => at(text, 160, 20 + 14 * row)),
+      ...['Elm', 'Ely', 'Mill'].map((text, row) => at(text, 0, 220 + 14 * row)),
+      ...[':', ':', ':'].map((text, row) => at(text, 60, 220 + 14 * row)),
+      ...['Mill', 'Elm', 'Ely'].map((text, row) => at(text, 80, 220 + 14 * row)),
+    ],
+    text: 'Lutz\t378\t362\tSeher\nJung\t359\t354\tReuker\nKopp\t351\t350\tOrtmann\nElm\t:\tMill\nEly\t:\tElm\nMill\t:\tEly',
   },
   {
     why: 'numbers and sums that stand beside the middle of their entry, read as one line with its first words',
@@ -557,6 +571,20 @@ test.each([
     text: 'Item\t\tPrice\nBench of oak with a back for three\t\t80\nLamp\tfor the hall and for each room\t9',
   },
   {
+    why: 'labels stand beside what they name, though all are drawn first, and room instead of a line parts two blocks of them',
+    ruled: ruledAt(1, [10, 24, 38, 90, 104, 130], 300),
+    lines: [
+      ...['Name', 'E-Mail', 'Address'].map((label, row) => at(label, 0, 20 + 14 * row)),
+      ...['Name', 'E-Mail', 'Address'].map((label, row) => at(label, 0, 86 + 14 * row)),
+      ...['Ann Hill', 'ann@example.org', '7 Mill Lane', 'Bern'].map((text, row) => at(text, 150, 20 + 14 * row)),
+      ...['Bob Lee', 'bob@example.org', '9 Low Road', 'Biel'].map((text, row) => at(text, 150, 86 + 14 * row)),
+    ],
+    text: [
+      ...['Name\tAnn Hill', 'E-Mail\tann@example.org', 'Address\t7 Mill Lane Bern'],
+      ...['Name\tBob Lee', 'E-Mail\tbob@example.org', 'Address\t9 Low Road Biel'],
+    ].join('\n'),
+  },
+  {
     why: 'a column that holds two is parted',
     ruled: ruledAt(2, [10, 24, 38, 52]),
     lines: [
@@ -574,6 +602,16 @@ test.each([
       at(['Price', '9', '80', '75'][row]!, 100, 20 + 14 * row),
     ]),
     text: 'Item\tPrice\nLamp\t9\nBench\t80\nTable\t75',
+  },
+  {
+    why: 'nor does a ground behind every second row join two of them',
+    ruled: ruledAt(1, [10, 38, 66, 94, 122], 300),
+    lines: ['15', '17.5', '20', '22.5', '25', '27.5', '30', '32.5'].flatMap((volume, row) => [
+      at('50', 0, 20 + 14 * row),
+      at(volume, 100, 20 + 14 * row),
+      at(String(50 + Number(volume)), 200, 20 + 14 * row),
+    ]),
+    text: '50\t15\t65\n50\t17.5\t67.5\n50\t20\t70\n50\t22.5\t72.5\n50\t25\t75\n50\t27.5\t77.5\n50\t30\t80\n50\t32.5\t82.5',
   },
   {
     why: 'a title block’s labels come before their values, and what is left of a number before it, though they are drawn behind',

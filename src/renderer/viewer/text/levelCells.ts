@@ -28,6 +28,11 @@ export function tablesOfRows({ cells }: RuledTable, lines: Lines): RuledTable[] 
   for (const { bbox } of cells) {
     const inside = linesIn(bbox, lines);
     const [upper, lower] = [together(inside), together(inside.toReversed())];
+    // Between two blocks of rows there may be room instead of a line.
+    if (upper.length && lower.length && inside.every(line => upper.includes(line) !== lower.includes(line))) {
+      tables.at(-1)!.push(...[upper, lower].map(own => ({ bbox: around(own, bbox), parts: partsOf(own) })));
+      continue;
+    }
     const [begins, ends] = [isHeading(inside, lower), isHeading(inside, upper)];
     const row =
       begins || ends ? { bbox: around(begins ? lower : upper, bbox), parts: partsOf(begins ? lower : upper) } : undefined;

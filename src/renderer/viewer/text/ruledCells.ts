@@ -330,13 +330,22 @@ function areWhole(rows: Entry[][]): boolean {
   const columns = new Set(rows.flat().map(({ cell }) => cell.col)).size;
   const whole = rows.filter(row => row.length === columns);
   const several = rows.filter(row => row.length > 1);
-  return columns >= COLUMNS_OF_ROWS && whole.length >= ROWS_OF_GRID && 2 * whole.length > several.length;
+  const isSeen = columns >= COLUMNS_OF_ROWS || (columns > 1 && areDrawnApart(whole));
+  return isSeen && whole.length >= ROWS_OF_GRID && 2 * whole.length > several.length;
 }
 
-/** Where figures stand side by side in several lines, only the columns are ruled. */
+/** Browsers draw what floats beside the text first, so that all labels of a form come before what they name. */
+function areDrawnApart(rows: Entry[][]): boolean {
+  const isApart = (row: Entry[]) => Math.abs(row[1]!.lines[0]! - row[0]!.lines.at(-1)!) > 1;
+  return rows.every(row => row[0]!.lines.length === 1 && isApart(row));
+}
+
+/** Where figures stand side by side in several lines, only the columns are ruled, or only every second row has a ground. */
 function holdLists(rows: Entry[][]): boolean {
-  const isList = (entry: Entry) => entry.lines.length >= LINES_OF_ROWS && textsIn(entry).every(text => FIGURE.test(text));
-  return rows.some(row => row.filter(isList).length > 1);
+  const areLists = (row: Entry[], fewest: number) =>
+    row.filter(entry => entry.lines.length >= fewest && textsIn(entry).every(text => FIGURE.test(text))).length > 1;
+  const areTwoRows = (row: Entry[]) => row.every(({ lines }) => lines.length === row[0]!.lines.length) && areLists(row, 2);
+  return rows.some(row => areLists(row, LINES_OF_ROWS)) || 2 * rows.filter(areTwoRows).length > rows.length;
 }
 
 /** As in a list of steps or tasks: most rows have an entry in each column, unless these are many, and the long ones run on. */
