@@ -66,6 +66,9 @@ export const isOfSeveral = ({ height }: RowPlace): boolean => height !== undefin
 /** Not the lines for one in a form. */
 export const isAmount = ({ text }: RowPlace): boolean => AMOUNT.test(text) && /\d/.test(text);
 
+/** Not the number of a choice in a form: "2." */
+const isQuantity = ({ text }: RowPlace) => FIGURE.test(text) && /\d\s*$/.test(text);
+
 /** All words tell their own line. */
 export function asOneLine(own: number[], lines: Lines, baseline: number): RowPlace {
   const entry = own.map(at => lines[at]!);
@@ -112,7 +115,7 @@ function levelEntry(own: number[], lines: Lines): RowPlace | undefined {
   // Nothing else stands beside it but entries as high as itself.
   const isOfRow = (entry: RowPlace) => {
     const level = beside.filter(line => areOneRow(entry, line));
-    const isOfQuantity = areWords && level.length >= FEWEST_WITH_QUANTITY && level.some(({ text }) => FIGURE.test(text));
+    const isOfQuantity = areWords && level.length >= FEWEST_WITH_QUANTITY && level.some(isQuantity);
     const isAsHigh = (line: RowPlace) =>
       entry === centred &&
       ((own.length === 2 && own.some(at => areOneRow(lines[at], line))) ||
