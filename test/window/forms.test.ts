@@ -287,3 +287,9 @@ test('a refused value goes back to the stored one, and one that a restart of the
   expect(await valuesIn(await window.save())).toMatchObject({ name: 'Grace' });
   expect(await page.getByText('Not applied').count()).toBe(0);
 });
+
+test('a form whose pages a program makes is told apart from one that still loads', async () => {
+  const bytes = pdfOfPages([{ text: 'Please wait...' }], { catalog: '/NeedsRendering true/AcroForm<</Fields[]/XFA()>>' });
+  const { page } = await new ToolWindow(600).open(bytes);
+  await page.getByText('This form can’t be shown or filled in here').waitFor();
+});

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { bookmarkedPdf, numberedBookmarks } from '../support/fixtures/bookmarkedPdf';
-import { book } from '../support/fixtures/pdfFile';
+import { book, pdfOfPages } from '../support/fixtures/pdfFile';
 import { textsInSecondReader } from '../support/secondReader';
 import { ToolWindow } from '../support/window/ToolWindow';
 import { button, expectCurrentPage, runCommand } from '../support/window/windowDriver';
@@ -69,6 +69,21 @@ test('text is corrected and comments are placed without a pointer, and keys go w
   await page.locator('.annot-layer:not(:has(.forms-layer))').first().waitFor();
   await page.keyboard.press('Enter');
   await page.locator('[data-annot-type="Ink"]').waitFor();
+});
+
+test('found words lead to their paragraph, not to the white box that some programs draw behind each line', async () => {
+  const boxes = [700, 686].map(y => `40 ${y} 200 14 re f`).join(' ');
+  const lines = "BT /F1 12 Tf 14 TL 40 703 Td (Please bring two chairs) Tj (and a long table.) ' ET";
+  const { page } = await startSmall(pdfOfPages([{ content: `1 g ${boxes} 0 g ${lines}` }]));
+  await button(page, 'Edit').press('Enter');
+  await page.keyboard.press('Control+f');
+  await page.getByLabel('Find text').fill('chairs');
+  await page.getByText('1 of 1').waitFor();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Control+e');
+  await focused(page, '.edit-overlay');
+  await page.keyboard.press('Enter');
+  await focused(page, '[aria-label="Paragraph text"]');
 });
 
 test('keys that have lost their control go to the pages, and Tab to what is on the current page', async () => {

@@ -101,6 +101,8 @@ export interface TextRun extends DrawnObject {
   glyphs: Glyph[];
   /** Its font is one whose letters climb, as those of Nastaliq do. */
   climbs?: true;
+  /** The page names the brackets of its Hebrew or Arabic by their shapes, and not by what they are there. */
+  namesShapes?: true;
   /** The font is trusted and gives every glyph a text. */
   editable: boolean;
 }

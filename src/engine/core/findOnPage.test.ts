@@ -11,6 +11,7 @@ function charsOf(text: string): PageChar[] {
 }
 
 test.each([
+  { text: 'مبلغ ۲۹۰،۰۰۰ ریال', query: '290,000', found: ['۲۹۰،۰۰۰'] },
   { text: 'Straße STRASSE ẞ', query: 'strasse', found: ['Straße', 'STRASSE'] },
   { text: 'ΟΔΟΣ οδός', query: 'οδος', found: ['ΟΔΟΣ'] },
   { text: 'é e\u0301 e', query: 'e', found: ['e'] },
@@ -60,6 +61,9 @@ test.each([
   { text: 'at 2–8 ℃, 350º or 0.45 𝜇m', query: '2-8 °c', found: ['2–8 ℃'] },
   { text: 'at 2–8 ℃, 350º or 0.45 𝜇m', query: '350°', found: ['350º'] },
   { text: 'at 2–8 ℃, 350º or 0.45 𝜇m', query: '0.45 µm', found: ['0.45 𝜇m'] },
+  // As TeX and Word write them.
+  { text: 'by ∆T = 100 ◦C', query: 'ΔT = 100 °C', found: ['∆T = 100 ◦C'] },
+  { text: '∆T and ΔT', query: 'Δ', caseSensitive: true, found: ['∆', 'Δ'] },
   { text: '£4·00', query: '4.00', found: ['4·00'] },
   { text: '≥ 3 × ½ …', query: '>= 3 x 1/2 ...', found: ['≥ 3 × ½ …'] },
   { text: '۱۳۹۹/۱۱/۲۶', query: '1399/11/26', found: ['۱۳۹۹/۱۱/۲۶'] },

@@ -33,9 +33,19 @@ const SAME_SIGNS: Record<string, string> = {
   '~': '\u02dc\u223c',
   '^': '\u02c6',
   '/': '\u2044\u2215',
-  '°': 'º˚∘',
-  // Of old British prices.
-  '.': '·⋅∙',
+  // The last two as TeX draws it.
+  '°': 'º˚∘◦',
+  // Of formulas.
+  Δ: '∆',
+  Σ: '∑',
+  Π: '∏',
+  // Of old British prices, and of Arabic numbers.
+  '.': '·⋅∙\u066b',
+  // On Arabic and Persian keyboards, where they also part a number's groups.
+  ',': '\u060c\u066c',
+  ';': '\u061b',
+  '?': '\u061f',
+  '%': '\u066a',
   '>=': '≥≧⩾',
   '<=': '≤≦⩽',
   x: '×',

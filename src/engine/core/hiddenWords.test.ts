@@ -47,6 +47,11 @@ test.each<{ why: string; page: PageSketch; hidden?: string }>([
   { why: 'an Indic word with its letters', page: inFont('> >=') },
   { why: 'a scan that a program has read', page: onPicture(unseen('Byron was here', 600)), hidden: 'recognised' },
   {
+    why: 'a scan that lies on what a program has read',
+    page: { ...PICTURE, content: `BT /F1 12 Tf 40 600 Td (Byron was here) Tj ET ${PICTURE.content}` },
+    hidden: 'recognised',
+  },
+  {
     why: 'a picture with no more than a page number, which may be of handwriting',
     page: onPicture('BT /F1 18 Tf 40 9 Td (Page 3) Tj ET'),
     hidden: 'few',

@@ -1,19 +1,15 @@
 // Tells the pages that show words which no search finds: in a picture, in shapes, or in letters that their font doesn't tell. Some may
 // have been recognised by a program.
-import type { Image, Matrix, PDFPage } from 'mupdf';
+import type { PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { recordPage } from '../../mupdf/drawing/draw';
-import { mupdf } from '../../mupdf/library';
-import { withListener } from '../../mupdf/drawing/listen';
 import type { HiddenWords, TextLine } from '../../shared/operations/core';
-import { area, intersect, transformRect } from '../base/geometry';
 import type { Reading } from '../document/readings';
+import { isPicture } from './isPicture';
 import { countUntoldSignatures } from './overlaidLines';
 import { SHOWN_TEXT } from './shownText';
 import { unreadRows } from './unreadInk';
 
-/** Of the page. A scan may be cut into strips, and leave a margin. */
-const LEAST_SHARE = 0.5;
 /** A font that doesn't tell its letters reads as "✂✄☎✆" or "!"#$". Figures and formulas have far more letters and digits. */
 const LEAST_READABLE = 0.5;
 /**
@@ -53,12 +49,4 @@ function hiddenWords(page: PDFPage, lines: readonly TextLine[]): HiddenWords | u
   if (rows) return rows < MANY_ROWS ? 'few' : 'many';
   // Handwriting makes no rows.
   return signs.length <= MOST_OF_STAMP && isPicture(page) ? 'few' : undefined;
-}
-
-function isPicture(page: PDFPage): boolean {
-  const bounds = page.getBounds();
-  let covered = 0;
-  const add = (_: Image, place: Matrix) => void (covered += area(intersect(transformRect([0, 0, 1, 1], place), bounds)));
-  withListener({ fillImage: add, fillImageMask: add }, device => page.runPageContents(device, mupdf.Matrix.identity));
-  return covered >= LEAST_SHARE * area(bounds);
 }

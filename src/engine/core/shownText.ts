@@ -10,6 +10,7 @@ import { pageLines } from '../letters/pageLines';
 import { shapedLetters } from '../letters/untoldLetters';
 import { seenLines } from '../paragraphs/seenLines';
 import { overlaidLines } from './overlaidLines';
+import { withLettersUnderScan } from './lettersUnderScan';
 import { withRaisedFigures } from './raisedFigures';
 
 const BYTES_OF_CHAR = 200;
@@ -47,7 +48,9 @@ export const CONTENT_TEXT: Reading<ContentText> = {
   kept: 'text',
   sizeOf: ({ lines }) => sizeOfLines(lines),
   make({ pdf, index, read }) {
-    const { result, breaksOff } = watchReading(() => destroyAfter(pdf.loadPage(index), page => pageLines(page, sightOf(read))));
+    const { result, breaksOff } = watchReading(() =>
+      destroyAfter(pdf.loadPage(index), page => withLettersUnderScan(page, pageLines(page, sightOf(read)))),
+    );
     return { lines: result.map(withRaisedFigures), breaksOff };
   },
 };

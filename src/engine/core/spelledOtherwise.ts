@@ -1,5 +1,6 @@
 // What a search misses only by its spelling: accents that keyboards and tickets leave out, "ue" for "ü", numbers in other groups,
 // dates and names in another order, and months by their names.
+import { HALF_SPACE } from '../../shared/text/halfSpace';
 import { findText, LINE_END, touchesWord, withMarks, type FindOptions, type Letter, type Match } from './findText';
 import { fold, plainSign } from './foldText';
 import { asLatin } from './lookAlikes';
@@ -55,6 +56,7 @@ export function findOtherwise(written: Letter[], typed: string, options: FindOpt
         ...findAlike(letters, bones, query, options, found),
         ...findSameWords(letters, query),
         ...findBroken(letters, query, options),
+        ...findHalfSpaced(letters, query, options),
       ]
     : [];
   for (const match of [...alike, ...findSwapped(letters, bones, query, options), ...findWithInitials(letters, query, options)])
@@ -160,6 +162,13 @@ function findBroken(letters: Letter[], query: string, options: FindOptions): Mat
   const page = withoutBreaksInWords(letters);
   const isBroken = ({ first, last }: Match) => page.slice(first, last).some(({ c }, at) => c !== letters[first + at]!.c);
   return findText(page, query, options).filter(isBroken);
+}
+
+/** Many type a blank for the half-space of Persian. Nobody sees which of the two stands there. */
+function findHalfSpaced(letters: Letter[], query: string, options: FindOptions): Match[] {
+  if (!query.includes(HALF_SPACE) && !letters.some(({ c }) => c === HALF_SPACE)) return [];
+  const page = letters.map(letter => (letter.c === HALF_SPACE ? { ...letter, c: ' ' } : letter));
+  return findText(page, query.replaceAll(HALF_SPACE, ' '), options);
 }
 
 /** Payrolls and tickets write "O'Brien" as "OBRIEN" or "O BRIEN". But "he'll" is no hell. */

@@ -1,6 +1,7 @@
 // Reads character maps: from codes to text, from codes to CIDs, and how many bytes a code has. What doesn't fit is passed over.
 import type { PDFObject } from 'mupdf';
 import type { CodeSpace } from '../../mupdf/text/told/namedMaps';
+import { withoutAlike } from '../../shared/text/alikeSigns';
 import { latin } from '../base/pdfObjects';
 import { BoundedMap, MAX_RANGE } from './BoundedMap';
 import { utf16 } from './pdfText';
@@ -35,7 +36,7 @@ export function toUnicodeMap(stream: PDFObject): Map<number, string> {
   const text = withoutComments(stream);
   const map = new BoundedMap<string>(value => Math.max(1, value.length / 4));
   for (const [code, target] of entriesOf(text, 'bfchar', pattern(HEX, HEX)))
-    if (valueOf(code!) >= 0) map.set(valueOf(code!), utf16(targetDigits(target!)));
+    if (valueOf(code!) >= 0) map.set(valueOf(code!), withoutAlike(utf16(targetDigits(target!))));
 
   for (const [low, high, target, list] of entriesOf(text, 'bfrange', pattern(HEX, HEX, `(?:${HEX}|${ARRAY})`))) {
     const first = valueOf(low!);

@@ -1,9 +1,11 @@
 // Reads what a widget is and holds.
 import type { PDFObject } from 'mupdf';
 import { lib } from '../../mupdf/library';
+import { FIELD_ROW_HEIGHT, LARGEST_FITTED } from '../../shared/boxText';
 import type { RGB } from '../../shared/operations/annots';
 import type { FormOption, FormWidget } from '../../shared/operations/forms';
 import { toRGB } from '../annots/annotations';
+import { sizeOf, storedRect } from '../annots/placement';
 import { fontIn } from '../annots/textLook';
 import { elements, exactName, get, isPresent, n, numbers, textOf } from '../base/pdfObjects';
 import { actionOf, FIELD_FLAG, formOf, fullName, inherited, isChoice, isToggle, text, texts, typeOf } from './fieldTree';
@@ -40,7 +42,7 @@ export function describeWidget(widget: PDFObject): WidgetFacts {
     readOnly: has('readOnly'),
     required: has('required'),
     noToggleToOff: has('noToggleToOff', 'radio'),
-    ...parseDA(text(inheritedOrForms(widget, 'DA'))),
+    ...lookOf(widget, has('multiline', 'text')),
     align: align === 1 || align === 2 ? align : 0,
     hasCalculation: actionOf(widget, 'C') !== undefined,
     ...(isToggle(type) && toggleFacts(widget, stored)),
@@ -53,6 +55,22 @@ export function describeWidget(widget: PDFObject): WidgetFacts {
 function labelOf(widget: PDFObject): string {
   const label = text(inherited(widget, 'TU'));
   return label && label !== 'undefined' ? label : text(inherited(widget, 'T'));
+}
+
+/**
+ * Some makers of forms leave the size to themselves, and measure it while the field is empty: its one row then fills the whole of it,
+ * and an answer of three words is cut off.
+ */
+function lookOf(widget: PDFObject, multiline: boolean): ReturnType<typeof parseDA> {
+  const look = parseDA(text(inheritedOrForms(widget, 'DA')));
+  const isMeasuredEmpty = multiline && look.fontSize > LARGEST_FITTED && !hasRoomForRows(widget, look.fontSize);
+  return isMeasuredEmpty ? { ...look, fontSize: 0 } : look;
+}
+
+/** For more than one. */
+export function hasRoomForRows(widget: PDFObject, fontSize: number): boolean {
+  const height = sizeOf(storedRect(widget))[turnOf(widget) % 180 ? 0 : 1];
+  return height >= 1.5 * FIELD_ROW_HEIGHT * fontSize;
 }
 
 function parseDA(appearance: string): { fontSize: number; textColor: RGB } {

@@ -15,23 +15,28 @@ const SAME_PLACE = 0.5;
 /** The size at which a glyph is tried. Two sizes around its origin are looked at. */
 const TRIAL_SIZE = 24;
 
+/** As the library calls a character that the file gives as none. */
+const UNTOLD = 0xfffd;
+
 /** `font` is only good during the call. */
 type Visitor = (glyph: Glyph, font: Font, gid: number, unicode: number) => void;
 
 /** Visits each of the glyphs with whatever is drawn at its origin. */
 export function visitDrawnGlyphs(pdf: PDFDocument, model: PageModel, glyphs: readonly Glyph[], visit: Visitor): void {
-  const wanted = new Grid<{ glyph: Glyph; at: Point }>(8);
+  const wanted = new Grid<{ glyph: Glyph; at: Point; isUntold: boolean }>(8);
   for (const glyph of glyphs) {
     const at = point(glyph.origin, model.userToPage);
-    wanted.add(expand([...at, ...at], SAME_PLACE), { glyph, at });
+    wanted.add(expand([...at, ...at], SAME_PLACE), { glyph, at, isUntold: glyph.unicode === '\0' });
   }
   const walk = (text: Text, toPage: Matrix) =>
     text.walk({
       showGlyph(font, matrix, gid, unicode) {
         const drawnAt = concat(matrix, toPage).slice(4) as Point;
         // The further characters of a ligature come without a glyph.
-        for (const { glyph, at } of gid < 0 ? [] : wanted.near([...drawnAt, ...drawnAt])) {
-          if (distance(at, drawnAt) <= SAME_PLACE) visit(glyph, font, gid, unicode);
+        for (const { glyph, at, isUntold } of gid < 0 ? [] : wanted.near([...drawnAt, ...drawnAt])) {
+          // Another letter may be drawn over a blank that has no character.
+          const isOther = isUntold && unicode !== UNTOLD && unicode !== glyph.code;
+          if (!isOther && distance(at, drawnAt) <= SAME_PLACE) visit(glyph, font, gid, unicode);
         }
       },
     });
@@ -41,6 +46,12 @@ export function visitDrawnGlyphs(pdf: PDFDocument, model: PageModel, glyphs: rea
   } finally {
     finish();
   }
+}
+
+export function inkedGlyphs(pdf: PDFDocument, model: PageModel, glyphs: readonly Glyph[]): Set<Glyph> {
+  const inked = new Set<Glyph>();
+  visitDrawnGlyphs(pdf, model, glyphs, (glyph, font, gid) => void (leavesInk(font, gid) && inked.add(glyph)));
+  return inked;
 }
 
 /** For each code of the font, whether it draws a letter. */

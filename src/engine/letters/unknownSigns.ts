@@ -275,16 +275,22 @@ function readByShape(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void 
 
   const inWords = glyphsInWords(runs);
   const read = new Map<string, string>();
+  // Another letter may begin in the same place, as a page's number does on an unseen mark. Each code draws one glyph, wherever it stands.
+  const drawn = new Map<string, Map<string, number>>();
   visitDrawnGlyphs(pdf, model, [...owners.keys()], (glyph, font, gid) => {
     const run = owners.get(glyph)!;
-    const key = `${run.fontKey} ${gid}`;
-    if (!read.has(key)) {
-      const shape = shapeOf(font, gid, statedSize(run));
-      const sign = signOf(shape);
-      read.set(key, shape && sign === UNREAD && inWords.has(`${run.fontKey} ${glyph.code}`) ? letterOf(shape) : sign);
-    }
-    glyph.unicode = read.get(key)!;
+    const [code, key] = [`${run.fontKey} ${glyph.code}`, `${run.fontKey} ${gid}`];
+    const counts = drawn.get(code) ?? new Map<string, number>();
+    drawn.set(code, counts.set(key, (counts.get(key) ?? 0) + 1));
+    if (read.has(key)) return;
+    const shape = shapeOf(font, gid, statedSize(run));
+    const sign = signOf(shape);
+    read.set(key, shape && sign === UNREAD && inWords.has(code) ? letterOf(shape) : sign);
   });
+  for (const [glyph, run] of owners) {
+    const counts = drawn.get(`${run.fontKey} ${glyph.code}`);
+    if (counts) glyph.unicode = read.get(best(counts, ([, count]) => count)![0])!;
+  }
   for (const run of unknown) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
 }
 

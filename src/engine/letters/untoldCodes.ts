@@ -10,14 +10,15 @@ import { visitDrawnGlyphs } from './drawnGlyphs';
 /** In the standard encoding, these codes stand for curly ones. */
 const STRAIGHT_QUOTE = /^['`]$/;
 
-/** Changes the model. */
-export function readUntoldCodes(pdf: PDFDocument, model: PageModel): void {
+/** Changes the model. Who writes in a font that has no map leaves its quotes as they are: no others can be typed in it. */
+export function readUntoldCodes(pdf: PDFDocument, model: PageModel, { quotes = true } = {}): void {
   const untold = textRuns(model).flatMap(run => {
     const info = model.fonts.get(run.fontKey);
     if (info?.subtype !== 'Type1' || !info.embedded || info.encoding !== 'StandardEncoding') return [];
     const font = cachedFont(pdf, info);
     const isUntold = ({ code, unicode }: Glyph) =>
-      unicode === String.fromCharCode(code) && (info.hasToUnicode ? !font?.oneToOne(code) : STRAIGHT_QUOTE.test(unicode));
+      unicode === String.fromCharCode(code) &&
+      (info.hasToUnicode ? !font?.oneToOne(code) : quotes && STRAIGHT_QUOTE.test(unicode));
     const glyphs = run.glyphs.filter(isUntold);
     return glyphs.length ? [{ run, glyphs }] : [];
   });

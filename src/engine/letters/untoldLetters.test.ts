@@ -77,3 +77,38 @@ test('what no shape tells stays open: the search names the page, and Word shows 
   expect(await engine.call('core.hiddenWords', { docId: info.docId, pageId: 1 })).toBe('few');
   expect(await inWord(info)).toEqual(['Smith □ Sons wrote to Ann□Bob']);
 });
+
+test('blanks and hyphens of which a Mac tells all characters read as one, and the blank without any before a page’s number as none', async () => {
+  const [font, map] = [pageObject(1), pageObject(1) + 2];
+  const fontOf = (own: number, flags: number) =>
+    `<</Type/Font/Subtype/TrueType/BaseFont/Helvetica/FontDescriptor<</FontName/Helvetica/Flags ${flags}>>/ToUnicode ${own} 0 R>>`;
+  const mapOf = (codes: string) => stream(`1 begincodespacerange <00><ff> endcodespacerange ${codes} endcmap`);
+  const content = `BT /F2 12 Tf 40 700 Td (A well-known name) Tj 0 -80 Td (Page) Tj /F3 12 Tf 30 0 Td ( ) Tj /F2 12 Tf 0 0 Td (7) Tj ET`;
+  const page = { content, resources: `/Font<</F2 ${font} 0 R/F3 ${font + 1} 0 R>>` };
+  const lists = mapOf('2 beginbfchar <20> <0009 000d 0020 00a0> <2d> <002d 00ad 2010> endbfchar');
+  const nothing = mapOf('1 beginbfchar <20> <0000> endbfchar');
+  const info = await engine.open(pdfOfPages([page], { objects: [fontOf(map, 32), fontOf(map + 1, 4), lists, nothing] }));
+  const onPage = { docId: info.docId, pageId: 1 };
+  const texts = ['A well-known name', 'Page 7'];
+  expect((await engine.call('core.text', onPage)).lines.map(({ text }) => text)).toEqual(texts);
+  expect((await engine.call('text.paragraphs', onPage)).paragraphs.map(({ text }) => text)).toEqual(texts);
+  expect(await inWord(info)).toEqual(texts);
+});
+
+test('letters with which a data sheet fills its cells are read, and sent to Word, only if they draw something', async () => {
+  const first = pageObject(1);
+  const map = stream('1 begincodespacerange <00><ff> endcodespacerange 1 beginbfchar <ce> <00ce> endbfchar endcmap');
+  const fontWith = (glyph: number) =>
+    `<</Type/Font/Subtype/Type3/FontBBox[0 0 64 64]/FontMatrix[.02 0 0 .02 0 0]/FirstChar 206/LastChar 206/Widths[64]/ToUnicode ${first} 0 R` +
+    `/Encoding<</Differences[206/a]>>/CharProcs<</a ${glyph} 0 R>>/Resources<<>>>>`;
+  const fill = (font: string, y: number) => `/${font} 6 Tf 1 0 0 1 40 ${y} Tm <cececece> Tj`;
+  const content = `BT ${fill('F2', 700)} /F1 12 Tf 1 0 0 1 44 700 Tm (Voltage) Tj ${fill('F3', 600)} ET`;
+  const resources = `/Font<</F1 3 0 R/F2 ${first + 1} 0 R/F3 ${first + 2} 0 R>>`;
+  const glyphs = ['64 0 0 0 64 64 d1', '64 0 0 0 64 64 d1 0 0 40 40 re f'].map(glyph => stream(glyph));
+  const info = await engine.open(
+    pdfOfPages([{ content, resources }], { objects: [map, fontWith(first + 3), fontWith(first + 4), ...glyphs] }),
+  );
+  const { lines } = await engine.call('core.text', { docId: info.docId, pageId: 1 });
+  expect(lines.map(({ text }) => text.trim())).toEqual(['Voltage', 'ÎÎÎÎ']);
+  expect((await inWord(info)).find(text => text.trim())).toBe('Voltage');
+});

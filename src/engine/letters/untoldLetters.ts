@@ -2,7 +2,7 @@
 // redaction, the editor and Word files, so that none of them sees what another one misses.
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import type { ShapedLetter } from '../../mupdf/text/letters/lettersByShape';
+import { holdsFill, type ShapedLetter } from '../../mupdf/text/letters/lettersByShape';
 import { point } from '../base/geometry';
 import { groupBy } from '../base/groups';
 import { interpretPage } from '../content/interpretPage';
@@ -10,6 +10,7 @@ import type { Glyph, PageModel, TextRun } from '../content/model';
 import { textRuns } from '../paragraphs/runs';
 import { trueType3Sizes } from '../paragraphs/trueType3Sizes';
 import { readCambriaMath } from './cambriaMath';
+import { inkedGlyphs } from './drawnGlyphs';
 import { joinedLetters } from './joinedLetters';
 import { isUnreadable, readFontsInOrder, readUnknownSigns, UNREAD } from './unknownSigns';
 import { readUntoldCodes } from './untoldCodes';
@@ -58,7 +59,15 @@ function lettersByShape(pdf: PDFDocument, model: PageModel): KnownLetter[] {
     if (readUntoldLetters(pdf, model).isUnread) return [];
     return glyphs.flatMap(({ glyph, fontKey, told }, at) => {
       const text = glyph.unicode;
-      if (text === told || text === '' || text === '\ufffd' || text.includes(UNREAD) || glyph.advance === 0) return [];
+      // Pages and others put a glyph without ink before a page's number, and tell no character for it.
+      if (
+        text === told ||
+        (text === '' && !UNTOLD.test(told)) ||
+        text === '\ufffd' ||
+        text.includes(UNREAD) ||
+        glyph.advance === 0
+      )
+        return [];
       if (holdsLongS && text.startsWith('f')) return [];
       // Notes of music have the codes of TeX's ligatures.
       if (JOINED.test(text) && !isMute(fontKey) && !isBesideLetter(at)) return [];
@@ -82,12 +91,42 @@ function retell(runs: TextRun[]): void {
   for (const run of runs) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
 }
 
-/** For the editor. Changes the model. */
+/** For the editor, to which what leaves no ink is a blank. Changes the model. */
 export function tellUntoldLetters(pdf: PDFDocument, model: PageModel): void {
+  // TeX's euro would be a "D".
+  attempt(() => readUntoldCodes(pdf, model, { quotes: false }));
   const runs = textRuns(model);
   if (!LACKS_LETTER.test(runs.map(run => run.text).join(''))) return;
-  for (const { glyph, text, isUntold } of attempt(() => lettersByShape(pdf, model)) ?? []) if (isUntold) glyph.unicode = text;
+  for (const { glyph, text, isUntold } of attempt(() => lettersByShape(pdf, model)) ?? [])
+    if (isUntold) glyph.unicode = text || ' ';
   retell(runs);
+}
+
+/** Some data sheets fill the cells of their tables with one letter, which draws nothing. */
+function emptyLetters(pdf: PDFDocument, model: PageModel): Glyph[] {
+  const runs = textRuns(model).filter(({ fontKey }) => model.fonts.get(fontKey)!.subtype === 'Type3');
+  const fonts = groupBy(runs, ({ fontKey }) => fontKey).filter(own => own.some(({ text }) => holdsFill(text)));
+  const letters = fonts.flatMap(own =>
+    groupBy(
+      own.flatMap(({ glyphs }) => glyphs),
+      ({ code }) => code,
+    ),
+  );
+  const drawn = letters.length
+    ? inkedGlyphs(
+        pdf,
+        model,
+        letters.map(([first]) => first!),
+      )
+    : new Set();
+  return letters.filter(([first]) => !drawn.has(first!)).flat();
+}
+
+/** Else they would be seen, in another font. Changes the model. */
+export function takeEmptyLetters(pdf: PDFDocument, model: PageModel): void {
+  const empty = new Set(emptyLetters(pdf, model));
+  if (!empty.size) return;
+  model.objects = model.objects.filter(object => object.kind !== 'text' || !object.glyphs.every(glyph => empty.has(glyph)));
 }
 
 /** For who reads by the PDF library. None for a page that can't be read: then the library's own reading has to do. */
@@ -95,11 +134,14 @@ export function shapedLetters(pdf: PDFDocument, index: number): ShapedLetter[] {
   const letters = attempt(() => {
     const model = interpretPage(pdf, index);
     trueType3Sizes(model);
-    return lettersByShape(pdf, model).map(({ glyph, text, told, isUntold }) => ({
+    const originOf = (glyph: Glyph) => point(glyph.origin, model.userToPage);
+    const empty = emptyLetters(pdf, model).map(glyph => ({ text: '', told: glyph.unicode, origin: originOf(glyph) }));
+    const letters = lettersByShape(pdf, model).map(({ glyph, text, told, isUntold }) => ({
       text,
       told: isUntold ? told : undefined,
-      origin: point(glyph.origin, model.userToPage),
+      origin: originOf(glyph),
     }));
+    return [...empty, ...letters];
   });
   return letters ?? [];
 }

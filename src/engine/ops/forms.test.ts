@@ -165,9 +165,12 @@ test('in a low field, capitals keep their accents and letters their tails', asyn
   expect(low.length).toBeGreaterThanOrEqual(high.length - 2);
 });
 
-test('a long answer is set as small as it must be to stand whole in its field', async () => {
+test.each([
+  { why: 'that leaves the size to the reader', size: 0 },
+  { why: 'whose size was measured while it was empty', size: 69 },
+])('a long answer is set as small as it must be to stand whole in a field $why', async ({ size }) => {
   const answer = 'Every word of this answer has to be found on the page. '.repeat(8).trim();
-  const field = await openField('/FT/Tx/T(name)/Ff 4096/DA(/Helv 0 Tf 0 g)/Rect[20 100 180 180]');
+  const field = await openField(`/FT/Tx/T(name)/Ff 4096/DA(/Helv ${size} Tf 0 g)/Rect[20 100 180 180]`);
   const pieces = await piecesIn(await field.flattenedWith(answer));
   const words = (text: string) => text.replace(/\s+/g, '');
   expect(words(pieces.map(piece => piece.text).join(''))).toBe(words(answer));

@@ -5,6 +5,7 @@ import type { PageInfo } from '../../shared/documents';
 import type { FormWidget } from '../../shared/operations/forms';
 import { lettersOutsideFieldFonts } from '../../shared/standardLetters';
 import { BoxFonts } from '../annots/drawing/BoxFonts';
+import { catalogOf, get } from '../base/pdfObjects';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import {
   calculatedFields,
@@ -33,6 +34,7 @@ const list: HandlerOf<'forms.list'> = async (context, { docId }) => {
     revision,
     widgets: await withLackingLetters(pdf, listWidgets(pdf, context.pages(docId))),
     hasScripts: documentHasScripts(pdf),
+    isPlaceholder: get(catalogOf(pdf), 'NeedsRendering').toString() === 'true',
     supportedCalculations: supported,
     unsupportedCalculations: unsupported,
     calculationInputs: calculationInputs(pdf),

@@ -125,12 +125,13 @@ describe('finding', () => {
     { lines: ['(+880) 1957760475, 0170 / 1249776, (+49 30 1234567)', '089/99822-0 and +49 89/99822-0', 'File 2018/0170/1249776 of 017/2018'], spec: { kind: 'presets', presets: ['phone'] }, found: ['(+880) 1957760475', '0170 / 1249776', '+49 30 1234567', '089/99822-0', '+49 89/99822-0'] },
     { lines: ['2.30/4.00 from 10.30-11.30, on 12/5-2020'], spec: { kind: 'presets', presets: ['date'] }, found: ['12/5-2020'] },
     { lines: ['IBAN DE89 3704 0044 0532 0130 00', '41111111111111112345'], spec: { kind: 'presets', presets: ['phone', 'card'] }, found: [] },
+    { lines: ['made this 1st day of May, 2024', 'PL 61 1090 1014 0000 0712 1981 2874', 'Konto 61 1090 1014 0000 0712 1981 2874'], spec: ALL_PRESETS, found: ['1st day of May, 2024', 'PL 61 1090 1014 0000 0712 1981 2874', '61 1090 1014 0000 0712 1981 2874'] },
     { lines: ['IBAN DE89 3704', '0044 0532 0130 00 jane@long-', 'example.org +49 30', '1234567 and 4111 1111', '1111 1111'], spec: ALL_PRESETS, found: ['DE89 3704', '0044 0532 0130 00', 'jane@long-', 'example.org', '+49 30', '1234567', '4111 1111', '1111 1111'] },
     { lines: ['ann@example.org', 'x.org +44 20 7946 0958', '12 0 411 111', '111 111 111 111 1'], spec: ALL_PRESETS, found: ['ann@example.org', '+44 20 7946 0958'] },
     { lines: ['on 12', 'March 2020, June', '3rd, 2021, AB 12 34', '56 C, tel. (020) 7946', '0958, 12/05', '2024, 0 20', '7946 09580'], spec: ALL_PRESETS, found: ['12', 'March 2020', 'June', '3rd, 2021', 'AB 12 34', '56 C', '(020) 7946', '0958'] },
     { lines: ['Paid 12/05/2024 4111 1111 1111 1111'], spec: ALL_PRESETS, found: ['12/05/2024', '4111 1111 1111 1111'] },
     { lines: ['14-Mar-1975, 07 Jun 26', '5th of May, 2026 16:21 Jun 2, 2020', '15. Mai 1943, le 1er F\\311VRIER 2020', '21 de abril de 2022, 12. 3. 2019', '81.1 Dec-2015, 21 Mag. 4335'], spec: { kind: 'presets', presets: ['date'] }, found: ['14-Mar-1975', '07 Jun 26', '5th of May, 2026', 'Jun 2, 2020', '15. Mai 1943', '1er FÉVRIER 2020', '21 de abril de 2022', '12. 3. 2019'] },
-    { lines: ['Call 800-343-0660, 1-800.343.0660', 'Tel. 089/99822-0, Fax 7079 4302', '800-143-0660'], spec: { kind: 'presets', presets: ['phone'] }, found: ['800-343-0660', '1-800.343.0660', '089/99822-0', '7079 4302'] },
+    { lines: ['Call 800-343-0660, 1-800.343.0660', 'Tel. 089/99822-0, Fax 7079 4302', '800-143-0660', 'Tel\\351fono 961493430'], spec: { kind: 'presets', presets: ['phone'] }, found: ['800-343-0660', '1-800.343.0660', '089/99822-0', '7079 4302', '961493430'] },
     { lines: ['4111 1111 1111 1112', 'GB83 WEST 1234 5698 7654 32', 'GB 12 34 56 C'], spec: ALL_PRESETS, found: [] },
   ])('$lines', async ({ lines, spec, found }) => {
     const { hits } = await engine.call('redact.find', { docId: await open(inLines(...lines)), spec });

@@ -71,6 +71,13 @@ describe('a correction', () => {
     expect((await textsInSecondReader(await saved(page)))[0]).toContain('March 2024 in');
   });
 
+  test('of the time behind a label leaves it where a short tab leads to', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'Time:)-600(6:30 to 8:30')));
+    const before = lettersOf(page);
+    await page.retype('Time: 7:30 to 8:30');
+    expect(rounded(lettersOf(page).map(glyph => glyph.origin))).toEqual(rounded(before.map(glyph => glyph.origin)));
+  });
+
   test('of a figure keeps the blank behind it, however wide that behind the number of the item is', async () => {
     const page = await open(textPage(linesAt(50, 100, '4.)-400( Tasks 20 )100(points')));
     const before = lettersOf(page);
@@ -572,6 +579,20 @@ describe('a correction', () => {
     expect(lettersOf(page).filter(({ unicode }) => unicode === 's')).toHaveLength(1);
   });
 
+  test('draws the accent of a new letter over it where the page does so and the font lacks the whole letter', async () => {
+    const widths = `/FirstChar 0/LastChar 255/Widths[${'500 '.repeat(256)}]`;
+    const fonts = `/F2<</Type/Font/Subtype/Type1/BaseFont/CMR10/Encoding/WinAnsiEncoding${widths}>>`;
+    const page = await open(textPage(linesAt(50, 100, 'relev\\264)500(e un').replace('F1', 'F2'), { fonts }));
+    expect((await linesOf(page))[0]!.text).toBe('relev\u00e9 un');
+    expect(await page.retype('relev\u00e9 n\u00fan')).toMatchObject({ tier: 1, notices: [] });
+    expect((await linesOf(page))[0]!.text).toBe('relev\u00e9 n\u00fan');
+    const accents = lettersOf(page).filter(({ unicode }) => unicode === '\u00b4');
+    const letters = lettersOf(page)
+      .filter(({ unicode }) => /[eu]/.test(unicode))
+      .slice(-2);
+    expect(accents.map(({ origin }) => Math.round(origin[0]))).toEqual(letters.map(({ origin }) => Math.round(origin[0])));
+  });
+
   test('behind small capitals has the size of the text', async () => {
     const page = await open(textPage('BT /F1 8 Tf 50 700 Td (BLS) Tj /F1 10 Tf ( projects that all) Tj ET'));
     await page.retype([{ text: 'BLS', style: { size: 8 } }, { text: ' now projects that all' }]);
@@ -740,6 +761,17 @@ describe('a correction in a paragraph of several lines', () => {
     const before = pieces();
     await page.retype('one more two');
     expect(pieces()).toEqual(before);
+  });
+
+  test('leaves the line to write on that stands above it, beside other words', async () => {
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const form = `${linesAt(50, 112, 'in full words')}${linesAt(50, 100, 'Name:')}82 698.5 46 .5 re f`.replaceAll('F1', 'F2');
+    const page = await open(textPage(form, { fonts }));
+    const rules = () => modelOf(page).objects.flatMap(({ kind, bbox }) => (kind === 'path' ? [bbox] : []));
+    const before = rules();
+    const text = (await page.paragraphs())[0]!.text;
+    await page.retype(text.replace('full', 'quite full'));
+    expect(rules()).toEqual(before);
   });
 
   test('takes the ground of some words along, and leaves that of a cell', async () => {
@@ -1290,6 +1322,13 @@ describe('a correction of text that runs from right to left', () => {
     expect((await linesOf(page))[0]!.text).toBe('بدٍ بد');
     await page.retype('بدٍ بدد');
     expect((await engine.call('core.text', page.page)).text.trim()).toBe('بدٍ بدد');
+  });
+
+  test('takes no blank for a half-space that is drawn over the last letter of a word', async () => {
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>';
+    const objects = [stream('3 beginbfchar <20> <0020> <62> <0628> <64> <062f> endbfchar')];
+    const page = await open(textPage('BT /F2 10 Tf 50 700 Td (db) Tj 0.1 0 Td ( ) Tj -6.1 0 Td ( ) Tj ET', { fonts, objects }));
+    expect((await linesOf(page))[0]!.text.trimEnd()).toBe('بد');
   });
 
   test('finds the alef that is drawn over its lam behind it, also where that has a vowel sign', async () => {

@@ -64,6 +64,12 @@ test('Japanese letters that stand apart get no blanks between them; a name keeps
   expect((await convert([page], { objects: [stream(map)] })).texts).toEqual(['南国市長 平山', '年　　月　　日']);
 });
 
+test('a page number is as wide as its figures, though a blank is drawn upon them', async () => {
+  const { page } = await convert([{ content: line(' ', 309, 780, 12) + line('159', 300, 780, 12) + line(SENTENCE, 72, 700) }]);
+  const number = paragraphsOf(page).find(paragraph => paragraphText(paragraph) === '159')!;
+  expect(number.bbox[2] - number.bbox[0]).toBeCloseTo(20, 0);
+});
+
 test('a report that a word processor made comes back with its headings, lists, tables, columns, header and page numbers', async () => {
   const { part, paragraphs, texts, tables } = await convertFile(readFileSync('test/fixtures/orchardReport.pdf'));
   const marked = (pattern: RegExp) =>
@@ -2518,6 +2524,22 @@ test('the tick boxes and bullets of a font that only its program calls Wingdings
   expect(texts.join(' ').replace(/\s+/g, ' ')).toBe('☐ Paid ☐ Due ▪');
 });
 
+test('the unseen mark in the place of a number is neither the sign of its code nor that number', async () => {
+  const tables = readTables(readFileSync('resources/fonts/LiberationSans-Regular.ttf'))!;
+  const spaceForAll = new Array<number>(256).fill(3);
+  tables.set('cmap', Uint8Array.from([0, 0, 0, 1, 0, 1, 0, 0, 0, 0, 0, 12, 0, 0, 1, 6, 0, 0, ...spaceForAll]));
+  const program = buildFont(
+    '\0\x01\0\0',
+    Array.from(tables, ([tag, data]) => ({ tag, data })),
+  );
+  const descriptor = `<</Type/FontDescriptor/FontName/Mark/Flags 32/FontFile2 ${reference(1)}>>`;
+  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Mark/Encoding/WinAnsiEncoding/FirstChar 33/LastChar 33/Widths[500]/FontDescriptor ${descriptor}/ToUnicode ${reference(2)}>>`;
+  const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <21> <21> <0000> endbfrange';
+  const content = `${line('Page', 72, 700)}BT /U 11 Tf 102 700 Td (!) Tj ET ${line('2', 102, 700)}`;
+  const page = { content, resources: `/Font<</F1 3 0 R/U ${reference()}>>` };
+  expect((await convert([page], { objects: [font, stream(latinText(program)), stream(map)] })).texts).toEqual(['Page 2']);
+});
+
 test('of fonts that are named alike, their programs tell which is bold', async () => {
   const first = pageObject(1);
   const objects = ['Regular', 'Bold'].flatMap((face, at) => [
@@ -2621,8 +2643,11 @@ test('a prime of which only the program of its font tells is no zero', async () 
     stream('1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <37> <21a6> endbfchar'),
   ];
   const content = `${line('within 5', 72, 700)}BT /S 8 Tf 110.5 704 Td (0) Tj ET ${line('of it', 116, 700)}`;
-  const { texts } = await convertFile(pdfOfPages([{ content, resources: `/Font<</F1 3 0 R/S ${first} 0 R>>` }], { objects }));
-  expect(texts).toEqual(['within 5′ of it']);
+  const bytes = pdfOfPages([{ content, resources: `/Font<</F1 3 0 R/S ${first} 0 R>>` }], { objects });
+  expect((await convertFile(bytes)).texts).toEqual(['within 5′ of it']);
+  // Nor is TeX's euro a "D" for who corrects the sum before it.
+  const { paragraphs } = await engine.call('text.paragraphs', { docId: (await engine.open(bytes)).docId, pageId: 1 });
+  expect(paragraphs.map(({ text }) => text).join('')).toContain('5′');
 });
 
 test('a sign that the file calls a blank, as another one of its font, stands as a box', async () => {

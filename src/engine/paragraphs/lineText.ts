@@ -1,5 +1,11 @@
 // Reads a line's text in logical order. Many programs draw no spaces and only leave gaps: those read as spaces.
-import { bracketsLean, mirrored, readFromSight, withOverlapsInOrder } from '../../mupdf/text/order/readFromSight';
+import {
+  bracketsLean,
+  mirrored,
+  readFromSight,
+  sureBracketsLean,
+  withOverlapsInOrder,
+} from '../../mupdf/text/order/readFromSight';
 import { boxTagOf } from '../../shared/text/ownBoxes';
 import { HALF_SPACE, isHalfSpace } from '../../shared/text/halfSpace';
 import { WITH_SIGNS_AROUND } from '../../shared/text/indic';
@@ -13,6 +19,7 @@ import type { Glyph, TextRun } from '../content/model';
 import { RIGHT_TO_LEFT } from '../base/scripts';
 import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
 
+const BRACKET = /[()[\]{}«»‹›]/;
 const LETTER_OR_NUMBER = /[\p{L}\p{N}]/u;
 const STRONG = new RegExp(`${RIGHT_TO_LEFT.source}|${LETTER_OR_NUMBER.source}`, 'u');
 /** How many letters of its direction a line has for each other one. */
@@ -66,7 +73,9 @@ export function lineDirection(runs: readonly PlacedRun[], near?: () => TextDirec
   if (turnedShare(runs) > CLEAR_MAJORITY) return 'rtl';
   const strong = runs.toSorted((a, b) => b.right - a.right).filter(({ text }) => STRONG.test(text));
   const [first, last] = [strong[0], strong.at(-1)].map(run => firstStrong(run?.text ?? ''));
-  return near && first === 'ltr' && last === 'rtl' ? near() : first!;
+  // A year may begin a line of either direction.
+  const isOpen = last === 'rtl' || !/\p{L}/u.test(strong[0]?.text ?? '');
+  return near && first === 'ltr' && isOpen ? near() : first!;
 }
 
 /** How many of their letters are Hebrew or Arabic, for each other one. */
@@ -111,7 +120,7 @@ export function clustersAsRead(runs: readonly TextRun[], direction: TextDirectio
     ? byEdge
     : withOverlapsInOrder(byEdge, cluster => ({ ...cluster, size: cluster.run.userSize }));
   const spaced = withSpaces(withLooseMarksJoined(withJoinersJoined(fromTheLeft)), direction === 'ltr' ? spaceAfter : undefined);
-  return direction === 'ltr' ? withWordsTurned(spaced) : readFromRight(spaced);
+  return withoutLastHalfSpaces(direction === 'ltr' ? withWordsTurned(spaced) : readFromRight(spaced));
 }
 
 export const textOfPieces = (pieces: readonly LinePiece[]) => pieces.map(({ text }) => text).join('');
@@ -391,10 +400,21 @@ function withMarksBetweenLettersJoined(clusters: readonly Cluster[]): readonly C
 }
 
 function withHalfSpaces(clusters: readonly Cluster[]): readonly Cluster[] {
-  const placedAt = (at: number) => clusters[at] && { ...clusters[at], size: clusters[at].run.userSize };
-  const isHalf = ({ text }: Cluster, at: number) =>
-    text === ' ' && isHalfSpace(placedAt(at)!, [placedAt(at - 1), placedAt(at + 1)]);
-  return clusters.map((cluster, at) => (isHalf(cluster, at) ? { ...cluster, text: HALF_SPACE } : cluster));
+  if (!clusters.some(({ text }) => text === ' ')) return clusters;
+  const placed = clusters.map(cluster => ({ ...cluster, size: cluster.run.userSize }));
+  return clusters.map((cluster, at) =>
+    cluster.text === ' ' && isHalfSpace(placed[at]!, placed) ? { ...cluster, text: HALF_SPACE } : cluster,
+  );
+}
+
+/** Office programs draw the blank behind a word where its last letter begins. No letter goes on with that word. */
+function withoutLastHalfSpaces(clusters: Cluster[]): Cluster[] {
+  const isBlank = ({ text, glyphs }: Cluster) =>
+    text.endsWith(HALF_SPACE) && glyphs.some(({ glyph }) => BLANK.test(glyph.unicode));
+  const goesOn = (next?: Cluster) => next !== undefined && next.text.trim() !== '';
+  return clusters.map((cluster, at) =>
+    isBlank(cluster) && !goesOn(clusters[at + 1]) ? { ...cluster, text: cluster.text.slice(0, -1) } : cluster,
+  );
 }
 
 /** A joiner, such as the half-space of Persian, begins at the left edge of the letter before it, and is drawn as a blank. */
@@ -472,10 +492,25 @@ function withWordsTurned(clusters: readonly Cluster[]): Cluster[] {
 
 /** The clusters come from left to right. Brackets that the file names by their shapes read as what they are. */
 function readFromRight(clusters: readonly Cluster[]): Cluster[] {
+  const { read, lean, likelyLean } = seenFromLeft(clusters);
+  const isMirrored = (lean || (clusters.some(({ run }) => run.namesShapes) ? -1 : likelyLean)) < 0;
+  return read.map(({ cluster, isTurned }) => (isTurned && isMirrored ? { ...cluster, text: mirrored(cluster.text) } : cluster));
+}
+
+function seenFromLeft(clusters: readonly Cluster[]) {
   const texts = clusters.map(({ text }) => text);
   const read = readFromSight(texts, true).map(({ at, level }) => ({ cluster: clusters[at]!, isTurned: level % 2 > 0 }));
-  const lean = bracketsLean(read.filter(({ isTurned }) => isTurned).map(({ cluster }) => cluster.text));
-  return read.map(({ cluster, isTurned }) => (isTurned && lean < 0 ? { ...cluster, text: mirrored(cluster.text) } : cluster));
+  const turned = read.filter(({ isTurned }) => isTurned).map(({ cluster }) => cluster.text);
+  return { read, lean: sureBracketsLean(turned), likelyLean: bracketsLean(turned) };
+}
+
+/** A line may hold only one bracket of a pair, or "1) (a)": then the page's other lines tell how the file names them. */
+export function tellNamesOfBrackets(rows: readonly (readonly PlacedRun[])[]): void {
+  const turned = rows
+    .map(row => row.map(({ run }) => run))
+    .filter(runs => runs.some(({ text }) => RIGHT_TO_LEFT.test(text)) && runs.some(({ text }) => BRACKET.test(text)));
+  const leans = turned.map(runs => seenFromLeft(clustersOf(runs).sort((a, b) => a.start - b.start)).lean);
+  if (leans.reduce((sum, lean) => sum + lean, 0) < 0) for (const run of turned.flat()) run.namesShapes = true;
 }
 
 export function piecesOf(clusters: readonly Cluster[]): LinePiece[] {

@@ -9,7 +9,15 @@ import { layersOf } from './layers';
 import { layoutBasis } from './layoutBasis';
 import { withLargeSignsInLine } from './largeSigns';
 import { columnsOfNumbers, countLinesOfText, partsOf, standOutside } from './lineNumbers';
-import { clustersAsRead, lineDirection, piecesOf, textOfPieces, turnedShare, type Cluster } from './lineText';
+import {
+  clustersAsRead,
+  lineDirection,
+  piecesOf,
+  tellNamesOfBrackets,
+  textOfPieces,
+  turnedShare,
+  type Cluster,
+} from './lineText';
 import { detachedMarker, isNumberMarker, startsItem } from './listMarkers';
 import { lookOfLine, type Look } from './looks';
 import { itemNumbers, type IsNumberOf } from './itemNumbers';
@@ -69,6 +77,7 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
     rowsWithOwnLines(runs, stood).flatMap(row => layersOf(row, userToLayout)),
     userToLayout,
   );
+  tellNamesOfBrackets(rows);
 
   const ruledBoxes = objects.flatMap(object => {
     if (object.kind !== 'path') return [];

@@ -8,6 +8,7 @@ import { readWithLostText } from '../../mupdf/text/told/lostText';
 import { TEXT_OPTIONS } from '../../mupdf/text/readText';
 import { contains } from '../base/geometry';
 import { quadBounds } from '../base/quads';
+import { isUnderScan } from '../core/lettersUnderScan';
 import { CONTENT_TEXT } from '../core/shownText';
 import type { Reading } from '../document/readings';
 import { intersects } from './areas';
@@ -50,7 +51,12 @@ function readAll(page: PDFPage): Omit<AllLetters, 'breaksOff'> {
       const chars = extractedLines(text, bbox => !contains(edges, bbox)).flatMap(lines => lines.flatMap(line => line.chars));
       const standOutside = chars.some(({ c, quad }) => /[\p{L}\p{N}]/u.test(c) && !intersects(quadBounds(quad), edges));
       const all = text.asText();
-      return { words: wordsOf(all), standOutside, hasUnseen: holdsUnseenLetters(text), hasUntold: holdsUntold(all) };
+      return {
+        words: wordsOf(all),
+        standOutside,
+        hasUnseen: holdsUnseenLetters(text) || isUnderScan(page),
+        hasUntold: holdsUntold(all),
+      };
     });
   return readWithLostText(page, WITH_UNSEEN_TEXT, read, ({ words }) => words).result;
 }

@@ -142,15 +142,21 @@ test('a word in recognised text is marked whole, with its comma and room for tai
   ]);
 });
 
-/** Letters as boxes that stand 8 apart, and the same text unseen upon them, in letters that are 6 wide. */
-function drawnWords(text: string, matrix = '1 0 0 1 50 100', ground = ''): Uint8Array {
-  const ink = [...text].map((letter, at) => (letter === ' ' ? '' : `${8 * at} 0 6 7 re f`)).join(' ');
+/**
+ * Letters as boxes that stand 8 apart, and the same text unseen upon them, in letters that are 6 wide. Each box has a second one within
+ * it, since plain boxes cover text.
+ */
+function drawnWords(text: string, matrix = '1 0 0 1 50 100', ground = '', isUnderPicture = false): Uint8Array {
+  const ink = [...text].map((letter, at) => (letter === ' ' ? '' : `${8 * at} 0 6 7 re ${8 * at} 2 1 1 re f`)).join(' ');
+  const written = `BT ${isUnderPicture ? 0 : 3} Tr /F1 10 Tf (${text}) Tj ET`;
+  const content = isUnderPicture ? `${written} q 300 0 0 300 -50 -100 cm /X Do Q ${ink}` : `${ink} ${written}`;
   return pdfOfObjects([
     '<</Type/Catalog/Pages 2 0 R>>',
-    '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R>>>>>>',
+    '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R>>/XObject<</X 6 0 R>>>>>>',
     '<</Type/Page/Parent 2 0 R/Contents 5 0 R>>',
     '<</Type/Font/Subtype/Type1/BaseFont/Courier>>',
-    stream(`${ground} q ${matrix} cm ${ink} BT 3 Tr /F1 10 Tf (${text}) Tj ET Q`),
+    stream(`${ground} q ${matrix} cm ${content} Q`),
+    stream('\xff', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray'),
   ]);
 }
 const boxesIn = (bytes: ArrayBuffer) =>
@@ -163,10 +169,11 @@ test.each([
   { why: 'a word that was selected', isFound: false, matrix: undefined },
   { why: 'in a line that runs up the page', isFound: true, matrix: '0 1 -1 0 100 50' },
   { why: 'light on a dark ground', isFound: true, ground: '0 0 300 300 re f 1 g' },
+  { why: 'below the picture of a scan', isFound: true, isUnderPicture: true },
 ])(
   'where unseen text lies beside its ink, both go, and all other words stay whole: $why',
-  async ({ isFound, matrix, ground }) => {
-    const { docId } = await engine.open(drawnWords('Ann Bellamy lives here', matrix, ground));
+  async ({ isFound, matrix, ground, isUnderPicture }) => {
+    const { docId } = await engine.open(drawnWords('Ann Bellamy lives here', matrix, ground, isUnderPicture));
     if (isFound) {
       const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'Bellamy' } });
       await engine.call('redact.markHits', { docId, hits });

@@ -70,6 +70,8 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'around other words and a number', pieces: [[0, '54 Ab 98-76 321']], text: 'אבג Ab 98-76 דה' },
   { why: 'a telephone number', pieces: [[0, '54 +98-76 321']], text: 'אבג +98-76 דה' },
   { why: 'a telephone number in groups', pieces: [[0, '54 +98 76 321']], text: 'אבג +98 76 דה' },
+  { why: 'a blank over a word’s last letter, as office programs draw it', pieces: [[0.2, ' '], [0, 'MS'], [4, 'SM'], [3, ' ']], text: 'مس سم' },
+  { why: 'a half-space, drawn over the letter before it', pieces: [[0, 'MSSM'], [2, ' ']], text: 'مس\u200cسم' },
   { why: 'a ligature’s letters keep their order', pieces: [[0, 'MLS']], text: 'سلام' },
   { why: 'a ligature behind its first letter', pieces: [[0, 'L{S']], text: 'سللا' },
   { why: 'the same letters as glyphs of their own', pieces: [[0, 'M}{S {}{S']], text: 'سلال سلام' },
@@ -135,6 +137,15 @@ test('a letter whose text the file states has the place of its glyph', () => {
   const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;
   const [{ text, chars }] = readText(pdf.loadPage(0)) as [ReturnType<typeof readText>[0]];
   expect([text, Math.round(chars.at(-1)!.quad[0]), Math.round(chars.at(-1)!.quad[2])]).toEqual(['HELLO', 77, 87]);
+});
+
+test('Persian words that Word prints as pictures are read from the right, with the blanks between them', () => {
+  // Each is one sign wider than its word.
+  const picture = (text: string, left: number) =>
+    `/Span<</ActualText<feff${hex(text)}>>>BDC q ${5 * (text.length + 1)} 0 0 12 ${left} 50 cm BI /W 1 /H 1 /IM true /BPC 1 ID 0 EI Q EMC`;
+  const content = [picture('نام:', 150), picture('افسان', 122), picture('ه', 117), picture('2993', 94)].join(' ');
+  const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;
+  expect(readText(pdf.loadPage(0)).map(({ text }) => text)).toEqual(['نام: افسانه 2993']);
 });
 
 test('letters whose text a tag states for several lines at once stand where they are drawn', () => {

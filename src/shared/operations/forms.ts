@@ -62,6 +62,8 @@ export interface FormsListResult {
   /** In tab order. */
   widgets: FormWidget[];
   hasScripts: boolean;
+  /** The form's pages are made by a program in the file (XFA). The one that is seen only asks people to wait for them. */
+  isPlaceholder: boolean;
   supportedCalculations: number;
   unsupportedCalculations: number;
   /** The names of the fields, or groups of fields, that the supported ones read. */

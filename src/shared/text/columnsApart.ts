@@ -27,6 +27,10 @@ const WITH_UNIT = /^[^\p{L}]*\p{N}[^\p{L}]*\p{L}{0,3}\p{Sc}?(\/\p{L}{1,5})?\s*$/
 const SIGNS = /^[^\p{L}\p{N}]+$|[=√]/u;
 const MOST_SIGNS = 0.2;
 const LABEL = /:\s*$/;
+/** Between a name and its value, or two opponents. */
+const COLON = /^\s*:\s*$/;
+/** In the letters' size. */
+const SAME_START = 0.1;
 
 const isFigure = ({ text }: RowPlace) => FIGURE.test(text) || WITH_UNIT.test(text);
 const isSign = ({ text }: RowPlace) => SIGNS.test(text);
@@ -58,7 +62,7 @@ export function withColumnsTogether(lines: Lines, tables: readonly CellTable[], 
       lines,
     );
     const own = across.flat();
-    const signs = own.filter(at => isSign(lines[at]!));
+    const signs = own.filter(at => isSign(lines[at]!) && !COLON.test(lines[at]!.text));
     if (own.length && signs.length <= MOST_SIGNS * own.length && !isText(across, lines)) placeAt(Math.min(...own), own);
   }
   return taken.size ? placed.flat() : undefined;
@@ -88,6 +92,7 @@ function rowsAcross(lines: Lines, tables: readonly CellTable[]): Row[] {
     lines,
   );
   const strays = strayFigures(lines, new Set(levels.flatMap(level => level.slice(1))));
+  const names = namesBehind(lines, levels, read);
   const hasNoWords = (line: RowPlace) => isFigure(line) || isSign(line);
   const areAlone = (at: number) =>
     hasNoWords(lines[at]!) && !strays.has(at) && (read.get(at)?.every(own => hasNoWords(lines[own]!)) ?? true);
@@ -112,7 +117,8 @@ function rowsAcross(lines: Lines, tables: readonly CellTable[]): Row[] {
       const isRead = row?.own.some(own => read.get(own) === read.get(at));
       const isNamed = () => {
         const { start } = lines[at]!;
-        if (areAlone(at) || isValueOf(last!, at)) return isClear({ start: row!.end, end: start }, at, place);
+        if (areAlone(at) || isValueOf(last!, at) || (names.has(at) && isFirst(at)))
+          return isClear({ start: row!.end, end: start }, at, place);
         return row!.own.every(areAlone) && isFirst(at) && isClear({ start: -Infinity, end: row!.start }, at, place);
       };
       if (isRead || (last !== undefined && (isWhole || isNamed()))) {
@@ -136,6 +142,35 @@ function strayFigures(lines: Lines, beside: ReadonlySet<number>): Set<number> {
     else columns.push([at]);
   }
   return new Set(columns.filter(own => own.filter(at => beside.has(at)).length < MANY * own.length).flat());
+}
+
+/** Names that end their rows, as those of the guests in a list of results: "Lutz | 378 | 1 | 0 | 362 | Zipperer". */
+function namesBehind(lines: Lines, levels: readonly number[][], read: ReadonlyMap<number, number[]>): Set<number> {
+  const isName = ({ text, words }: RowPlace) => /\p{L}/u.test(text) && !LABEL.test(text) && words.length < WORDS_OF_TEXT;
+  const hasFigure = (at: number) => read.get(at)?.some(own => isFigure(lines[own]!)) ?? false;
+  const behind = new Set(
+    levels.flatMap(level =>
+      level.filter((at, place) => {
+        const before = level[place - 1];
+        if (before === undefined || !isName(lines[at]!)) return false;
+        // A menu's columns have one price each.
+        const endsRow = place === level.length - 1 && level.filter(own => isFigure(lines[own]!)).length > 1;
+        if (COLON.test(lines[before]!.text) || (endsRow && isFigure(lines[before]!))) return true;
+        // No list is drawn before the one on its left.
+        const next = level[place + 1] ?? Infinity;
+        return next < before && isFigure(lines[next]!) && hasFigure(before);
+      }),
+    ),
+  );
+  const columns: number[][] = [];
+  for (const at of levels.flat().filter(at => isName(lines[at]!))) {
+    const { start, size } = lines[at]!;
+    const column = columns.findLast(own => Math.abs(lines[own.at(-1)!]!.start - start) < SAME_START * size);
+    if (column && isBelow(lines[column.at(-1)!], lines[at])) column.push(at);
+    else columns.push([at]);
+  }
+  const areNames = (own: number[]) => own.length >= FEWEST_ROWS && 2 * own.filter(at => behind.has(at)).length > own.length;
+  return new Set(columns.filter(areNames).flat());
 }
 
 /** From the top, and each from the left to the right. */

@@ -82,7 +82,7 @@ export function familyKey(name: string): string {
 /** The fonts of books and papers say in no word what they are. Set without serifs, each of their lines would be a tenth too long. */
 const BOOK_SERIF =
   /caslon|garamond|minion|palatino|palladio|baskerville|antiqua|sabon|bembo|utopia|charter|libertine|schoolbook|bookman|georgia|corsiva|old ?style/i;
-const TEX_SERIF = /^(Nimbus ?Rom|TeXGyreTermes|LMRoman|STIX|(CM(R|BX|TI|MI|SL|CSC)|SF(RM|BX|TI))\d)/i;
+const TEX_SERIF = /^(Nimbus ?Rom|TeXGyreTermes|(LM|PL)Roman|STIX|(CM(R|BX|TI|MI|SL|CSC)|SF(RM|BX|TI))\d)/i;
 const TEX_MONO = /^(NimbusMon|TeXGyreCursor|(CM|SF)TT\d)/i;
 
 /** The family that comes with the app and stands in for `name` in this text. */

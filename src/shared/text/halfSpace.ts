@@ -7,12 +7,12 @@ const SAME_EDGE = 0.05;
 
 type Placed = Omit<PlacedLetter, 'baseline'>;
 
-/** TeX draws it as a blank, and goes back over it: the blank lies on the letter before it, one of the two that are drawn `beside` it. */
-export function isHalfSpace(blank: Placed, beside: (Placed | undefined)[]): boolean {
+/** TeX draws it as a blank, and goes back over it: the blank lies on the letter before it, one of the `letters`. */
+export function isHalfSpace(blank: Placed, letters: (Placed | undefined)[]): boolean {
   const liesOn = (letter?: Placed) =>
     letter !== undefined &&
     /\p{Script=Arabic}/u.test(letter.text) &&
     letter.end > letter.start &&
     Math.abs(letter.start - blank.start) < SAME_EDGE * blank.size;
-  return beside.some(liesOn);
+  return letters.some(liesOn);
 }

@@ -1,11 +1,13 @@
 // Entries of several lines whose row stands level with their middle, as browsers set the cells of a table, or with their last line,
 // as spreadsheets do.
-import { AMOUNT, areOneRow, overlap, runAlike, spanAround, type RowPlace } from './tableCells';
+import { AMOUNT, areOneRow, FIGURE, overlap, runAlike, spanAround, type RowPlace } from './tableCells';
 
 export type Lines = readonly (RowPlace | undefined)[];
 
 const MOST_LINES = 6;
 const FEWEST_BESIDE = 2;
+/** A quantity between its name and its unit. */
+const FEWEST_WITH_QUANTITY = 3;
 /** Lines that are drawn between an entry and the other cells of its row. */
 const NEAR = 16;
 // In the letters' size.
@@ -102,21 +104,40 @@ function levelEntry(own: number[], lines: Lines): RowPlace | undefined {
     beside.every(({ words }) => words.length === 1) &&
     beside.some(({ end }) => end < first.start) &&
     beside.some(({ start }) => start > Math.max(first.end, last.end));
-  if (!areAround && !beside.some(isAmount)) return undefined;
+  if (!areAround && !beside.some(({ text }) => FIGURE.test(text))) return undefined;
+  // A drawing has labels of one word each.
+  const areWords = own.some(at => lines[at]!.words.length > 1);
   const centred = asOneLine(own, lines, (first.baseline + last.baseline) / 2);
   // Nothing else stands beside it but entries as high as itself.
   const isOfRow = (entry: RowPlace) => {
     const level = beside.filter(line => areOneRow(entry, line));
-    const isAsHigh = (line: RowPlace) => entry === centred && own.length === 2 && own.some(at => areOneRow(lines[at], line));
+    const isAsHigh = (line: RowPlace) =>
+      entry === centred &&
+      ((own.length === 2 && own.some(at => areOneRow(lines[at], line))) || isOfEntryLevelWith(centred, line, lines));
+    const isOfQuantity = areWords && level.length >= FEWEST_WITH_QUANTITY && level.some(({ text }) => FIGURE.test(text));
     return (
       level.length >= (entry === centred ? 1 : FEWEST_BESIDE) &&
-      (level.some(isAmount) || (areAround && entry === centred)) &&
+      (level.some(isAmount) || ((areAround || isOfQuantity) && entry === centred)) &&
       beside.every(line => level.includes(line) || isAsHigh(line))
     );
   };
   if (isOfRow(centred)) return centred;
   const ended = asOneLine(own, lines, last.baseline);
   return isOfRow(ended) && isFull(own, lines) ? ended : undefined;
+}
+
+/** Two entries of a row may have more lines than each other, and their middles in common. */
+function isOfEntryLevelWith(entry: RowPlace, line: RowPlace, lines: Lines): boolean {
+  const own = lines.indexOf(line);
+  for (let first = Math.max(0, own - MOST_LINES + 1); first <= own; first++) {
+    const last = first + entryFrom(lines, first).length - 1;
+    for (let at = Math.max(own, first + 1); at <= last; at++) {
+      const middle = (lines[first]!.baseline + lines[at]!.baseline) / 2;
+      if (areOneRow(entry, { ...lines[first]!, ...spanAround(lines.slice(first, at + 1) as RowPlace[]), baseline: middle }))
+        return true;
+    }
+  }
+  return false;
 }
 
 /** Each line but the last had no room for the next word, unlike a heading. */

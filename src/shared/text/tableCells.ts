@@ -105,6 +105,8 @@ const CURRENCY_NAME =
 export const FIGURE = new RegExp(`^(?:[^\\p{L}]|${CURRENCY_NAME})*\\p{N}(?:[^\\p{L}]|${CURRENCY_NAME})*$`, 'u');
 /** Accountants set it at the cell's left edge. */
 const CURRENCY = /^\p{Sc}$/u;
+/** As a tick or a dot, which says by its column alone what is meant. */
+const MARK = /^[•●○◯■□✓✔✗✘×]$/;
 const AFTER_FIGURE = /^[%)]+$/;
 /** Behind a debit, as banks write it. One that stands further away is an empty cell's. */
 const MINUS = /^[-\u2212]$/;
@@ -238,7 +240,10 @@ function rowBeside(rows: number[][], own: number, lines: readonly (RowPlace | un
   if (at === undefined || at === rows.length - 1) return at;
   const row = rows[at]!;
   const cells = row.map(cell => lines[cell]!);
-  const isValue = ENDS_IN_COLON.test(line.text) || cells.every(({ text }) => FIGURE.test(text));
+  const isValue =
+    ENDS_IN_COLON.test(line.text) ||
+    cells.every(({ text }) => FIGURE.test(text)) ||
+    isUnderLabel(rows.slice(0, at), line, cells, lines);
   if (isValue && isNamedLater(rows.slice(at), line, lines)) return at;
   if (AMOUNT.test(line.text) && /\d/.test(line.text) && isColumnBefore(rows.slice(at), line, lines)) return at;
   const isUnder = (own: number) => isBelow(cells[0], lines[own]) && cells.some(cell => overlap(cell, lines[own]!));
@@ -269,6 +274,13 @@ function isAmongHeads(before: RowPlace, head: number, lines: readonly (RowPlace 
     next.start > line.end &&
     [before, ...lines.slice(head, at + 1)].every(own => own!.words.length <= WORDS_OF_HEAD && !ENDS_IN_COLON.test(own!.text))
   );
+}
+
+/** In the last row above that has a label in its place, values stand where these do. */
+function isUnderLabel(rows: number[][], label: RowPlace, values: RowPlace[], lines: readonly (RowPlace | undefined)[]): boolean {
+  const above = rows.findLast(row => row.some(own => overlap(lines[own]!, label)));
+  const isAlike = (own: RowPlace) => values.some(value => Math.abs(own.start - value.start) < SAME_ROW * value.size);
+  return above !== undefined && isBelow(lines[above[0]!], label) && above.some(own => isAlike(lines[own]!));
 }
 
 /** Some programs draw all values before their labels: since the first of the rows, nothing but values, and labels that have none. */
@@ -585,11 +597,16 @@ function edgesOf(rows: Row[]): Span[] {
 function gapsOfFigures(rows: Row[]): Span[] {
   const body = rows.filter(hasCells).slice(1);
   const figures = body.flatMap(({ segments }) => segments.filter(segment => FIGURE.test(textOf(segment))));
+  const marks = body.flatMap(({ segments }) => segments.slice(1).filter(segment => MARK.test(textOf(segment))));
+  return [figures, marks].flatMap(gapsOfAligned);
+}
+
+function gapsOfAligned(cells: Segment[]): Span[] {
   const columns: Span[] = [];
-  for (const figure of figures.sort((a, b) => a.start - b.start)) {
+  for (const cell of cells.sort((a, b) => a.start - b.start)) {
     const last = columns.at(-1);
-    if (last && figure.start < last.end) columns.splice(-1, 1, spanAround([last, figure]));
-    else columns.push(figure);
+    if (last && cell.start < last.end) columns.splice(-1, 1, spanAround([last, cell]));
+    else columns.push(cell);
   }
   return columns.slice(1).map(({ start }, at) => ({ start: columns[at]!.end, end: start }));
 }

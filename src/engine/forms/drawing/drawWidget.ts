@@ -1,16 +1,16 @@
 // Gives a widget an appearance of its own that shows its value. MuPDF draws the frame. Its text would lose accents in low fields,
 // the end of a long answer, and letters beyond Latin.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { FIELD_ROW_HEIGHT, LARGEST_FITTED } from '../../../shared/boxText';
+import { LARGEST_FITTED } from '../../../shared/boxText';
 import { BEYOND_STANDARD_FONTS, inDrawnLetters } from '../../../shared/standardLetters';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { LineWriter } from '../../annots/drawing/LineWriter';
-import { sizeOf, storedRect } from '../../annots/placement';
+import { sizeOf } from '../../annots/placement';
 import { copyEntries, dictionaryAt } from '../../base/dictionaries';
 import { get, latin, n, nameOf, numbers, rectOf, textOf } from '../../base/pdfObjects';
 import { number, nums } from '../../edit/contentText';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
-import { describeWidget, fontOf, onStateOf, statesOf, turnOf, type WidgetFacts } from '../describeWidget';
+import { describeWidget, fontOf, hasRoomForRows, onStateOf, statesOf, turnOf, type WidgetFacts } from '../describeWidget';
 import { actionOf, FIELD_FLAG, inherited, isChoice, isToggle, scriptOf, typeOf, widgetsOf, type Widget } from '../fieldTree';
 import { inNumberFormat } from '../simpleCalculation';
 import { fitsInLine, lineContent, listContent, paragraphsContent, type FieldFrame } from './fieldContent';
@@ -82,8 +82,7 @@ export function lacksLetters({ dictionary }: Widget, fonts: BoxFonts): boolean {
 /** A field for several lines that is too low for two counts as one line, which is centred and so not cut off below. */
 function asLaidOut(widget: PDFObject): WidgetFacts {
   const facts = describeWidget(widget);
-  const height = sizeOf(storedRect(widget))[turnOf(widget) % 180 ? 0 : 1];
-  return height < 1.5 * FIELD_ROW_HEIGHT * (facts.fontSize || LARGEST_FITTED) ? { ...facts, multiline: false } : facts;
+  return hasRoomForRows(widget, facts.fontSize || LARGEST_FITTED) ? facts : { ...facts, multiline: false };
 }
 
 /** Some makers turn only the appearance, which is about to be replaced. */

@@ -23,14 +23,20 @@ const alone = (pattern: string) => new RegExp(ALONE_BEFORE + pattern + ALONE_AFT
 /** The end of a time or a sum is no day. */
 const inWords = (pattern: string) => new RegExp(String.raw`(?<![\p{L}\p{N}_]|\d[.:])${pattern}(?![\p{L}\p{N}_])`, 'giu');
 
-const IBAN: Rule = { expression: alone(String.raw`[A-Z]{2}\d{2}(?: ?[A-Z\d]){11,30}`), isValid: ibanValid };
+const IBANS: Rule[] = [
+  { expression: alone(String.raw`[A-Z]{2} ?\d{2}(?: ?[A-Z\d]){11,30}`), isValid: ibanValid },
+  // Within Poland, they are written without the country.
+  { expression: alone(String.raw`\d{2}(?: ?\d{4}){6}`), isValid: text => ibanValid(`PL${text}`) },
+];
 
 const namesMonth = (_: string, { groups }: RegExpExecArray) => monthNumber(groups!.month!) !== undefined;
 
 const WRITTEN_DATES: Rule[] = [
-  // "5th of May, 2026", "26-Jul-2025", "21 de abril de 2022".
+  // "5th of May, 2026", "26-Jul-2025", "21 de abril de 2022", and in contracts "this 1st day of May, 2024".
   {
-    expression: inWords(String.raw`${DAY}[\s.,\-/]*(?:(?:of|de|di) +)?${MONTH}[\s.,\-/]*(?:(?:de|del) +)?${YEAR}`),
+    expression: inWords(
+      String.raw`${DAY}[\s.,\-/]*(?:(?:(?:day +)?of|de|di) +)?${MONTH}[\s.,\-/]*(?:(?:de|del|in the year(?: of)?) +)?${YEAR}`,
+    ),
     isValid: namesMonth,
   },
   { expression: inWords(String.raw`${MONTH}[\s.\-/]*${DAY}[\s.,\-/]+${YEAR}`), isValid: namesMonth },
@@ -42,7 +48,7 @@ const SHORT_YEAR: Rule = { expression: inWords(String.raw`${DAY}([ \-/.]?)${MONT
 const PHONE: Rule = {
   expression: alone(String.raw`(?<!\+)(?:\(?\+|[(0])[\d\s().\-]{6,22}\d`),
   isValid: phoneValid,
-  without: [IBAN],
+  without: IBANS,
 };
 const AREA = String.raw`\(?(?:\+\d{1,3}[ .\-]?(?:\(0\))?[ .\-]?|0)\d{1,5}\)?`;
 /** "0170 / 1249776", "+49 89/99822-0". But 2018/0170/124 and 017/2018 are numbers of files. */
@@ -55,8 +61,8 @@ const AMERICAN_PHONE: Rule = { expression: alone(String.raw`(?:1[\-. ])?[2-9]\d\
 /** However it is written, as in "Fax 089/99823-0". */
 const NAMED_PHONE: Rule = {
   expression:
-    /(?=[+(\d])(?<=(?<!\p{L})(?:(?:tele)?(?:ph|f)on|t[eé]l|fax|mobil|cell|тел|факс|τηλ|電話|电话|전화)\p{L}{0,4}[^\p{L}\p{N}]{0,4})(?=(?:[+\s()./\-]*\d){8})[+(]{0,2}\d[\d\s()./\-]{6,20}\d(?![\p{L}\p{N}])/giu,
-  without: [IBAN, PHONE],
+    /(?=[+(\d])(?<=(?<!\p{L})(?:(?:tele)?(?:ph|f)on|t[eé]l|fax|m[oó][bv]il|cell|тел|факс|τηλ|電話|电话|전화)\p{L}{0,6}[^\p{L}\p{N}]{0,4})(?=(?:[+\s()./\-]*\d){8})[+(]{0,2}\d[\d\s()./\-]{6,20}\d(?![\p{L}\p{N}])/giu,
+  without: [...IBANS, PHONE],
 };
 
 /** For text with plain blanks and hyphens. */
@@ -78,9 +84,9 @@ export const RULES: Record<PresetId, Rule[]> = {
     SHORT_YEAR,
   ],
   ukNi: [{ expression: alone(String.raw`(?!BG|GB|NK|KN|TN|NT|ZZ)[A-CEGHJ-PR-TW-Z][A-CEGHJ-NPR-TW-Z](?: ?\d{2}){3} ?[A-D]`) }],
-  iban: [IBAN],
+  iban: IBANS,
   // None begins with 0, while many phone numbers do.
-  card: [{ expression: alone(String.raw`[1-9](?:[ \-]?\d){12,18}`), isValid: luhnValid, without: [IBAN] }],
+  card: [{ expression: alone(String.raw`[1-9](?:[ \-]?\d){12,18}`), isValid: luhnValid, without: IBANS }],
 };
 
 /** For what begins on one line and ends on the next. In a table other numbers meet there, so these are stricter. */
@@ -88,12 +94,12 @@ export const RULES_ACROSS_LINES: Partial<Record<PresetId, Rule[]>> = {
   email: RULES.email,
   phone: [
     { expression: alone(String.raw`\(?\+[\d\s().\-]{6,22}\d`), isValid: phoneValid },
-    { expression: alone(String.raw`(?<!\+)(?:0\d|\(0)[\d\s()]{5,21}\d`), isValid: phoneValid, without: [IBAN] },
+    { expression: alone(String.raw`(?<!\+)(?:0\d|\(0)[\d\s()]{5,21}\d`), isValid: phoneValid, without: IBANS },
   ],
   date: WRITTEN_DATES,
   ukNi: RULES.ukNi,
-  iban: [IBAN],
-  card: [{ expression: alone(String.raw`[1-9]\d{3}(?:[ \-]\d{4}){3}`), isValid: luhnValid, without: [IBAN] }],
+  iban: IBANS,
+  card: [{ expression: alone(String.raw`[1-9]\d{3}(?:[ \-]\d{4}){3}`), isValid: luhnValid, without: IBANS }],
 };
 
 const digitsOf = (text: string) => text.replace(/\D/g, '');

@@ -2,6 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { mirrored } from '../../../mupdf/text/order/readFromSight';
 import { familyKey, spokenFamily } from '../../../shared/text/fontNames';
+import type { Point } from '../../base/geometry';
 import { entries, get } from '../../base/pdfObjects';
 import type { Glyph, PageModel } from '../../content/model';
 import { describeFont, fontDictionaries } from '../../fonts/describeFont';
@@ -15,12 +16,19 @@ import { isSameFont } from '../layout/styles';
 import { fontStyle, textRuns, type PageParagraph } from '../../paragraphs/runs';
 import { ARABIC } from '../../base/scripts';
 import { drawnCodes } from '../../letters/drawnGlyphs';
+import { accented, drawnAccents, type DrawnAccents } from './drawnAccents';
 import { shapeOf } from './joinedForms';
 
 export interface LetterCode {
   bytes: Uint8Array;
   /** In thousandths of the text size. */
   width: number;
+}
+
+/** A letter over which its accent is drawn by itself. */
+export interface AccentedCode extends LetterCode {
+  /** `shift`: from the letter's origin, in text sizes. */
+  over: { code: LetterCode; shift: Point };
 }
 
 export const numberOf = ({ bytes }: LetterCode) => bytes.reduce((number, byte) => 256 * number + byte, 0);
@@ -42,6 +50,7 @@ export class LetterFonts {
   private readonly names = new Map<string, Map<number, string>>();
   /** As `used`, for Arabic letters in each of their shapes. */
   private joined?: Map<string, Map<string, Map<number, number>>>;
+  private accents?: DrawnAccents;
   private brackets?: Map<string, Map<string, Map<number, number>>>;
 
   constructor(
@@ -60,6 +69,18 @@ export class LetterFonts {
         : mostUsed(this.joinedLetters().get(info.key)?.get(letter))
       : (this.bracketAmidTurned(info, letter) ?? this.usualCode(info, letter) ?? this.untriedCode(font, letter));
     return code === undefined ? undefined : { bytes: font.codeBytes(code), width: font.width(code) };
+  }
+
+  /** For a letter that the font lacks: with its accent as the page draws that over another letter of this font. */
+  accentedCode(info: FontInfo, letter: string): AccentedCode | undefined {
+    this.accents ??= drawnAccents(this.paragraphs);
+    const { plain, key } = accented(info.key, letter) ?? {};
+    const drawn = key && this.accents.get(key);
+    const code = drawn && this.codeFor(info, plain!);
+    if (!code) return undefined;
+    const font = cachedFont(this.pdf, info)!;
+    const shift: Point = [drawn.shift[0] + (code.width - font.width(drawn.under)) / 2000, drawn.shift[1]];
+    return { ...code, over: { code: { bytes: font.codeBytes(drawn.code), width: font.width(drawn.code) }, shift } };
   }
 
   /** Whether other readers learn this very letter from the font, and not only its shape. */

@@ -243,7 +243,7 @@ export class LineSpacing {
     const own = old?.beside && oldSpaces === 0 ? gap - this.filled[old.line]! * shareOfSpace(old.beside, old) : gap;
     if (!follows) {
       if (!old && spaces > 0 && before.old) {
-        const behind = this.gapBehindNumber(before.old) ?? this.gapOfCell(before.old);
+        const behind = this.gapBehindStart(before.old) ?? this.gapOfCell(before.old);
         if (behind !== undefined) return { fixed: behind, space: 0 };
       }
       // Foreign words stand a little apart from the letters around them.
@@ -280,12 +280,15 @@ export class LineSpacing {
   }
 
   /** Another word begins there where the old one did. */
-  private gapBehindNumber({ line, place, x, width }: OldLetter): number | undefined {
+  private gapBehindStart({ line, place, text, x, width }: OldLetter): number | undefined {
     const { letters } = this.column.lines[line]!;
     const next = letters[place + 1];
-    if (!next || next.beside !== letters[place] || next.spaces === 0 || place >= LONGEST_START) return undefined;
-    const start = letters.slice(0, place + 1).map(({ text }) => text);
-    return isItemStart(start.join('')) ? next.x - x - width : undefined;
+    if (!next || next.beside !== letters[place] || next.spaces === 0) return undefined;
+    const gap = next.x - x - width;
+    // A tab behind a label may lead no farther than two blanks.
+    if (text === ':' && !this.column.full[line] && gap > TAB_TO_SPACE * this.usualSpace) return gap;
+    const start = letters.slice(0, place + 1).map(letter => letter.text);
+    return place < LONGEST_START && isItemStart(start.join('')) ? gap : undefined;
   }
 
   /** What is typed over the word of a table's cell begins where that did. */

@@ -189,7 +189,12 @@ export function drawnRuns({
         const isUntold = mayBeUntold && !isTold(run, text, written);
         const told = { text, isWhole: text === ' ' || old?.glyphs.length === 1 || Boolean(instead), isUntold };
         const size = scale * (instead?.size ?? 1);
-        runs.get(host)!.push({ run: host, origin, ...written, font, stretch, scale: size, tracking, color, ...told });
+        const drawnAlike = { run: host, font, stretch, scale: size, tracking, color, ...told };
+        runs.get(host)!.push({ ...drawnAlike, origin, ...written });
+        if (!instead || !('over' in instead.code)) return;
+        const { code, shift } = instead.code.over;
+        const [x, y] = shift.map(length => length * run.userSize * size) as [number, number];
+        runs.get(host)!.push({ ...drawnAlike, origin: [origin[0] + x * stretch, origin[1] + y], code, isWhole: false });
       };
       if (old) {
         const isAhead = ({ glyph }: DrawnGlyph) => !isMixed && point(glyph.origin, fromUser)[0] < old.x;

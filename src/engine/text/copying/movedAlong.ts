@@ -2,7 +2,7 @@
 // of single words, and links.
 import type { PDFDocument } from 'mupdf';
 import { arrayAt, copyEntries } from '../../base/dictionaries';
-import { concat, transformRect, type Matrix, type Rect } from '../../base/geometry';
+import { concat, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
 import { annotationsOf, get, rectOf, subtypeOf } from '../../base/pdfObjects';
 import { flattenObjects, type PageModel } from '../../content/model';
 import { getPageDetails } from '../../content/pageDetails';
@@ -41,6 +41,10 @@ interface Companions {
 const THICKEST = 0.15;
 const [HIGHEST, LOWEST] = [1.3, 0.3];
 const HIGHEST_LINK = 2;
+/** A rule so far above the baseline strikes through no letter. */
+const ABOVE_LETTERS = 0.5;
+/** A line to write on lies so far above and below the baseline of the words beside it, and they begin so near. */
+const [ABOVE_WORDS, BELOW_WORDS, BESIDE_WORDS] = [0.1, 0.35, 1.5];
 /** How much further than its letters it may reach. A blank behind them may be underlined as well. */
 const [AT_START, AT_END] = [0.2, 0.5];
 /** A highlighter's ground, or that of a word of code, which browsers frame with some room. */
@@ -61,9 +65,14 @@ export function findCompanions(pdf: PDFDocument, model: PageModel) {
   const linkRects = annotationsOf(pdf.findPage(model.pageIndex)).map(annotation =>
     subtypeOf(annotation) === 'Link' ? rectOf(get(annotation, 'Rect')) : undefined,
   );
+  let letters: Point[] | undefined;
+  const findLetters = () =>
+    (letters ??= flattenObjects(model.objects).flatMap(run =>
+      run.kind === 'text' ? run.glyphs.filter(({ unicode }) => unicode.trim()).map(({ origin }) => origin) : [],
+    ));
   return ({ invisible, dominantStyle: { size } }: PageParagraph, space: ReadingSpace, lines: readonly OldLine[]) =>
     // What lies at unseen text belongs to the drawing that shows its letters. It may even be one of their strokes.
-    companionsIn(paths, linkRects, space, size, invisible ? [] : lines);
+    companionsIn(paths, linkRects, space, size, invisible ? [] : lines, findLetters);
 }
 
 function companionsIn(
@@ -72,6 +81,7 @@ function companionsIn(
   { fromUser }: ReadingSpace,
   size: number,
   lines: readonly OldLine[],
+  findLetters: () => readonly Point[],
 ): Companions {
   const companion = (box: Rect, top: number, bottom: number, [atStart, atEnd] = [AT_START, AT_END]): Companion | undefined => {
     const [left, , right] = box;
@@ -108,13 +118,24 @@ function companionsIn(
     return left < line.left - size || right > line.right + size;
   };
 
+  /** Such as "Name: ____" in the line above. */
+  const isToWriteOn = ([left, top, right, bottom]: Rect, line: OldLine) => {
+    const middle = (top + bottom) / 2;
+    if (middle > line.baseline - ABOVE_LETTERS * size) return false;
+    const beside = findLetters()
+      .map(origin => point(origin, fromUser))
+      .filter(([, y]) => y > middle - BELOW_WORDS * size && y < middle + ABOVE_WORDS * size);
+    const isWithin = (room: number) => beside.some(([x]) => x > left - room && x < right + room);
+    return isWithin(BESIDE_WORDS * size) && !isWithin(-ABOVE_LETTERS * size);
+  };
+
   const rules = new Map<string, Companion>();
   for (const { id, box: inUser } of paths) {
     const box = transformRect(inUser, fromUser);
     const [height, middle] = [(box[3] - box[1]) / size, (box[1] + box[3]) / 2];
     const isGround = height >= LOWEST_GROUND && height <= HIGHEST_GROUND;
     const found = height <= THICKEST ? companion(box, middle - LOWEST * size, middle + HIGHEST * size) : isGround && ground(box);
-    if (found && (isGround || !isOfBorder(box, found.line))) rules.set(id, found);
+    if (found && (isGround || !(isOfBorder(box, found.line) || isToWriteOn(box, found.line)))) rules.set(id, found);
   }
   const links = new Map<number, Companion>();
   linkRects.forEach((rect, index) => {

@@ -12,7 +12,7 @@ import { drawnStyle } from '../shaping/drawnStyles';
 import { loadShaper } from '../shaping/shape';
 import { formOf, shapeOf } from './joinedForms';
 import type { LetterLook } from './letterLooks';
-import type { LetterCode, LetterFonts } from './LetterFonts';
+import type { AccentedCode, LetterCode, LetterFonts } from './LetterFonts';
 import { isDot } from './oldLetters';
 import { standInSize } from './standInSizes';
 import type { TypedLetter } from './typedLetters';
@@ -21,7 +21,7 @@ import type { TypedLetter } from './typedLetters';
 export type OtherFont = FontInfo | FontChoice;
 
 export interface NewInk {
-  code: LetterCode;
+  code: LetterCode | AccentedCode;
   font?: OtherFont;
   /** How many times as large as its look says. */
   size?: number;
@@ -109,7 +109,9 @@ function inOwnFont(fonts: LetterFonts, info: FontInfo, shape: string): NewInk | 
   const code = fonts.codeFor(info, shape);
   if (code) return { code };
   const font = fonts.partWith(info, [shape]);
-  return font && { code: fonts.codeFor(font, shape)!, font };
+  if (font) return { code: fonts.codeFor(font, shape)!, font };
+  const accented = fonts.accentedCode(info, shape);
+  return accented && { code: accented };
 }
 
 /**

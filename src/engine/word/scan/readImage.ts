@@ -2,7 +2,6 @@
 import type { Device, Image, PDFDocument, Pixmap } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { lib } from '../../../mupdf/library';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { height, width } from '../../base/boxes';
 import { concat, intersect, transformRect, type Matrix } from '../../base/geometry';
@@ -10,6 +9,7 @@ import { isNear } from '../../base/numbers';
 import type { ImageObject } from '../../content/model';
 import { ink } from '../../drawn/devices';
 import { UNIT_SQUARE, type DrawnImage } from '../../drawn/readDrawing';
+import { withMask } from '../../drawn/withMask';
 import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './renders';
 
 /** An image of the page model, with its box in layout space. */
@@ -56,13 +56,6 @@ function objectOf(image: Image, box: Box, images: PlacedImage[]): ImageObject | 
     .filter(({ object }) => object.width === columns && object.height === rows)
     .filter(({ bbox }) => bbox.every((edge, side) => isNear(edge, box[side]!, 0.6)));
   return others.every(({ object }) => object.objNum === first!.object.objNum) ? first?.object : undefined;
-}
-
-export function withMask<Result>(image: Image, work: (mask?: Image) => Result): Result {
-  const mask = image.getMask();
-  if (!mask) return work();
-  lib._wasm_drop_image(mask.pointer); // the package takes one reference too many
-  return destroyAfter(mask, work);
 }
 
 function isUpright([a, b, c, d]: Matrix): boolean {

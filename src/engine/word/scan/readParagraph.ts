@@ -257,7 +257,9 @@ function withoutOuterSpaces(line: WordLine): WordLine {
   const runs = runsBetween(line, from, to);
   const [first, last] = [runs[0]!, runs.at(-1)!];
   const inked = line.runs.findLast(hasInk)!;
-  const end = inked.xs?.[inked.text.trimEnd().length] ?? inked.x1;
+  const [letter, space] = inked.xs?.slice(inked.text.trimEnd().length - 1) ?? [];
+  // A page number may have its space drawn upon its figures.
+  const end = space !== undefined && space > letter! ? space : inked.x1;
   const trimmed = { ...last, x1: end };
   // Korean lines may break inside a word, so only this space tells that one has ended.
   const whole = /\p{Script=Hangul}\s+$/u.test(text) ? withSpaceBehind(trimmed) : trimmed;

@@ -43,7 +43,7 @@ import { joinStackedSigns } from './stackedSigns';
 import { straighten } from './straighten';
 import { tickBoxesToText } from './tickBoxes';
 import { markTypewriters } from './typewriters';
-import { readUntoldLetters } from '../../letters/untoldLetters';
+import { readUntoldLetters, takeEmptyLetters } from '../../letters/untoldLetters';
 import { takeWatermarks } from './watermarks';
 import { writeWingdings } from './wingdings';
 
@@ -59,6 +59,7 @@ export function scanPage<Result>(
   const model = interpretPage(pdf, index);
   trueTextColours(pdf, index, model);
   trueType3Sizes(model);
+  takeEmptyLetters(pdf, model);
   readDrawnStyles(pdf, model);
   markTypewriters(model);
 

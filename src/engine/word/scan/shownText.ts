@@ -11,7 +11,7 @@ import { INVISIBLE_MODE, isLetter } from '../../paragraphs/runs';
 import { LETTER_OR_DIGIT } from '../measures/texts';
 import { commentBoxes, shownCovers } from './drawnComments';
 import { partsOf } from './drawnLetters';
-import { letterPlaces, type LetterPlace } from './letterPlaces';
+import { letterPlaces, type LetterPlace } from '../../drawn/letterPlaces';
 import { flattenSeeThrough } from './seeThroughText';
 import { bodyOf } from './unseenLetters';
 
@@ -36,7 +36,7 @@ export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
   const mayBeCovered = coverTest(objects, commentBoxes(shownCovers(page), pageToUser));
   let places: Grid<LetterPlace> | undefined;
   const placesOf = (glyph: Glyph) => {
-    places ??= letterPlaces(page, pageToUser, model.cropBox);
+    places ??= letterPlaces(page, pageToUser, model.cropBox, shownCovers(page));
     return places
       .near(expand(bounds([glyph.origin]), SAME_PLACE))
       .filter(({ origin, unicode }) => distance(origin, glyph.origin) <= SAME_PLACE && mayReadAs(unicode, glyph.unicode));

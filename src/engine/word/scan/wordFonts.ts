@@ -62,9 +62,9 @@ const WITH_WORD = [
 
 /** TeX's own fonts, which no word processor has. */
 const TEX_FONTS: [name: RegExp, family: string][] = [
-  [/^(NimbusMonL|LMMono|(CM|SF)[A-Z]*TT\d+$)/, 'Courier New'],
-  [/^(NimbusSanL|LMSans|(CM|SF)S[SX][A-Z]*\d+$)/, 'Arial'],
-  [/^(NimbusRomNo9L|LMRoman|LMMath|(CM|SF)[A-Z]+\d+$)/, 'Times New Roman'],
+  [/^(NimbusMonL|LMMono|PLTypewriter|(CM|SF)[A-Z]*TT\d+$)/, 'Courier New'],
+  [/^(NimbusSanL|(LM|PL)Sans|(CM|SF)S[SX][A-Z]*\d+$)/, 'Arial'],
+  [/^(NimbusRomNo9L|(LM|PL)Roman|LMMath|(CM|SF)[A-Z]+\d+$)/, 'Times New Roman'],
 ];
 /** What some producers leave behind the name of a family. */
 const STYLE_ENDING = /( (Identity [HV]|Bold|Semibold|Regular|Italic|It))+$/;

@@ -3,7 +3,7 @@
 import type { TextChar, TextLine } from '../../../shared/operations/core';
 import { lettersIn } from './texLigatures';
 
-/** What a glyph of the page shows, in place of what the file tells. */
+/** What a glyph of the page shows, in place of what the file tells: nothing, if it leaves no ink. */
 export interface ShapedLetter {
   text: string;
   /** What the file tells, if that is wrong. Else the letter only stands for one that MuPDF can't tell. */
@@ -58,9 +58,12 @@ function holdsWideLetters(lines: TextLine[]): boolean {
 /** Whether a text lacks letters that its page may show. */
 export const holdsUntold = (text: string): boolean => UNTOLD_IN_WORD.test(text) || SIGN_IN_WORD.test(text);
 
+/** A letter with which some data sheets fill the cells of their tables: "ÎÎÎÎÎÎ". It may draw nothing. */
+export const holdsFill = (text: string): boolean => /([À-ÖØ-Þ])\1\1/.test(text);
+
 export function mayShowOthers(blocks: TextLine[][]): boolean {
   const lines = blocks.flat();
-  return lines.some(({ text }) => holdsUntold(text)) || holdsWideLetters(lines);
+  return lines.some(({ text }) => holdsUntold(text) || holdsFill(text)) || holdsWideLetters(lines);
 }
 
 export function withLettersByShape(blocks: TextLine[][], letters: ShapedLetter[]): TextLine[][] {
@@ -91,5 +94,6 @@ export function withLettersByShape(blocks: TextLine[][], letters: ShapedLetter[]
     const chars = line.chars.flatMap((char, at) => (texts[at] === char.c ? char : lettersIn(char, texts[at]!)));
     return { ...line, text: texts.join(''), chars };
   };
-  return blocks.map(lines => lines.map(read));
+  const isLeft = ({ chars }: TextLine, at: number, lines: TextLine[]) => chars.length > 0 || !lines[at]!.chars.length;
+  return blocks.map(lines => lines.map(read).filter((line, at) => isLeft(line, at, lines)));
 }

@@ -32,6 +32,13 @@ export function bracketsLean(texts: string[]): number {
   return lean;
 }
 
+/** The same, but 0 for "1) (a)": one has none to pair with, and which one that is depends on the names. */
+export function sureBracketsLean(texts: string[]): number {
+  const signs = texts.filter(text => OPENING.test(text) || CLOSING.test(text));
+  const isOpen = signs.length % 2 > 0 && signs.every((sign, at) => !at || sign === mirrored(signs[at - 1]!));
+  return isOpen ? 0 : bracketsLean(signs);
+}
+
 /** `texts` stand from the left to the right. Answers their places in reading order. An odd level runs from right to left. */
 export function readFromSight(texts: string[], isRightToLeft: boolean): { at: number; level: number }[] {
   bidi ??= createBidi();
@@ -53,6 +60,15 @@ export function readFromSight(texts: string[], isRightToLeft: boolean): { at: nu
   // From the outermost level inwards.
   for (let level = isRightToLeft ? 2 : 1; read.some(piece => piece.level >= level); level++) read = turnedFrom(read, level);
   return read;
+}
+
+/** `texts` come as they are read, from the right. Answers their places from the left to the right. */
+export function seenFromRight(texts: string[]): number[] {
+  bidi ??= createBidi();
+  const line = texts.join('');
+  const owners = texts.flatMap((text, at) => Array.from({ length: text.length }, () => at));
+  const units = bidi.getReorderedIndices(line, bidi.getEmbeddingLevels(line, 'rtl'));
+  return [...new Set(units.map(unit => owners[unit]!))];
 }
 
 /**

@@ -2,9 +2,10 @@
 // not the runs among themselves, and turns the letters of a ligature too. Where a line was drawn in reading order already, it
 // doesn't. So what counts here is each glyph's place.
 import type { TextChar, TextLine } from '../../../shared/operations/core';
+import { HALF_SPACE } from '../../../shared/text/halfSpace';
 import { gapsBefore } from '../../../shared/text/wordGaps';
 import { blankBetween, extentOf, placed, sharesRow, spanOf, WIDEST_GAP, type Span } from '../places/linePlaces';
-import { bracketsLean, mirrored, readFromSight, RIGHT_TO_LEFT, withOverlapsInOrder } from './readFromSight';
+import { bracketsLean, mirrored, readFromSight, RIGHT_TO_LEFT, sureBracketsLean, withOverlapsInOrder } from './readFromSight';
 
 /** The letters of one glyph, as they are read, and the marks upon it. */
 interface Glyph extends Span {
@@ -16,6 +17,8 @@ interface Row {
 }
 
 const LETTER = /\p{L}/u;
+/** Or a letter that the file doesn't tell. */
+const ARABIC = /[\p{Script=Arabic}\ufffd]/u;
 const MARK = /^\p{M}/u;
 /** With their vowel signs. */
 const LAM = /^ل\p{M}*$/u;
@@ -28,6 +31,8 @@ const SAME_EDGE = 0.05;
 /** A sign that was drawn apart from its word, over a letter as narrow as an alef. */
 const BESIDE_EDGE = 0.12;
 const OVERHANG = 0.4;
+/** The share of a blank that may be seen beside the letters over it. */
+const SEEN = 0.25;
 
 /** `blocks` holds the lines of each block of text. Lines without such letters stay as they are. */
 export function inReadingOrder(blocks: TextLine[][]): TextLine[] {
@@ -46,7 +51,7 @@ export function inReadingOrder(blocks: TextLine[][]): TextLine[] {
   });
   // A line may hold only one bracket of a pair.
   const leanOfBrackets = read.reduce((sum, line) => sum + ('lean' in line ? line.lean : 0), 0);
-  return read.map(line => ('lean' in line ? withBrackets(line, (line.lean || leanOfBrackets) < 0) : line));
+  return read.map(line => ('lean' in line ? withBrackets(line, (line.lean || leanOfBrackets || line.likelyLean) < 0) : line));
 }
 
 /** Above 0 where most letters run from right to left. */
@@ -129,7 +134,7 @@ const textOf = ({ chars }: Glyph) => chars.map(({ c }) => c).join('');
 
 /** From the left to the right, with blanks where they are seen. */
 function glyphsInPlace({ chars, direction }: TextLine, looseAlefs: Set<string>): Glyph[] {
-  const byEdge = glyphsOf(chars, direction, looseAlefs).sort((a, b) => a.from - b.from);
+  const byEdge = withoutCoveredBlanks(glyphsOf(chars, direction, looseAlefs).sort((a, b) => a.from - b.from));
   const glyphs = withOverlapsInOrder(byEdge, glyph => ({
     text: textOf(glyph),
     start: glyph.from,
@@ -143,6 +148,34 @@ function glyphsInPlace({ chars, direction }: TextLine, looseAlefs: Set<string>):
     const blank = blankBetween(before.chars[0]!, glyph.chars[0]!, gaps[at]!);
     return [{ from: before.to, to: glyph.from, chars: [blank] }, glyph];
   });
+}
+
+/**
+ * Office programs draw some blanks over the letters beside them. Where no letter is moved aside for one, nobody sees it: it stands behind
+ * a word, or is the half-space of Persian within one.
+ */
+function withoutCoveredBlanks(fromLeft: Glyph[]): Glyph[] {
+  const letters = fromLeft.filter(glyph => textOf(glyph) !== ' ');
+  return fromLeft.filter(blank => {
+    const [char] = blank.chars as [TextChar];
+    if (textOf(blank) !== ' ' || char.isInvisible || !isCovered(blank, letters)) return true;
+    const isNear = (edge: number, other: number) => Math.abs(edge - other) < SAME_EDGE * char.size;
+    const letter = letters.find(({ from, chars }) => isNear(from, blank.from) && ARABIC.test(chars[0]!.c));
+    const goesOn = letter && letters.some(next => next !== letter && isNear(next.to, letter.from) && LETTER.test(textOf(next)));
+    if (goesOn) letter.chars.push({ ...char, c: HALF_SPACE });
+    return false;
+  });
+}
+
+function isCovered({ from, to, chars: [char] }: Glyph, letters: Glyph[]): boolean {
+  if (to - from <= NO_WIDTH * char!.size) return false;
+  let [seen, reach] = [0, from];
+  for (const letter of letters) {
+    if (letter.from >= to) break;
+    seen += Math.max(0, letter.from - reach);
+    reach = Math.max(reach, letter.to);
+  }
+  return seen + Math.max(0, to - reach) <= SEEN * (to - from);
 }
 
 /** Those that draw a lam and its alef as two glyphs, the alef without a width at the lam's left edge. */
@@ -236,13 +269,15 @@ interface ReadLine {
   line: TextLine;
   /** In reading order. */
   glyphs: { glyph: Glyph; level: number }[];
-  /** That of its brackets. */
+  /** That of its brackets: what is sure, and what is likely where no other line tells. */
   lean: number;
+  likelyLean: number;
 }
 
 function readLine(line: TextLine, inPlace: Glyph[], isRightToLeft: boolean): ReadLine {
   const glyphs = readFromSight(inPlace.map(textOf), isRightToLeft).map(({ at, level }) => ({ glyph: inPlace[at]!, level }));
-  return { line, glyphs, lean: bracketsLean(glyphs.filter(({ level }) => level % 2).map(({ glyph }) => textOf(glyph))) };
+  const turned = glyphs.filter(({ level }) => level % 2).map(({ glyph }) => textOf(glyph));
+  return { line, glyphs, lean: sureBracketsLean(turned), likelyLean: bracketsLean(turned) };
 }
 
 function withBrackets({ line, glyphs }: ReadLine, isMirrored: boolean): TextLine {

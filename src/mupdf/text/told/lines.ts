@@ -1,6 +1,7 @@
 // Reads structured text straight from MuPDF's memory: its own `walk` is 15 times slower and breaks characters above U+FFFF.
 import type { StructuredText } from 'mupdf';
 import type { TextChar, TextLine } from '../../../shared/operations/core';
+import { isListedAfter, withoutAlike } from '../../../shared/text/alikeSigns';
 import { withoutRadicals } from '../../../shared/text/radicals';
 import { signOfSymbol } from '../../../shared/text/symbolFont';
 import { lib, textAt } from '../../library';
@@ -99,7 +100,7 @@ function charPointers(line: number): number[] {
 
 function readLine(line: number, fontNames: Map<number, string>): TextLine {
   const drawnAlong: TextLine['direction'] = floatsAt(lib._wasm_stext_line_get_dir(line), 2);
-  const drawn = charPointers(line).map(char => readChar(char, fontNames));
+  const drawn = withoutListed(charPointers(line).map(char => readChar(char, fontNames)));
   const mirrored = isMirrored(drawn, drawnAlong);
   const direction: TextLine['direction'] = mirrored ? [0 - drawnAlong[0], 0 - drawnAlong[1]] : drawnAlong;
   const chars = mirrored ? asWritten(drawn) : drawn.map(char => withFeetDown(char, drawnAlong));
@@ -108,6 +109,18 @@ function readLine(line: number, fontNames: Map<number, string>): TextLine {
   const placed = chars.map(char => onItsGlyph(char, direction));
   const [xs, ys] = [0, 1].map(axis => placed.flatMap(({ quad }) => quad.filter((_, at) => at % 2 === axis)));
   return { text, bbox: [Math.min(...xs!), Math.min(...ys!), Math.max(...xs!), Math.max(...ys!)], direction, chars: placed };
+}
+
+/** Of the characters for which one glyph stands, MuPDF gives the first the whole width, and the others none. */
+function withoutListed(chars: TextChar[]): TextChar[] {
+  const isListed = ({ c, quad }: TextChar, at: number) =>
+    at > 0 && quad[0] === quad[2] && quad[1] === quad[3] && isListedAfter(chars[at - 1]!.c, c);
+  if (!chars.some(isListed)) return chars;
+  const listed = chars.map(isListed);
+  return chars.flatMap((char, at) => {
+    if (listed[at]) return [];
+    return listed[at + 1] ? { ...char, c: withoutAlike(char.c + chars[at + 1]!.c) } : char;
+  });
 }
 
 function isVertical(line: number): boolean {

@@ -1,4 +1,4 @@
-// Makes a document's form fields fillable in View mode, and tells when the document holds scripts.
+// Makes a document's form fields fillable in View mode, and tells when the document holds scripts, or shows no form at all.
 import { lazy, Suspense } from 'react';
 import { follow } from '../../app/follow';
 import { askBeforePrinting } from '../../app/print/beforePrinting';
@@ -12,6 +12,8 @@ import { takeBackToast } from '../../state/ui';
 const FILL = 'forms.fill';
 const SCRIPTS_NOTICE =
   'This document contains scripts. For your safety they never run here, so automatic formatting or checks in this form will not happen.';
+const PLACEHOLDER_NOTICE =
+  'This form can’t be shown or filled in here: its pages are made by a program inside the file (XFA), which never runs here.';
 
 const FormsLayer = lazy(async () => ({ default: (await import('../../services/forms/layer/FormsLayer')).FormsLayer }));
 
@@ -48,9 +50,13 @@ export default definePlugin({
       // It would speak of the document that has come to the front.
       follow(
         ({ activeId }) => activeId,
-        () => takeBackToast(SCRIPTS_NOTICE),
+        () => [SCRIPTS_NOTICE, PLACEHOLDER_NOTICE].forEach(takeBackToast),
       ),
-      onFormsLoaded(() => useForms.getState().hasScripts && ui.toast(SCRIPTS_NOTICE)),
+      onFormsLoaded(() => {
+        const { hasScripts, isPlaceholder } = useForms.getState();
+        if (isPlaceholder) ui.toast(PLACEHOLDER_NOTICE);
+        else if (hasScripts) ui.toast(SCRIPTS_NOTICE);
+      }),
     ];
     return () => {
       isActive = false;

@@ -14,13 +14,15 @@ interface FormsState extends Listed {
   /** In tab order. */
   widgets: Widget[];
   hasScripts: boolean;
+  isPlaceholder: boolean;
   unsupportedCalculations: number;
   calculationInputs: string[];
   highlight: boolean;
 }
 
 const HIGHLIGHT_KEY = 'pellix.forms.highlight';
-const NO_FORM = { docId: null, revision: -1, widgets: [], hasScripts: false, unsupportedCalculations: 0, calculationInputs: [] };
+const NO_FACTS = { hasScripts: false, isPlaceholder: false, unsupportedCalculations: 0, calculationInputs: [] };
+const NO_FORM = { docId: null, revision: -1, widgets: [], ...NO_FACTS };
 
 export const useForms = create<FormsState>(() => ({ ...NO_FORM, highlight: readPreference(HIGHLIGHT_KEY) !== '0' }));
 
@@ -38,8 +40,8 @@ export const formsFollower = new DocumentFollower({
     return engine.call('forms.list', { docId });
   },
   empty: () => useForms.setState(NO_FORM),
-  take({ widgets, hasScripts, unsupportedCalculations, calculationInputs }, { docId, revision }) {
-    const facts = { hasScripts, unsupportedCalculations, calculationInputs };
+  take({ widgets, hasScripts, isPlaceholder, unsupportedCalculations, calculationInputs }, { docId, revision }) {
+    const facts = { hasScripts, isPlaceholder, unsupportedCalculations, calculationInputs };
     const listed = widgets.map(widget => ({ ...widget, docId }));
     useForms.setState({ docId, revision, ...facts, widgets: [...toggles].reduce(withToggle, listed) });
   },

@@ -39,7 +39,8 @@ function itemWithFound(page: PageGeometry, items: SelectionItem[]): SelectionIte
   const boxOf = (item: SelectionItem) => transformRect(page.pageToView, item.bounds);
   const height = (item: SelectionItem) => boxOf(item)[3] - boxOf(item)[1];
   const around = items.filter(item => contains(boxOf(item), [(x0 + x1) / 2, (y0 + y1) / 2]));
-  return around.sort((a, b) => height(a) - height(b))[0]; // and not a picture behind it
+  const texts = around.filter(({ kind }) => kind === 'text'); // and not a picture behind it, or the white box of a line
+  return (texts.length ? texts : around).sort((a, b) => height(a) - height(b))[0];
 }
 
 /** Enough to know a paragraph by. */

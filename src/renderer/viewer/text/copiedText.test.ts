@@ -41,6 +41,7 @@ function raised(before: string, power: string, after: string): TextLine {
   const isRaised = (place: number) => place >= before.length && place < before.length + power.length;
   return { ...line, chars: line.chars.map((char, place) => (isRaised(place) ? { ...char, isRaised: true } : char)) };
 }
+const large = (line: TextLine): TextLine => ({ ...line, chars: line.chars.map(char => ({ ...char, size: 18 })) });
 const numbered = (lines: string[]) =>
   lines.flatMap((line, row) => [at(line, 40, 20 + 24 * row), at(String(row + 7), row < 3 ? 6 : 0, 20 + 24 * row)]);
 
@@ -74,6 +75,7 @@ test.each([
     text: 'To the bank\t63.191,67 -\nFrom a till\t61.441,67\nTo the shop\t63.191,67 -\nOn the day\t\t63.191,67',
   },
   { why: 'a power, which in plain figures is another number', lines: [raised('3 × 10', '−5', ' m/s')], text: '3 × 10⁻⁵ m/s' },
+  { why: 'a root, whose power ends with its last figure', lines: [raised('2 · 10', '1/2', ' m')], text: '2 · 10¹⁄² m' },
   { why: 'cells from the right', lines: [at('אב', 100, 20), at('12', 0, 20)], text: 'אב\t12' },
   { why: 'lines of two columns', lines: [at('one', 0, 20), at('two', 0, 34), at('three', 100, 20)], text: 'one\ntwo\nthree' },
   { why: 'letters printed over others', lines: [at('draft', 0, 20), at('copy', 10, 20)], text: 'draft\ncopy' },
@@ -252,6 +254,19 @@ test.each([
       ...['80.00', '2.50', '19.00', '3.10', '120.00', '4.90'].map((text, row) => at(text, 100, 20 + 14 * row)),
     ],
     text: 'Wood\t80.00\nNails\t2.50\nPaint\t19.00\nGlue\t3.10\nWork\t120.00\nPost\t4.90',
+  },
+  {
+    why: 'a list of results whose guests are drawn last, and that of the clubs',
+    lines: [
+      ...['Lutz', 'Jung', 'Kopp'].map((text, row) => at(text, 0, 20 + 14 * row)),
+      ...['378', '359', '351'].map((text, row) => at(text, 80, 20 + 14 * row)),
+      ...['362', '354', '350'].map((text, row) => at(text, 120, 20 + 14 * row)),
+      ...['Seher', 'Reuker', 'Ortmann'].map((text, row) => at(text, 160, 20 + 14 * row)),
+      ...['Elm', 'Ely', 'Mill'].map((text, row) => at(text, 0, 220 + 14 * row)),
+      ...[':', ':', ':'].map((text, row) => at(text, 60, 220 + 14 * row)),
+      ...['Mill', 'Elm', 'Ely'].map((text, row) => at(text, 80, 220 + 14 * row)),
+    ],
+    text: 'Lutz\t378\t362\tSeher\nJung\t359\t354\tReuker\nKopp\t351\t350\tOrtmann\nElm\t:\tMill\nEly\t:\tElm\nMill\t:\tEly',
   },
   {
     why: 'numbers and sums that stand beside the middle of their entry, read as one line with its first words',
@@ -456,6 +471,38 @@ test.each([
     text: 'Visit\nClinic\nName\nLeg:\tpain\tswelling\nArm:\tpain\titching',
   },
   {
+    why: 'labels that are drawn after all values, where a row above has both',
+    lines: [
+      ...[at('Input', 0, 20), at('230 V AC', 100, 20), at('Rotary dial', 100, 34), at('4 digits', 100, 48), at('80 %', 100, 62)],
+      ...[at('82 %', 200, 62), at('by air', 100, 76)],
+      ...['Control', 'Display', 'Efficiency', 'Cooling'].map((text, row) => at(text, 0, 34 + 14 * row)),
+    ],
+    text: 'Input\t230 V AC\nControl\tRotary dial\nDisplay\t4 digits\nEfficiency\t80 %\t82 %\nCooling\tby air',
+  },
+  {
+    why: 'entries with two lines and with three, level with a quantity at their middle',
+    lines: [
+      ...['Parameter', 'Condition', 'Typ.', 'Unit', 'Notes'].map((text, column) => at(text, 100 * column, 20)),
+      ...[at('Current', 0, 52), at('in a cell', 100, 40), at('of 10 mm', 100, 52), at('at 25 C', 100, 64), at('1', 200, 52)],
+      ...[at('mA', 300, 52), at('driven from', 400, 46), at('off to on', 400, 58)],
+      ...[at('Voltage', 0, 92), at('in a cell', 100, 80), at('of 10 mm', 100, 92), at('at 25 C', 100, 104), at('12', 200, 92)],
+      ...[at('V', 300, 92), at('driven from', 400, 86), at('off to on', 400, 98)],
+    ],
+    text:
+      'Parameter\tCondition\tTyp.\tUnit\tNotes\nCurrent\tin a cell of 10 mm at 25 C\t1\tmA\tdriven from off to on\n' +
+      'Voltage\tin a cell of 10 mm at 25 C\t12\tV\tdriven from off to on',
+  },
+  {
+    why: 'dots that tell by their column what is meant',
+    lines: [
+      ...[1, 2, 1, 2].flatMap((column, row) => {
+        const y = 34 + 14 * row;
+        return [at(`AB${row}`, 0, y), at('•', 100 * column, y), at(`${row}7`, 300, y)];
+      }),
+    ],
+    text: 'AB0\t•\t\t07\nAB1\t\t•\t17\nAB2\t•\t\t27\nAB3\t\t•\t37',
+  },
+  {
     why: 'a list',
     lines: [at('1._Measure the rooms', 0, 20), at('2._Send the drawings', 0, 34), at('back in time', 18, 48)],
     text: '1. Measure the rooms\n2. Send the drawings\nback in time',
@@ -524,6 +571,20 @@ test.each([
     text: 'Item\t\tPrice\nBench of oak with a back for three\t\t80\nLamp\tfor the hall and for each room\t9',
   },
   {
+    why: 'labels stand beside what they name, though all are drawn first, and room instead of a line parts two blocks of them',
+    ruled: ruledAt(1, [10, 24, 38, 90, 104, 130], 300),
+    lines: [
+      ...['Name', 'E-Mail', 'Address'].map((label, row) => at(label, 0, 20 + 14 * row)),
+      ...['Name', 'E-Mail', 'Address'].map((label, row) => at(label, 0, 86 + 14 * row)),
+      ...['Ann Hill', 'ann@example.org', '7 Mill Lane', 'Bern'].map((text, row) => at(text, 150, 20 + 14 * row)),
+      ...['Bob Lee', 'bob@example.org', '9 Low Road', 'Biel'].map((text, row) => at(text, 150, 86 + 14 * row)),
+    ],
+    text: [
+      ...['Name\tAnn Hill', 'E-Mail\tann@example.org', 'Address\t7 Mill Lane Bern'],
+      ...['Name\tBob Lee', 'E-Mail\tbob@example.org', 'Address\t9 Low Road Biel'],
+    ].join('\n'),
+  },
+  {
     why: 'a column that holds two is parted',
     ruled: ruledAt(2, [10, 24, 38, 52]),
     lines: [
@@ -541,6 +602,16 @@ test.each([
       at(['Price', '9', '80', '75'][row]!, 100, 20 + 14 * row),
     ]),
     text: 'Item\tPrice\nLamp\t9\nBench\t80\nTable\t75',
+  },
+  {
+    why: 'nor does a ground behind every second row join two of them',
+    ruled: ruledAt(1, [10, 38, 66, 94, 122], 300),
+    lines: ['15', '17.5', '20', '22.5', '25', '27.5', '30', '32.5'].flatMap((volume, row) => [
+      at('50', 0, 20 + 14 * row),
+      at(volume, 100, 20 + 14 * row),
+      at(String(50 + Number(volume)), 200, 20 + 14 * row),
+    ]),
+    text: '50\t15\t65\n50\t17.5\t67.5\n50\t20\t70\n50\t22.5\t72.5\n50\t25\t75\n50\t27.5\t77.5\n50\t30\t80\n50\t32.5\t82.5',
   },
   {
     why: 'a title block’s labels come before their values, and what is left of a number before it, though they are drawn behind',
@@ -701,6 +772,33 @@ test.each([
     text:
       'Time\tState\tPlace\n8:00\tOn its way\tBonn\n9:00\tBrought by van\tKiel\n9:30\tSigned\tKiel\nYour goods\n' +
       'Item\tColour\tPrice\nLamp\tpale green\t9.00\nBench\tdark oak\t80.00\nPost\tnone\t4.00',
+  },
+  {
+    why: 'quantities side by side in one cell are of as many columns, also where one has nothing but its head',
+    ruled: ruledAt(3, [10, 24, 48, 72], 140),
+    lines: [
+      ...[at('Parameter', 0, 20), at('Min', 140, 20), at('Typ', 180, 20), at('Max', 220, 20), at('Unit', 280, 20)],
+      ...[at('Time until', 0, 33), at('it is on', 0, 45), at('40', 180, 39), at('100', 220, 39), at('ns', 280, 39)],
+      ...[at('Time until', 0, 57), at('it is off', 0, 69), at('30', 180, 63), at('90', 220, 63), at('ns', 280, 63)],
+    ],
+    text: 'Parameter\tMin\tTyp\tMax\tUnit\nTime until it is on\t\t40\t100\tns\nTime until it is off\t\t30\t90\tns',
+  },
+  {
+    why: 'also one in large letters, close above the heads',
+    ruled: ruledAt(1, [0, 20, 50, 80, 104, 160, 190, 220], 400),
+    lines: [
+      ...['Time', 'State', 'Place'].map((text, column) => at(text, 120 * column, 14)),
+      ...[at('8:00', 0, 39), at('On its', 120, 33), at('way', 120, 45), at('Bonn', 240, 39)],
+      ...[at('9:00', 0, 69), at('Brought', 120, 63), at('by van', 120, 75), at('Kiel', 240, 69)],
+      ...[at('9:30', 0, 93), at('Signed', 120, 93), at('Kiel', 240, 93), large(at('Your goods', 0, 118))],
+      ...['Item', 'Colour', 'When'].map((text, column) => at(text, 80 * column, 148)),
+      ...[at('Lamp', 0, 179), at('pale', 80, 173), at('green', 80, 185), at('in May', 160, 179)],
+      ...[at('Bench', 0, 209), at('dark', 80, 203), at('oak', 80, 215), at('in June', 160, 209)],
+      ...[at('Post', 0, 235), at('none', 80, 235), at('soon', 160, 235)],
+    ],
+    text:
+      'Time\tState\tPlace\n8:00\tOn its way\tBonn\n9:00\tBrought by van\tKiel\n9:30\tSigned\tKiel\nYour goods\n' +
+      'Item\tColour\tWhen\nLamp\tpale green\tin May\nBench\tdark oak\tin June\nPost\tnone\tsoon',
   },
   {
     why: 'figures keep the names of their rows, which stand outside',

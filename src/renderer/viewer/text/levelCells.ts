@@ -28,6 +28,11 @@ export function tablesOfRows({ cells }: RuledTable, lines: Lines): RuledTable[] 
   for (const { bbox } of cells) {
     const inside = linesIn(bbox, lines);
     const [upper, lower] = [together(inside), together(inside.toReversed())];
+    // Between two blocks of rows there may be room instead of a line.
+    if (upper.length && lower.length && inside.every(line => upper.includes(line) !== lower.includes(line))) {
+      tables.at(-1)!.push(...[upper, lower].map(own => ({ bbox: around(own, bbox), parts: partsOf(own) })));
+      continue;
+    }
     const [begins, ends] = [isHeading(inside, lower), isHeading(inside, upper)];
     const row =
       begins || ends ? { bbox: around(begins ? lower : upper, bbox), parts: partsOf(begins ? lower : upper) } : undefined;
@@ -72,7 +77,7 @@ function linesIn([start, top, end, bottom]: Bbox, lines: Lines): RowPlace[] {
 
 /** Up to where there is more room than between the lines of a cell. None where nothing stands side by side. */
 function together(lines: RowPlace[]): RowPlace[] {
-  const isApart = (a: RowPlace, b: RowPlace) => Math.abs(a.baseline - b.baseline) > NEXT_LINE * Math.max(a.size, b.size);
+  const isApart = (a: RowPlace, b: RowPlace) => Math.abs(a.baseline - b.baseline) > (NEXT_LINE * (a.size + b.size)) / 2;
   const end = lines.findIndex((line, at) => at > 0 && isApart(lines[at - 1]!, line));
   const own = end < 0 ? lines : lines.slice(0, end);
   return partsOf(own).length > 1 ? own : [];

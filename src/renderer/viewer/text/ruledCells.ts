@@ -292,16 +292,20 @@ function partingEdges(cells: RuledCell[], lines: Lines): number[] {
 
 const liesBetween = (x: number, before: Span, word: Span) => x > before.end - 1 && x < word.start + 1;
 
+/** In lines. Those side by side are one: not each column may be ruled. */
+const heightOf = ({ lines: own }: Entry, lines: Lines) =>
+  own.filter((at, place) => !place || !isLevel(lines[own[place - 1]!]!, lines[at]!)).length;
+
 /** And not a form, a frame, or columns whose rows aren't ruled. */
 function isTable(entries: Entry[], lines: Lines): boolean {
   const rows = rowsOf(entries);
-  const high = rows.map(row => row.filter(entry => entry.lines.length >= LINES_OF_ROWS)).filter(row => row.length > 1);
+  const high = rows.map(row => row.filter(entry => heightOf(entry, lines) >= LINES_OF_ROWS)).filter(row => row.length > 1);
   const areLessons = high.length >= ROWS_OF_LESSONS && !high.flat().some(isOfFigures);
   return (
     rows.filter(row => row.length > 1).length > 1 &&
     entries.filter(entry => runsOn(entry, entries)).length <= MOST_RUNNING_ON &&
     (areOfText(rows, lines) ||
-      ((high.length === 0 || areLessons) && !entries.some(entry => entry.lines.length > MOST_LINES || isText(entry)))) &&
+      ((high.length === 0 || areLessons) && !entries.some(entry => heightOf(entry, lines) > MOST_LINES || isText(entry)))) &&
     !entries.some(entry => LEADER_WITHIN.test(textOf(entry))) &&
     !hasColumnOfRows(entries, lines)
   );
@@ -323,13 +327,22 @@ function areWhole(rows: Entry[][]): boolean {
   const columns = new Set(rows.flat().map(({ cell }) => cell.col)).size;
   const whole = rows.filter(row => row.length === columns);
   const several = rows.filter(row => row.length > 1);
-  return columns >= COLUMNS_OF_ROWS && whole.length >= ROWS_OF_GRID && 2 * whole.length > several.length;
+  const isSeen = columns >= COLUMNS_OF_ROWS || (columns > 1 && areDrawnApart(whole));
+  return isSeen && whole.length >= ROWS_OF_GRID && 2 * whole.length > several.length;
 }
 
-/** Where figures stand side by side in several lines, only the columns are ruled. */
+/** Browsers draw what floats beside the text first, so that all labels of a form come before what they name. */
+function areDrawnApart(rows: Entry[][]): boolean {
+  const isApart = (row: Entry[]) => Math.abs(row[1]!.lines[0]! - row[0]!.lines.at(-1)!) > 1;
+  return rows.every(row => row[0]!.lines.length === 1 && isApart(row));
+}
+
+/** Where figures stand side by side in several lines, only the columns are ruled, or only every second row has a ground. */
 function holdLists(rows: Entry[][]): boolean {
-  const isList = (entry: Entry) => entry.lines.length >= LINES_OF_ROWS && textsIn(entry).every(text => FIGURE.test(text));
-  return rows.some(row => row.filter(isList).length > 1);
+  const areLists = (row: Entry[], fewest: number) =>
+    row.filter(entry => entry.lines.length >= fewest && textsIn(entry).every(text => FIGURE.test(text))).length > 1;
+  const areTwoRows = (row: Entry[]) => row.every(({ lines }) => lines.length === row[0]!.lines.length) && areLists(row, 2);
+  return rows.some(row => areLists(row, LINES_OF_ROWS)) || 2 * rows.filter(areTwoRows).length > rows.length;
 }
 
 /** As in a list of steps or tasks: most rows have an entry in each column, unless these are many, and the long ones run on. */
@@ -439,7 +452,7 @@ function withUnruledRows(entries: Entry[], lines: Lines): Entry[] {
 function isColumnOfFigures(entry: Entry, entries: Entry[], lines: Lines): boolean {
   const texts = textsIn(entry);
   const fewest = texts.some(text => HOUR.test(text)) ? FEWEST_HOURS : 2;
-  if (texts.length < fewest || !texts.every(text => FIGURE.test(text))) return false;
+  if (heightOf(entry, lines) < fewest || !texts.every(text => FIGURE.test(text))) return false;
   const [first, last] = [lines[entry.lines[0]!]!, lines[entry.lines.at(-1)!]!];
   const others = entries.filter(({ cell }) => cell.col !== entry.cell.col).flatMap(other => other.lines.map(at => lines[at]!));
   const beside = others.filter(({ baseline }) => baseline > first.baseline - first.size && baseline < last.baseline + last.size);
@@ -463,7 +476,10 @@ function withUnruledColumns(entries: Entry[]): Entry[] {
     const wordsIn = ({ words }: Entry, { start, end }: Span) => words.filter(word => word.start >= start && word.end <= end);
     const isColumn = (stretch: Span) =>
       own.filter(entry => /[\p{L}\p{N}]/u.test(textOf({ ...entry, words: wordsIn(entry, stretch) }))).length > 1;
-    if (stretches.length < 2 || !stretches.every(isColumn)) return column;
+    // One may have nothing but its head, as "Min." where no value has a least.
+    const isHeaded = (stretch: Span) => wordsIn(own[0]!, stretch).length > 0;
+    const isWhole = stretches.every(isColumn) || (stretches.filter(isColumn).length > 1 && stretches.every(isHeaded));
+    if (stretches.length < 2 || !isWhole) return column;
     const colSpan = 1 / stretches.length;
     return column.flatMap(entry =>
       own.includes(entry)

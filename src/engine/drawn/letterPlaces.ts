@@ -1,15 +1,14 @@
 // Notes where a page draws its letters, and which of them it paints over afterwards.
-import type { Image, Path, PDFPage, Text } from 'mupdf';
-import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { withListener } from '../../../mupdf/drawing/listen';
-import type { Box } from '../../../shared/word/pageLayout';
-import { Grid } from '../../base/Grid';
-import { inside, width } from '../../base/boxes';
-import { area, bounds, concat, intersect, point, transformRect, type Matrix, type Point } from '../../base/geometry';
-import { UNIT_SQUARE } from '../../drawn/readDrawing';
-import { asRect, walkPath } from '../../drawn/sortPath';
-import { shownCovers } from './drawnComments';
-import { withMask } from './readImage';
+import type { Image, Path, PDFAnnotation, PDFPage, Text } from 'mupdf';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { withListener } from '../../mupdf/drawing/listen';
+import type { Box } from '../../shared/word/pageLayout';
+import { Grid } from '../base/Grid';
+import { inside, width } from '../base/boxes';
+import { area, bounds, concat, intersect, point, transformRect, type Matrix, type Point } from '../base/geometry';
+import { UNIT_SQUARE } from './readDrawing';
+import { asRect, walkPath } from './sortPath';
+import { withMask } from './withMask';
 
 export interface LetterPlace {
   origin: Point;
@@ -33,8 +32,13 @@ const LEAST_OPAQUE = 0.99;
 const PAGE_SHARE = 0.6;
 const NOWHERE: Box = [0, 0, 0, 0];
 
-/** In the space to which `toUser` leads. `page` is the page's own box there. */
-export function letterPlaces(source: PDFPage, toUser: Matrix, page: Box): Grid<LetterPlace> {
+/** In the space to which `toUser` leads. `page` is the page's own box there, and `comments` are those that may hide what lies below. */
+export function letterPlaces(
+  source: PDFPage,
+  toUser: Matrix,
+  page: Box,
+  comments: readonly PDFAnnotation[] = [],
+): Grid<LetterPlace> {
   const places = new Grid<LetterPlace>(8);
   const bodies = new Grid<{ place: LetterPlace; body: Point[] }>(32);
   /** Where paint covers what is below it. Of a clip that is no rectangle, only the outline is known. */
@@ -93,7 +97,7 @@ export function letterPlaces(source: PDFPage, toUser: Matrix, page: Box): Grid<L
     },
     device => {
       source.runPageContents(device, toUser);
-      for (const comment of shownCovers(source)) comment.run(device, toUser);
+      for (const comment of comments) comment.run(device, toUser);
     },
   );
   return places;
