@@ -1598,6 +1598,47 @@ test('a picture at the head of a column, right under a title that reaches across
   expect(page.bands.map(({ columns }) => columns.length)).toEqual([1, 2]);
 });
 
+test('ingredients that were typed with tabs stay in the rows of their recipe', async () => {
+  const rows = [
+    ['Corn Dip'],
+    ['2 cans sweet corn', '2 c. mayo'],
+    ['1 pkg. shredded cheese', '1 c. Parmesan'],
+    ['1 jar sliced peppers'],
+    ['Mix all and bake at 350 for 35 min.'],
+    [],
+    ['Cheese Dip'],
+    ['1 lb. soft cheese, cut up', '1 c. salsa'],
+    ['Melt cheese and salsa together in the microwave for about 5 minutes, stirring after 3 minutes.'],
+    [],
+    ['Avocado Dip'],
+    ['2 avocados, peeled', '1/4 to 1/2 t. garlic salt per avocado'],
+    ['1/4 c. salsa, or more', '1 tomato, diced small'],
+    ['Mash the avocados with a fork. Add the rest of the things and mix. Serve with warm bread.'],
+  ];
+  const content = rows.flatMap((row, at) => row.map((entry, column) => line(entry, 72 + 252 * column, 700 - 12 * at))).join('');
+  const { texts } = await convert([{ content }]);
+  expect(texts.join('|')).toContain(
+    ['2 cans sweet corn\t2 c. mayo', '1 pkg. shredded cheese\t1 c. Parmesan', '1 jar sliced peppers'].join('|'),
+  );
+  expect(texts).toContain('1 lb. soft cheese, cut up\t1 c. salsa');
+  expect(texts.filter(text => /avocado.*tomato/.test(text))).toEqual([]);
+});
+
+test('a drawing that was cut into pictures for the press stays whole with the lines between them', async () => {
+  const board = [0, 50, 100, 150].map(
+    step => `${150 + step} 400 m ${150 + step} 550 l S 150 ${400 + step} m 300 ${400 + step} l S`,
+  );
+  const pieces = [
+    [152, 402, 46, 20],
+    [152, 422, 46, 26],
+    [202, 452, 46, 46],
+  ].map(([x, y, width, height]) => `q ${width} 0 0 ${height} ${x} ${y} cm /I Do Q`);
+  const { object } = jpeg(90);
+  const content = line(SENTENCE, 72, 700) + [...board, ...pieces].join('\n') + line('1', 170, 520) + line('2', 220, 520);
+  const { page, tables } = await convert([withImage(content)], { objects: [object] });
+  expect([picturesOf(page).length, tables]).toEqual([1, 0]);
+});
+
 test('an index in columns is running text, and each of its entries a paragraph', async () => {
   const names = ['Address change', 'Alimony', 'Annuities', 'Blindness', 'Business income', 'Canceled debt', 'Dividends', 'Gifts'];
   const entriesAt = (x: number) => names.map((name, row) => `${name} ${x + row}, 9`);

@@ -50,6 +50,8 @@ const NAME = /^(\/?s\/ ?)?\p{Lu}[\p{L}'\u2019-]+ (\p{Lu}\. ?)+\p{Lu}[\p{L}'\u201
 const DATE = /^(\p{L}{3,}\.? \d{1,2}|\d{1,2}\S{0,2} (de )?\p{L}{3,}\.?),? (de )?\d{4}$/u;
 /** "Hon.: Victoria A. Roberts", and the same in Chinese and Japanese. */
 const LABELLED = /^(\p{Lu}[\p{L}. ]{1,15}:|\p{Lo}{2,8}[:\uff1a→]) ?\S/u;
+/** "1/4 c. sugar", "2 large eggs", "½ tsp salt". */
+export const QUANTITY = /^\s*(\d+([ .,/\u2044\u2013-]\d+)*|\d* ?[\u00bc-\u00be\u2150-\u215e]) ?\p{L}/u;
 /** Behind a hyphen, a dash or a slash without a blank. */
 const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
 /** How much wider a row's widest gap is than its narrowest where it leads to another column. A full line's were all stretched. */
@@ -175,7 +177,8 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     const width = widthOf(line);
     // Without blanks, a full line may have room for a letter or two.
     const endsEarly = () => !CJK.test(paragraph.text) || width < ALIKE_SHARE * freeWidth(model, paragraph, all);
-    const mayEndHere = isAlone && !isUnfinished(line, WORDS_OF_PROSE) && BEGINS_SENTENCE.test(next.text) && endsEarly();
+    const isEnd = !isUnfinished(line, WORDS_OF_PROSE) && BEGINS_SENTENCE.test(next.text);
+    const mayEndHere = isAlone && (isEnd || [line, next].every(({ text }) => QUANTITY.test(text))) && endsEarly();
     const most = mayEndHere ? freeWidth(model, paragraph, all) : room.widthOf(line);
     const isFull = ENDS_IN_WORD.test(line.text) || most - width < NARROWEST_SPACE * dominantStyle.size + firstWordWidth(next);
     return isFull || (width >= LEAST_FILLED * most && isAmidSentence(line, next));

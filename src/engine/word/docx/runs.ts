@@ -142,9 +142,11 @@ function fitsOf(paragraph: WordParagraph, runs: WordRun[], room: Room, widths: L
     const isWrapped = side && onPicture && lines.length > 1 && narrowing === 1;
     return () => ({ ...NATURAL, narrowing, spacing: isWrapped ? spreadOf(lines, runs, widths) : 0 });
   }
+  // Some programs draw a blank anywhere below the words before it.
+  const starts = runs.map(({ text, x0 }, index) => (/^\s/.test(text) ? Math.max(x0, runs[index - 1]?.x1 ?? x0) : x0));
   const ends = runs.map((run, index) => {
     const next = runs[index + 1];
-    return !next ? lines[0]!.bbox[2] : next.text === '\t' ? run.x1 : next.x0;
+    return !next ? lines[0]!.bbox[2] : next.text === '\t' ? run.x1 : starts[index + 1]!;
   });
   const fits = new Map(
     runs.map((run, index) => {
@@ -152,7 +154,7 @@ function fitsOf(paragraph: WordParagraph, runs: WordRun[], room: Room, widths: L
       // A single word ends with its last letter, wherever the next word begins.
       const isWord = index === runs.length - 1 && /^\S{2,}$/.test(text) && xs?.length === text.length;
       const [end, before] = isWord ? [xs.at(-1)!, { ...run, text: text.slice(0, -1) }] : [ends[index]!, run];
-      return [run, pitch ? undefined : fitInto(end - run.x0, before, widths)];
+      return [run, pitch ? undefined : fitInto(end - starts[index]!, before, widths)];
     }),
   );
   return run => fits.get(run) ?? NATURAL;

@@ -53,6 +53,15 @@ test.each<{ why: string; blocks: WordBlock[]; ways: string[] }>([
     ways: ['columns'],
   },
   {
+    why: 'a list in two columns, and below it a heading that stands further out',
+    blocks: [
+      ...[100, 120, 140].map(top => text(70, 200, top)),
+      ...[106, 126].map(top => text(300, 450, top)),
+      text(50, 110, 170),
+    ],
+    ways: ['row', 'flow'],
+  },
+  {
     why: 'a margin column beside running text, which would run on into it',
     blocks: [...down(3, top => text(50, 110, top, 3)), ...down(3, top => text(150, 500, top, 4))],
     ways: ['row'],

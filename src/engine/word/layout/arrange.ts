@@ -159,7 +159,19 @@ function arrangeRun({ blocks, gaps }: Run, body: number): Arrangement[] {
     if (!isUnlevel) return alone;
   }
   if (holdFlowingText(columns, lists)) return [{ way: 'columns', columns, lists }];
+  const end = endOfList(lists);
+  const below = blocks.filter(({ bbox }) => bbox[1] >= end);
+  if (below.length) return [blocks.filter(block => !below.includes(block)), below].flatMap(part => arrange(part, body));
   return rowsOfLabels(lists).map(row => ({ way: 'row', columns, lists: row }));
+}
+
+/** Where the first column goes on below the others with what stands further out than a list's items, as the next heading does. */
+function endOfList([items = [], ...others]: WordBlock[][]): number {
+  const floor = largest(others.flat().map(({ bbox }) => bbox[3]));
+  const next = items.findIndex(({ bbox }) => bbox[1] >= floor);
+  const left = smallest(items.slice(0, next).map(({ bbox }) => bbox[0]));
+  const outside = items.slice(next).find(({ bbox }) => bbox[0] < left - LEAST_DISPLACEMENT);
+  return next > 0 && outside ? outside.bbox[1] : Infinity;
 }
 
 /** Dates and the like stay beside what they belong to, however much is added above. */

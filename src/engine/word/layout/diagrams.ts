@@ -5,9 +5,10 @@ import { boxAround, height, holds, holdsCentre, meet, width } from '../../base/b
 import { area, expand } from '../../base/geometry';
 import { ConnectedSets } from '../../base/groups';
 import { best, sum } from '../../base/numbers';
-import { lineText, wordCount } from '../measures/texts';
-import { renderRegion } from './drawings';
-import { freeLines, ownWork, take, type OwnWork, type PageWork } from './pageWork';
+import { ruleBox } from '../../drawn/sortPath';
+import { lineText, paragraphText, wordCount } from '../measures/texts';
+import { regionsAround, renderRegion, withLabels } from './drawings';
+import { freeLines, freePictures, freeRules, ownWork, take, type OwnWork, type PageWork } from './pageWork';
 
 /** In points. */
 const REACH = 3;
@@ -18,6 +19,8 @@ const LEAST_BOXED = 0.2;
 /** Of the box that a chart's curves stand in. */
 const LEAST_DRAWN = 0.05;
 const MOST_LABEL_WORDS = 6;
+/** A frame around photos has four. */
+const FEWEST_RULES = 5;
 
 interface Part {
   bbox: Box;
@@ -28,7 +31,8 @@ interface Part {
 export function diagrams(before: PageWork): { pictures: WordPicture[]; work: PageWork } {
   const work = ownWork(before);
   const charts = framedCharts(work).flatMap(region => pictureOf(region, work, ON_FRAME));
-  return { pictures: [...charts, ...diagramsIn(work).flatMap(region => pictureOf(region, work))], work };
+  const flattened = flattenedDrawings(work).flatMap(region => pictureOf(region, work));
+  return { pictures: [...charts, ...flattened, ...diagramsIn(work).flatMap(region => pictureOf(region, work))], work };
 }
 
 /** Curves in a box of their own, with short labels between that and the frame. In a table, the frame would part its cells. */
@@ -53,6 +57,24 @@ function framedCharts(work: PageWork): Box[] {
     );
   const frames = new Set(outlines.filter(isPlot).map(frameOf));
   return outlines.filter(box => frames.has(box) && isLabelled(box));
+}
+
+/** Made ready for the press, what is seen through is cut into pictures, edge to edge, and the lines between them stay lines. */
+function flattenedDrawings(work: PageWork): Box[] {
+  const pictures = freePictures(work).map(({ bbox }) => bbox);
+  const abut = (a: Box, b: Box) => meet(a, b, ON_FRAME) && !meet(a, b, -ON_FRAME);
+  const pieces = pictures.filter(one => pictures.some(other => other !== one && abut(one, other)));
+  if (!pieces.length) return [];
+  const texts = work.paragraphs.filter(({ turned }) => !turned);
+  const isFree = (box: Box) =>
+    !texts.some(text => holdsCentre(box, text.bbox) && wordCount(paragraphText(text)) > MOST_LABEL_WORDS);
+  const isDrawing = (region: Box) => {
+    const rules = freeRules(work).filter(rule => holds(region, ruleBox(rule), 1));
+    return rules.length >= FEWEST_RULES && pieces.filter(piece => holds(region, piece, 1)).length >= 2 && isFree(region);
+  };
+  return regionsAround(pictures, work)
+    .filter(isDrawing)
+    .flatMap(region => withLabels(region, texts, work, isFree));
 }
 
 function diagramsIn(work: PageWork): Box[] {

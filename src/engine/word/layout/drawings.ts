@@ -244,7 +244,7 @@ function isHollow(region: Box, { colourBehind }: Pick<PageWork, 'colourBehind'>)
 }
 
 /** Nothing for the trimmings of a table. */
-function withLabels(region: Box, texts: WordParagraph[], work: PageWork, isAllowed: BoxTest): Box[] {
+export function withLabels(region: Box, texts: WordParagraph[], work: PageWork, isAllowed: BoxTest): Box[] {
   const { body, tables, charts } = work;
   if (sum(tables.map(({ bbox }) => sharedArea(bbox, region))) > area(region) / 2) return [];
   // The letters of a drawn heading, or the black box over a name, stand among lines of text.

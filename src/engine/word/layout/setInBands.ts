@@ -1,7 +1,11 @@
 // Sets what a page holds below one another: its text, the lines between, its tables, and the pictures that move with them.
 import type { LayoutBand, Span, WordBlock, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+import { QUANTITY } from '../../paragraphs/softEnds';
 import { isParagraph, paragraphsInCells } from '../measures/blocks';
+import { standLevel } from '../measures/rows';
+import { lineText } from '../measures/texts';
 import { standsAmidLines } from './arrange';
+import { overlapX } from '../../base/boxes';
 import { isWhite } from '../../base/colours';
 import { Grid } from '../../base/Grid';
 import type { Fill } from '../../drawn/drawing';
@@ -57,8 +61,17 @@ export function setInBands(
  */
 function partBesideOthers(flow: WordParagraph[], nextId: NextId): WordParagraph[] {
   return flow.flatMap(paragraph =>
-    flow.some(other => standsAmidLines(other, paragraph)) ? splitAtMeantEnds(paragraph, nextId) : paragraph,
+    flow.some(other => standsAmidLines(other, paragraph) || areIngredients(paragraph, other))
+      ? splitAtMeantEnds(paragraph, nextId)
+      : paragraph,
   );
+}
+
+/** Typed with tabs, each row of them belongs to the recipe whose name stands above it. */
+function areIngredients(own: WordParagraph, beside: WordParagraph): boolean {
+  if (own.lines.length + beside.lines.length < 3 || overlapX(own.bbox, beside.bbox) > 0) return false;
+  const amounts = ({ lines }: WordParagraph) => lines.filter(line => QUANTITY.test(lineText(line)));
+  return amounts(own).some(line => amounts(beside).some(({ baseline }) => standLevel(line.baseline, baseline, own.size)));
 }
 
 /** The entries of those that in truth go on rows of the text beside them, and the other tables. */

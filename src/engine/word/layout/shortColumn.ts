@@ -3,6 +3,7 @@
 import type { Box, WordBlock } from '../../../shared/word/pageLayout';
 import { boxAround, byTopThenLeft, height, width } from '../../base/boxes';
 import { isNear, largest, smallest, sum } from '../../base/numbers';
+import { isParagraph } from '../measures/blocks';
 import { isRunningText, LOWEST_COLUMNS, type Columns } from './arrange';
 
 interface Parted {
@@ -16,10 +17,13 @@ const SAME_TOP = 2;
 /** Of the left column's height, which running text fills. */
 const MOSTLY = 0.5;
 
+/** Lines that all ended on purpose, as those of a recipe, fill no column from which text would go on in the next. */
+const flowsOn = (block: WordBlock) => isParagraph(block) && (block.entry === true || block.lines.some(line => line.softEnd));
+
 export function shortColumn(blocks: WordBlock[], body: number, pageWidth: number): Parted | undefined {
   const isInLeftHalf = ({ bbox }: WordBlock) => bbox[2] < pageWidth / 2 + body && width(bbox) > pageWidth / 4;
   const texts = blocks.filter(block => isRunningText(block) && isInLeftHalf(block));
-  if (!texts.length) return undefined;
+  if (!texts.some(flowsOn)) return undefined;
   const [left, top, edge] = boxAround(texts);
   const isAcross = ({ bbox }: WordBlock) => bbox[0] < edge && bbox[2] > edge + 1;
   const [ceiling, floor] = [
