@@ -17,6 +17,8 @@ const MIDDLE = 0.3;
 /** Between words there is less room. */
 const GAP = 0.65;
 const NEXT_LINE = 1.8;
+/** An entry may begin with its name in letters so much larger. Others are a heading's. */
+const LARGER_NAME = 1.4;
 
 /** Nothing is drawn between its columns. */
 export const isOfRows = ({ cells }: RuledTable): boolean =>
@@ -77,7 +79,9 @@ function linesIn([start, top, end, bottom]: Bbox, lines: Lines): RowPlace[] {
 
 /** Up to where there is more room than between the lines of a cell. None where nothing stands side by side. */
 function together(lines: RowPlace[]): RowPlace[] {
-  const isApart = (a: RowPlace, b: RowPlace) => Math.abs(a.baseline - b.baseline) > (NEXT_LINE * (a.size + b.size)) / 2;
+  const roomOf = (a: RowPlace, b: RowPlace) =>
+    NEXT_LINE * Math.min(Math.max(a.size, b.size), LARGER_NAME * Math.min(a.size, b.size));
+  const isApart = (a: RowPlace, b: RowPlace) => Math.abs(a.baseline - b.baseline) > roomOf(a, b);
   const end = lines.findIndex((line, at) => at > 0 && isApart(lines[at - 1]!, line));
   const own = end < 0 ? lines : lines.slice(0, end);
   return partsOf(own).length > 1 ? own : [];
