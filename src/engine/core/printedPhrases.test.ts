@@ -13,6 +13,7 @@ const LINES = [
   { phrase: 'الاحمدي', html: '<p dir="rtl">وقع السيد خالد الاحمدي العقد' },
   { phrase: 'جزيلاً', html: '<p dir="rtl">شكراً جزيلاً ومحمّد حضر' },
   { phrase: 'حسین‌زاده', html: '<p dir="rtl">آقای حسین‌زاده چه می‌شود' },
+  { phrase: 'مرداد 1395', html: '<p dir="rtl">دانشگاه پیام نور (مرداد 1395)' },
   { phrase: '030 1234567', html: '<p dir="rtl">טלפון <bdi dir="ltr">030 1234567</bdi> תודה' },
   { phrase: '040 7654321', html: '<p dir="rtl">טלפון 040 7654321 תודה' },
   { phrase: '+971 4 330 2211', html: '<p dir="rtl">هاتف +971 4<br>330 2211' },
@@ -51,8 +52,10 @@ describe.each(FONTS)('printed in %s', font => {
 
   test.each(LINES)('$phrase is found, read and redacted', async ({ phrase }) => {
     const found = await engine.call('core.search', { docId, query: phrase });
-    const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: phrase } });
+    const { hits, otherwise = [] } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: phrase } });
     expect([found.length, hits.length > 0]).toEqual([1, true]);
+    const places = [...hits, ...otherwise].map(({ id }) => id);
+    expect(places).toEqual([...new Set(places)]);
   });
 
   test('the text of a line is copied as it was written', async () => {

@@ -32,6 +32,8 @@ const BETWEEN_NAMES = /^[,/]$/;
 const MIDDLE_INITIALS = /(?<=\p{L}{2}\s+)(?:\p{Lu}(?:\.\s*|\s+))+(?=(?:\p{Ll}+\s+){0,2}\p{Lu}[\p{L}'])/gu;
 /** So a sum may be shorter. */
 const IN_THOUSANDS = /^(?:\d{4,}|\d{1,3}(?:[\s.,']\d{3})+)$/u;
+/** Keyboards lack the sign before units. */
+const MICRO = /(?<=[\p{Nd}/]\s?)u(?=(?:[AFgJlmMNsVW]|mol)(?!\p{L}))/giu;
 /** "28.2.2022", "28/02/22", "2022-02-28", "2022年2月28日". */
 const DATE =
   /(?<![\p{N}./-])(?:(?<first>\d{1,2})(?<sign>\s?[./-]\s?)(?<second>\d{1,2})\k<sign>(?<last>\d{4}|\d\d)|(?<year>\d{4})\s?[./年-]\s?(?<month>\d{1,2})\s?[./月-]\s?(?<day>\d{1,2})日?)(?!\p{N}|[./-]\p{N})/gu;
@@ -59,7 +61,8 @@ export function findOtherwise(written: Letter[], typed: string, options: FindOpt
         ...findHalfSpaced(letters, query, options),
       ]
     : [];
-  for (const match of [...alike, ...findSwapped(letters, bones, query, options), ...findWithInitials(letters, query, options)])
+  const finds = [findMicro, findWithInitials].flatMap(find => find(letters, query, options));
+  for (const match of [...alike, ...findSwapped(letters, bones, query, options), ...finds])
     if (!overlaps(match, found) && !overlaps(match, others)) others.push(match);
   return others.sort((a, b) => a.first - b.first);
 }
@@ -267,6 +270,14 @@ function withBlanksOfAddresses(letters: Letter[]): Letter[] {
   return letters.map((letter, at) =>
     isJoint(at) || [at, at - 1, at - 2].some(start => isBlankCode(letters, start)) ? { ...letter, c: ' ' } : letter,
   );
+}
+
+/** "25 μL", for who has typed "25 uL". */
+function findMicro(letters: Letter[], query: string, options: FindOptions): Match[] {
+  const meant = query.replace(MICRO, 'μ');
+  if (meant === query) return [];
+  const found = findText(letters, meant, options);
+  return [...found, ...findOtherwise(letters, meant, options, found)];
 }
 
 /** Each letter keeps its place in the list. What doesn't count becomes empty. */

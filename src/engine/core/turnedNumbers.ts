@@ -38,7 +38,8 @@ function withNumbersTurned(line: TextLine): TextLine {
   let chars = line.chars;
   for (const { index: start, 0: numbers } of line.text.matchAll(NUMBERS)) {
     const groups = [...numbers.matchAll(GROUP)].map(({ index, 0: group }) => charsOf(line, start + index, group.length));
-    if (groups.length < 2) continue;
+    // Those around a single group stay around it.
+    if (groups.filter(([first]) => !TURNED[first!.c]).length < 2) continue;
     const turned = groups
       .reverse()
       .flat()

@@ -1457,6 +1457,23 @@ describe('a correction of text that runs from right to left', () => {
     ).toEqual([0x14, 0x1c, 0x1c, 0x1c]);
   });
 
+  test('reads the figures that the font itself tells where Word has exchanged them', async () => {
+    const program = fontFile('LiberationSans-Regular');
+    const font = new mupdf.Font('Sans', program);
+    const codesOf = (text: string) =>
+      Array.from(text, letter => font.encodeCharacter(letter.charCodeAt(0)).toString(16).padStart(4, '0'));
+    const told = codesOf('0.3kg').map((code, at) => `<${code}> <00${'3.0kg'.charCodeAt(at).toString(16)}>`);
+    const objects = [
+      '<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+Law/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[12 0 R]>>',
+      stream(`5 beginbfchar ${told.join(' ')} endbfchar`),
+      '<</Type/Font/Subtype/CIDFontType2/BaseFont/ABCDEF+Law/DW 600/CIDToGIDMap/Identity/FontDescriptor<</FontFile2 13 0 R>>>>',
+      stream(latinText(program)),
+    ];
+    const content = `BT /F2 10 Tf 300 700 Td <${codesOf('0.3kg').join('')}> Tj ET`;
+    const page = await open(textPage(content, { fonts: '/F2 10 0 R', objects }));
+    expect((await linesOf(page))[0]!.text).toBe('0.3kg');
+  });
+
   test('typed over a cell leaves it where it was, beside the next one', async () => {
     const row = linesAt(300, 100, 'fed)-9000(ihg)-9000(cba').replaceAll('F1', 'F2');
     const objects = [stream('1 beginbfrange <61> <7a> <05d0> endbfrange')];
