@@ -272,12 +272,13 @@ function withBlanksOfAddresses(letters: Letter[]): Letter[] {
   );
 }
 
-/** "25 μL", for who has typed "25 uL". */
+/** "25 μL", for who has typed "25 uL". But 125 μL is another quantity. */
 function findMicro(letters: Letter[], query: string, options: FindOptions): Match[] {
   const meant = query.replace(MICRO, 'μ');
   if (meant === query) return [];
-  const found = findText(letters, meant, options);
-  return [...found, ...findOtherwise(letters, meant, options, found)];
+  const whole = { ...options, wholeWord: true };
+  const found = findText(letters, meant, whole);
+  return [...found, ...findOtherwise(letters, meant, whole, found)];
 }
 
 /** Each letter keeps its place in the list. What doesn't count becomes empty. */
