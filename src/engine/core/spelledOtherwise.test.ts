@@ -33,6 +33,9 @@ test.each([
   { text: 'José “Pepe” García, PULPO ¨A FEIRA¨', query: 'pulpo a feira', found: ['PULPO ¨A FEIRA'] },
   { text: 'Total 1,250.00 of 31,250 or 12.50', query: '1250', found: ['1,250'] },
   { text: 'add 25 μL, 25 µL and 25 \u{1d707}L, not 25 mL or 125 μL', query: '25 uL', found: ['25 μL', '25 µL', '25 \u{1d707}L'] },
+  { text: 'pay 12,50 € or 12.50, not 12,505, 112,50, 1,12,50 or 12,50,1', query: '12.50', found: ['12,50'] },
+  { text: 'نمره ۰.۳', query: '۰,۳', found: ['۰.۳'] },
+  { text: 'on 12.05', query: '12,05,2024', found: [] },
   { text: '100 μg/mL and 5 μ', query: '100ug/ml', found: ['100 μg/mL'] },
   { text: 'Jean-Luc, Jean Luc', query: 'jean luc', found: ['Jean-Luc'] },
   {

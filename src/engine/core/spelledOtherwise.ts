@@ -34,6 +34,8 @@ const MIDDLE_INITIALS = /(?<=\p{L}{2}\s+)(?:\p{Lu}(?:\.\s*|\s+))+(?=(?:\p{Ll}+\s
 const IN_THOUSANDS = /^(?:\d{4,}|\d{1,3}(?:[\s.,']\d{3})+)$/u;
 /** Keyboards lack the sign before units. */
 const MICRO = /(?<=[\p{Nd}/]\s?)u(?=(?:[AFgJlmMNsVW]|mol)(?!\p{L}))/giu;
+/** But no date, and no address. */
+const DECIMAL = /(?<![\p{L}\d.,])(\d+)([.,])(\d+)(?![\p{L}\d]|[.,]\d)/gu;
 /** "28.2.2022", "28/02/22", "2022-02-28", "2022年2月28日". */
 const DATE =
   /(?<![\p{N}./-])(?:(?<first>\d{1,2})(?<sign>\s?[./-]\s?)(?<second>\d{1,2})\k<sign>(?<last>\d{4}|\d\d)|(?<year>\d{4})\s?[./年-]\s?(?<month>\d{1,2})\s?[./月-]\s?(?<day>\d{1,2})日?)(?!\p{N}|[./-]\p{N})/gu;
@@ -61,7 +63,7 @@ export function findOtherwise(written: Letter[], typed: string, options: FindOpt
         ...findHalfSpaced(letters, query, options),
       ]
     : [];
-  const finds = [findMicro, findWithInitials].flatMap(find => find(letters, query, options));
+  const finds = [findMicro, findDecimal, findWithInitials].flatMap(find => find(letters, query, options));
   for (const match of [...alike, ...findSwapped(letters, bones, query, options), ...finds])
     if (!overlaps(match, found) && !overlaps(match, others)) others.push(match);
   return others.sort((a, b) => a.first - b.first);
@@ -71,6 +73,12 @@ const holdsMore = (bones: string, query: string, found: Match[]) =>
   bones.split(skeletonOf([...query].map(c => ({ c })))).length - 1 > found.length;
 
 const overlaps = ({ first, last }: Match, others: Match[]) => others.some(other => other.first <= last && first <= other.last);
+
+const textFrom = (letters: Letter[]) => (from: number, to: number) =>
+  letters
+    .slice(Math.max(0, from), to)
+    .map(({ c }) => c)
+    .join('');
 
 /** "Erika M. Müller", for who has typed "Erika Müller". */
 function findWithInitials(letters: Letter[], query: string, options: FindOptions): Match[] {
@@ -96,11 +104,7 @@ function findSwapped(letters: Letter[], bones: string, query: string, options: F
   const likely = swapped.filter(name => bones.includes(skeletonOf([...name].map(c => ({ c })))));
   if (!likely.length) return [];
   const page = letters.map(letter => (BETWEEN_NAMES.test(letter.c) ? { ...letter, c: ' ' } : letter));
-  const textOf = (from: number, to: number) =>
-    letters
-      .slice(Math.max(0, from), to)
-      .map(({ c }) => c)
-      .join('');
+  const textOf = textFrom(letters);
   return likely
     .flatMap(name => findAlike(page, bones, name, { ...options, wholeWord: true }, []))
     .filter(({ first, last }) => {
@@ -131,10 +135,7 @@ function findAlike(letters: Letter[], bones: string, query: string, options: Fin
   const isWhole = (match: Match) => wholeWord || accents === 0 || !touchesWord(letters, match) || isInAddress(letters, match);
   const partsNumber = (at: number) => DIGIT.test(letters[at]?.c ?? '') && DIGIT.test(letters[at + 1]?.c ?? '');
   function isMeant({ first, last }: Match): boolean {
-    const text = letters
-      .slice(first, last + 1)
-      .map(({ c }) => c)
-      .join('');
+    const text = textFrom(letters)(first, last + 1);
     if (hasDigits && !isLong && !IN_THOUSANDS.test(text)) return false;
     // Who types accents means these, as "nhận" and not "nhân". But they may be left out there, or have other codes.
     return accents === 0 || accentsIn(text) < accents || inOneCode(text) === inOneCode(asked);
@@ -279,6 +280,16 @@ function findMicro(letters: Letter[], query: string, options: FindOptions): Matc
   const whole = { ...options, wholeWord: true };
   const found = findText(letters, meant, whole);
   return [...found, ...findOtherwise(letters, meant, whole, found)];
+}
+
+/** "12,50", for who has typed "12.50". Persian fonts draw the point like a comma. */
+function findDecimal(letters: Letter[], query: string, options: FindOptions): Match[] {
+  const meant = query.replace(DECIMAL, (_, whole, sign, part) => `${whole}${sign === '.' ? ',' : '.'}${part}`);
+  if (meant === query) return [];
+  const textOf = textFrom(letters);
+  return findText(letters, meant, { ...options, wholeWord: true }).filter(
+    ({ first, last }) => !/\d[.,]$/.test(textOf(first - 2, first)) && !/^[.,]\d/.test(textOf(last + 1, last + 3)),
+  );
 }
 
 /** Each letter keeps its place in the list. What doesn't count becomes empty. */
