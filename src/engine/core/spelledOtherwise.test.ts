@@ -61,6 +61,7 @@ test.each([
   { text: '3/4/2025, 4/3/2025', query: '2025-04-03', found: ['3/4/2025'] },
   { text: 'ANNSMITH, Annsmithson', query: 'Ann Smith', found: ['ANNSMITH'] },
   { text: 'ANN SMITH, Ann Smithson', query: 'AnnSmith', found: ['ANN SMITH'] },
+  { text: 'پایاننامههای پایاننامهدار', query: 'پایان نامه', found: ['پایاننامه'] },
   { text: 'the rapist', query: 'therapist', found: [] },
   { text: 'O’Brien, O BRIEN, Obrien, O’Briens', query: "o'brien", found: ['O BRIEN', 'Obrien'] },
   { text: 'Seán O’Brien, SEAN OBRIEN', query: 'sean o brien', found: ['Seán O’Brien'] },

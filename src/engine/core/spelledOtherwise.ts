@@ -28,6 +28,8 @@ const PARTS_OF_NAME = /^\p{Lu}\S*(?:\s+\p{Lu}\S*)+$/u;
 const NAME = /^[\p{L}\p{M}.'-]+$/u;
 const [MOST_NAMES, LONGEST_NAME] = [4, 30];
 const BETWEEN_NAMES = /^[,/]$/;
+/** The half-space before it is lost in many files, as is the one within the word. */
+const PERSIAN_PLURAL = /^ها/;
 /** The "M." of "Erika M. Müller", with the blank behind it. */
 const MIDDLE_INITIALS = /(?<=\p{L}{2}\s+)(?:\p{Lu}(?:\.\s*|\s+))+(?=(?:\p{Ll}+\s+){0,2}\p{Lu}[\p{L}'])/gu;
 /** So a sum may be shorter. */
@@ -192,7 +194,12 @@ function findNames(page: Letter[], letters: Letter[], typed: Letter[], options: 
 /** Recognised text and forms may lack the blank within a name, and so may what is typed. */
 function findInOneWord(page: Letter[], letters: Letter[], name: string, options: FindOptions): Match[] {
   const joined = name.replace(/\s+/g, '');
-  if (joined !== name) return findText(page, joined, { ...options, wholeWord: true });
+  if (joined !== name) {
+    const textOf = textFrom(page);
+    const isPlural = ({ first, last }: Match) =>
+      !ALPHANUMERIC.test(textOf(first - 1, first)) && PERSIAN_PLURAL.test(textOf(last + 1, last + 3));
+    return findText(page, joined, options).filter(match => !touchesWord(page, match) || isPlural(match));
+  }
   const withoutBlanks = page.map(letter => (/^\s$/.test(letter.c) ? { ...letter, c: '' } : letter));
   return findText(withoutBlanks, name, { ...options, wholeWord: false }).filter(({ first, last }) => {
     const text = letters.slice(first, last + 1).map(({ c }) => c);
