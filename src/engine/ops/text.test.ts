@@ -1415,6 +1415,15 @@ describe('a correction of text that runs from right to left', () => {
     expect(runsOf(page).map(({ text }) => text)).toEqual(['21 رارق']);
   });
 
+  test('leaves a word whole that stands over a sign wider than its place', async () => {
+    const widths = Array(95).fill(600).with(92, 1200).join(' ');
+    const fonts = `/F2<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode 10 0 R>>`;
+    const objects = [stream('3 beginbfchar <71> <0642> <72> <0631> <7c> <007c> endbfchar')];
+    const page = await open(textPage('BT /F2 10 Tf 50 700 Td [(|) 1000 (rq)] TJ ET', { fonts, objects }));
+    expect((await linesOf(page))[0]!.text).toBe('قر|');
+    expect((await engine.call('core.text', page.page)).text.trim()).toBe('قر|');
+  });
+
   const drawnText = (page: TextPage) =>
     lettersOf(page)
       .toSorted((a, b) => a.origin[0] - b.origin[0])

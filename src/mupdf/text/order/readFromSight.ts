@@ -6,8 +6,8 @@ const LETTER = /\p{L}/u;
 const DIGIT = /^\p{N}/u;
 const OPENING = /^[([{<«‹]$/;
 const CLOSING = /^[)\]}>»›]$/;
-/** Its tail runs back under the letters before it. */
-const YEH_BARREE = /^[\u06d2\u06d3]/;
+/** Other signs may enclose figures, or be wider than their place. The tail of ے runs back under the letters before it. */
+const OVERLAPS = /^(?![\u06d2\u06d3])[\p{L}\p{Zs}\ufffd]/u;
 /** A share of the letters' size. */
 const NO_WIDTH = 0.01;
 
@@ -81,7 +81,7 @@ export function withOverlapsInOrder<Sign>(
 ): Sign[] {
   const places = signs.map(sign => {
     const { text, start, end, size } = placeOf(sign);
-    return end - start > NO_WIDTH * size && !YEH_BARREE.test(text) ? start + end : NaN;
+    return end - start > NO_WIDTH * size && OVERLAPS.test(text) ? start + end : NaN;
   });
   for (let last = 1; last < signs.length; last++) {
     for (let at = last; at > 0 && places[at]! < places[at - 1]!; at--) {
