@@ -127,11 +127,10 @@ function hiddenLetters({ letters, picture, ground }: SightAround): number {
 
 /** Whether some have come to a place without any, and changed nothing there, as black ones on a black drawing. */
 function hasUnseenLetters(before: SightAround, after: SightAround): boolean {
+  const places = new Set(before.letters.map(({ body }) => body.join()));
+  const moved = after.letters.filter(({ text, body }) => !places.has(body.join()) && signsOf(text) && area(body) > LEAST_SEEN);
   const isNewPlace = (body: Rect) => !before.letters.some(old => area(intersect(old.body, body)) > 0);
-  return after.letters.some(
-    ({ text, body }) =>
-      signsOf(text) && area(body) > LEAST_SEEN && isSamePicture(after.picture, before.picture, body) && isNewPlace(body),
-  );
+  return moved.some(({ body }) => isSamePicture(after.picture, before.picture, body) && isNewPlace(body));
 }
 
 /** The cells of a row, such as a dish and its price, must still stand in one line. */
