@@ -11,6 +11,7 @@ import { statedSize, visitDrawnGlyphs } from './drawnGlyphs';
 import { readJoinedLetters } from './joinedLetters';
 import { CELLS, difference, shapeOf, shapesIn, type KnownShape, type Shape } from './glyphShapes';
 import { FEWEST_SHAPES, lettersInOrder } from './lettersInOrder';
+import { readPersianLetters } from './persianLetters';
 import { LARGE_TEX_SIGNS, TEX_ENCODINGS, TEXT_ENCODINGS, WIDEST_TEX_SIGNS } from './texEncodings';
 
 /** Stands for a sign that leaves ink, and that nobody can tell. No text holds it. */
@@ -173,6 +174,7 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   forgetFalseLetters(pdf, model, runs);
   forgetFalseBlanks(pdf, model, runs);
   readByKin(pdf, model, runs);
+  readPersianLetters(pdf, model, runs, isUnknown);
   readByShape(pdf, model, runs);
   readAs(ofFont(DOUBLE_STRUCK), doubleStruck);
   readAs(ofFont(EUROS), () => '€');
