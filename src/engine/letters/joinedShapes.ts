@@ -3,6 +3,7 @@
 import type { Font } from 'mupdf';
 import { groupBy } from '../base/groups';
 import { sum } from '../base/numbers';
+import { SUBSET_PREFIX } from '../fonts/describeFont';
 import { difference, inkOf, shapeOf, type Shape } from './glyphShapes';
 
 const JOINED = 'ff fi fl ffi ffl ft fft fj tf ttf tt ti tí tì tî tï tti Th ct st'.split(' ');
@@ -35,7 +36,7 @@ export interface FontGlyph {
 }
 
 /** Without what names a part of it, as in "ABCDEF+Calibri", "Calibri-Identity-H" and "AdvOT1234+fb". */
-const wholeName = (name: string) => name.replace(/^[A-Z]{6}\+/, '').replace(/(\+\w\w|-Identity-[HV])$/, '');
+const wholeName = (name: string) => name.replace(SUBSET_PREFIX, '').replace(/(\+\w\w|-Identity-[HV])$/, '');
 /** Without its weight and slant. */
 export const familyOf = (name: string) => wholeName(name).replace(/[-,].*/, '');
 
