@@ -5,15 +5,13 @@ import { neighbours } from '../base/groups';
 import type { Glyph, PageModel, TextRun } from '../content/model';
 import { retell } from '../paragraphs/runs';
 import { keepFonts, statedSize, visitDrawnGlyphs } from './drawnGlyphs';
-import { alphabetOf, familyOf, JOINED_LETTERS, JoinedShapes, type FontGlyph } from './joinedShapes';
+import { alphabetOf, CONSONANT, familyOf, JOINED_LETTERS, JoinedShapes, type FontGlyph } from './joinedShapes';
 
 const UNTOLD = /^[\0-\x08\x0b-\x1f\x7f-\x9f\ufffd\ufffe\ue000-\uf8ff]$/;
 const SIGN = /^["!#$%]$/;
 const SMALL = /^\p{Ll}/u;
 /** Than the narrowest glyph that the font calls the same. */
 const MUCH_WIDER = 1.3;
-/** Nothing but a vowel follows on "fl", which looks nearly like "fi". */
-export const CONSONANT = /^[b-df-hj-np-tv-xz]/;
 
 /** Those that were read here. */
 export const joinedLetters = new WeakSet<Glyph>();

@@ -10,6 +10,8 @@ const JOINED = 'ff fi fl ffi ffl ft fft fj tf ttf tt ti tí tì tî tï tti Th c
 /** The letters that are joined, and those that most of them are made of. */
 export const JOINED_LETTERS: ReadonlySet<string> = new Set(JOINED.join(''));
 const USUAL_LETTERS = ['f', 't', 'i'];
+/** Nothing but a vowel follows on "fl", which looks nearly like "fi". */
+export const CONSONANT = /^[b-df-hj-np-tv-xz]/;
 
 /** Of the text size: joined letters are about as wide as single ones. */
 const ABOUT_AS_WIDE = 0.12;
