@@ -181,11 +181,13 @@ function restsOf(entries: Entry[], levels: Piece[][], lines: Lines): Map<Entry, 
     const before = open.rest.labels.at(-1) ?? label;
     const isOfLabel = (piece: Piece) =>
       !NAMES_ITSELF.test(piece.text) &&
-      (lineOf(piece) < lineOf(value) || (goesOn(piece, label) && !ENDS_IN_COLON.test(before.text)));
+      ((!values.length && lineOf(piece) < lineOf(value)) || (goesOn(piece, label) && !ENDS_IN_COLON.test(before.text)));
     const isRest =
       step < (isLabelled ? FARTHEST_LINE : FARTHEST_PARAGRAPH) &&
       (!isLabelled || isOfLabel(level[0]!)) &&
       (!values.length || isDrawnBehind(values[0]!, open.drawn, lines)) &&
+      (values.length < 2 || (values.length === 2 && MARKER.test(values[0]!.text))) &&
+      (!isLabelled || !values.length || lineOf(level[0]!) < lineOf(value) || /^\p{Ll}/u.test(values[0]!.text)) &&
       values.every(({ cell }) => cell.start > start - SAME_START * size);
     if (!isRest) {
       open = undefined;
@@ -201,7 +203,7 @@ function restsOf(entries: Entry[], levels: Piece[][], lines: Lines): Map<Entry, 
 }
 
 /** Names of programs and the like are all in small letters. */
-const goesOn = (piece: Piece, label: Piece) => GOES_ON.test(piece.text) && /^\P{Ll}/u.test(label.text);
+const goesOn = (piece: Piece, label: Piece) => GOES_ON.test(piece.text) && /^\p{Lu}/u.test(label.text);
 
 /** What stands there but is drawn elsewhere is of another column. */
 function isDrawnBehind(piece: Piece, drawn: Set<number>, lines: Lines): boolean {
