@@ -3,6 +3,7 @@
 import type { PDFDocument } from 'mupdf';
 import type { Glyph, PageModel, TextRun } from '../content/model';
 import { statedSize, visitDrawnGlyphs } from './drawnGlyphs';
+import { retell } from '../paragraphs/runs';
 import { shapeOf, type Shape } from './glyphShapes';
 
 const PERSIAN = /[پچژکگی]/;
@@ -52,7 +53,7 @@ export function readPersianLetters(
     for (const [key, shape] of shapes) if (shape && key.startsWith(`${fontKey} `)) read.set(key, letterOf(shape, kehehs, gafs));
   }
   for (const [glyph] of owners) if (isUnknown(glyph)) glyph.unicode = read.get(keyOf(glyph)) || glyph.unicode;
-  for (const run of unknown) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+  retell(unknown);
 }
 
 function letterOf({ width, height, bottom }: Shape, kehehs: number[], gafs: number[]): string {
