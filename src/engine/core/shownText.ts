@@ -6,6 +6,7 @@ import type { PageSight } from '../../mupdf/text/readText';
 import type { TextLine } from '../../shared/operations/core';
 import { PAGE_MODEL } from '../document/pageModel';
 import type { Reading, ReadPage } from '../document/readings';
+import { drawnSigns } from '../letters/drawnSigns';
 import { pageLines } from '../letters/pageLines';
 import { shapedLetters } from '../letters/untoldLetters';
 import { seenLines } from '../paragraphs/seenLines';
@@ -37,9 +38,10 @@ const SHAPED_LETTERS: Reading<ShapedLetter[]> = {
 };
 
 /** For whoever reads the text of a page: all of them then read the same letters. */
-export const sightOf = (read: ReadPage['read']): PageSight => ({
+export const sightOf = ({ pdf, index, read }: ReadPage): PageSight => ({
   lines: () => seenLines(() => read(PAGE_MODEL)),
   letters: () => read(SHAPED_LETTERS),
+  signs: () => drawnSigns(pdf, index, () => read(PAGE_MODEL)),
 });
 
 export const CONTENT_TEXT: Reading<ContentText> = {
@@ -49,7 +51,7 @@ export const CONTENT_TEXT: Reading<ContentText> = {
   sizeOf: ({ lines }) => sizeOfLines(lines),
   make({ pdf, index, read }) {
     const { result, breaksOff } = watchReading(() =>
-      destroyAfter(pdf.loadPage(index), page => withLettersUnderScan(page, pageLines(page, sightOf(read)))),
+      destroyAfter(pdf.loadPage(index), page => withLettersUnderScan(page, pageLines(page, sightOf({ pdf, index, read })))),
     );
     return { lines: result.map(withRaisedFigures), breaksOff };
   },

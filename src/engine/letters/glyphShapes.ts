@@ -9,7 +9,8 @@ import { concat, translate, type Matrix } from '../base/geometry';
 /** Pixels for a text size, and how many text sizes are looked at around a glyph's origin. */
 const SCALE = 40;
 const REACH = 2;
-const CELLS = 12;
+/** In each direction. */
+export const CELLS = 12;
 /** Of 255 levels: less is the edge of a stroke. */
 const FAINTEST = 76;
 

@@ -28,6 +28,14 @@ test.each([
   expect(left!.replace(/\s+/g, ' ')).toBe(`${LINE} met Martina with a fine letter.`);
 });
 
+test('a blank that is told as a figure, as by Excel on a Mac, joins no numbers', async () => {
+  const line = 'Balloons (6 pk), 21 of them at 2.99';
+  const { call, save } = await openDocument(engine, pageWithJoinedLetters([line], { blank: '2' }));
+  expect((await call('core.text', { pageId: 1 })).text.trim()).toBe(line);
+  await call('example.rotate', { pageId: 1 });
+  expect(await textsInSecondReader(await save())).toEqual([line]);
+});
+
 test('what is typed in such a font is drawn as it was typed', async () => {
   const typed = LINE.replace('Ortiz', 'Alvarado');
   const { docId, pixels, save } = await openDocument(engine, pageWithJoinedLetters([LINE]));

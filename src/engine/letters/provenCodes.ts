@@ -4,7 +4,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { groupBy } from '../base/groups';
-import { entries, get, objectId, s } from '../base/pdfObjects';
+import { entries, get, n, numbers, objectId, s } from '../base/pdfObjects';
 import { passPageGate } from '../content/pageGate';
 import { toUnicodeMap } from '../fonts/cmaps';
 import { SUBSET_PREFIX } from '../fonts/describeFont';
@@ -12,7 +12,7 @@ import { doubtfulCodes } from '../fonts/doubtfulCodes';
 import { misnamedFigures } from '../fonts/misnamedFigures';
 import { readFont } from '../fonts/resolveFont';
 import { writeNames } from '../resources/nameGlyphs';
-import { keepFonts, tryCodes } from './drawnGlyphs';
+import { drawnCodes, keepFonts, tryCodes } from './drawnGlyphs';
 import {
   alphabetOf,
   familyOf,
@@ -27,6 +27,9 @@ import {
 const MOST_FORM_LEVELS = 4;
 /** Files put together from many others have thousands of parts of one font. */
 const MOST_KIN = 50;
+const FIRST_SIGN = 0x21;
+/** In thousandths of the text size. */
+const WIDEST_BLANK = 400;
 
 /** How a font writes a letter that it tells beyond doubt. */
 interface ToldLetter {
@@ -90,6 +93,7 @@ class Proof {
     const figures = misnamedFigures(source);
     const told = get(source, 'ToUnicode');
     if (figures.size) writeNames(told, new Map([...toUnicodeMap(told), ...figures]), 2);
+    attempt(() => tellBlank(pdf, source));
     const doubtful = doubtfulCodes(source);
     if (!doubtful.size) return;
     const { letters, isOfOtherWeight } = this.alphabetFor(pdf, source);
@@ -137,6 +141,23 @@ class Proof {
     this.told.set(number, letters);
     return letters;
   }
+}
+
+/** Excel on a Mac tells its blank as another sign: "6 pk" was read as "62pk". Such fonts have no other, and their codes begin behind it. */
+function tellBlank(pdf: PDFDocument, source: PDFObject): void {
+  if (s(get(source, 'Subtype')) !== 'TrueType' || n(get(source, 'FirstChar')) !== FIRST_SIGN) return;
+  const told = get(source, 'ToUnicode');
+  const letters = toUnicodeMap(told);
+  if (!letters.size || [...letters.values()].some(letter => !letter.trim())) return;
+  const widths = numbers(get(source, 'Widths'));
+  const narrow = [...letters.keys()].filter(code => widths[code - FIRST_SIGN]! > 0 && widths[code - FIRST_SIGN]! < WIDEST_BLANK);
+  const drawn = drawnCodes(
+    pdf,
+    source,
+    narrow.map(code => Uint8Array.of(code)),
+  );
+  const blanks = narrow.filter((_, at) => !drawn[at]);
+  if (blanks.length === 1) writeNames(told, new Map([...letters, [blanks[0]!, ' ']]), 1);
 }
 
 function toldLetters(source: PDFObject): ToldLetters {

@@ -10,8 +10,9 @@ import { INVISIBLE_MODE, retell, textRuns } from '../paragraphs/runs';
 import { statedSize, visitDrawnGlyphs } from './drawnGlyphs';
 import { CONSONANT } from './joinedShapes';
 import { readJoinedLetters } from './joinedLetters';
-import { difference, shapeOf, shapesIn, type KnownShape, type Shape } from './glyphShapes';
+import { CELLS, difference, shapeOf, shapesIn, type KnownShape, type Shape } from './glyphShapes';
 import { FEWEST_SHAPES, lettersInOrder } from './lettersInOrder';
+import { readPersianLetters } from './persianLetters';
 import { LARGE_TEX_SIGNS, TEX_ENCODINGS, TEXT_ENCODINGS, WIDEST_TEX_SIGNS } from './texEncodings';
 
 /** Stands for a sign that leaves ink, and that nobody can tell. No text holds it. */
@@ -28,6 +29,12 @@ const FAMILIES = ['Times-Roman', 'Helvetica', 'Courier', 'Symbol'];
 /** Signs of other fonts differ by 0.05 to 0.24 from their like. */
 const MOST_DIFFERENT = 0.25;
 const SAME_LETTER = 0.09;
+/** Of fonts that hold hardly anything else, as those for the units of data sheets. One is told if all others are so much less alike. */
+const UNITS = '°µθΩ©®';
+const [LIKE_UNIT, LESS_LIKE] = [0.29, 0.05];
+/** Fonts for formulas have a larger one on the baseline, which is then raised: that of "20 °C" in many journals. */
+const RING = { width: 0.4, height: 0.4, bottom: 0.05 };
+const HALF_INKED = 0.5;
 /** Amid a word, a letter is told by its like, if all others are so much less alike. */
 const [LIKE_LETTER, LESS_ALIKE] = [0.28, 0.06];
 /** Two parts of one font have the same outlines. */
@@ -69,10 +76,11 @@ export function isUnreadable(model: PageModel): boolean {
 
 let known: KnownShape[] | undefined;
 let accented: KnownShape[] | undefined;
+let units: KnownShape[] | undefined;
 const shapesOf = new Map<string, KnownShape[]>();
 
 /** TeX's font of sums, integrals and tall brackets. */
-const [LARGE_SIGNS, WIDEST_SIGNS] = [/^([A-Z]{6}\+)?CMEX\d/, /^([A-Z]{6}\+)?Yhcmex/];
+const [LARGE_SIGNS, WIDEST_SIGNS] = [/^([A-Z]{6}\+)?(CMEX\d|LMMathExtension)/, /^([A-Z]{6}\+)?Yhcmex/];
 /** Of the American Mathematical Society, and others that have nothing else. */
 const DOUBLE_STRUCK = /^([A-Z]{6}\+)?(MSBM|BBM|DSROM|bbold)\d/i;
 /** Those for sets of numbers, which most fonts have. The file calls the sign for all real numbers an "R". */
@@ -164,6 +172,7 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel, { fonts: re
   forgetFalseLetters(pdf, model, runs);
   forgetFalseBlanks(pdf, model, runs);
   readByKin(pdf, model, runs);
+  readPersianLetters(pdf, model, runs, isUnknown);
   readByShape(pdf, model, runs);
   readAs(ofFont(DOUBLE_STRUCK), doubleStruck);
   readAs(ofFont(EUROS), () => '€');
@@ -279,7 +288,7 @@ function readByShape(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void 
     if (read.has(key)) return;
     const shape = shapeOf(font, gid, statedSize(run));
     const sign = signOf(shape);
-    read.set(key, shape && sign === UNREAD && inWords.has(code) ? letterOf(shape) : sign);
+    read.set(key, shape && sign === UNREAD ? (inWords.has(code) ? letterOf : unitOf)(shape) : sign);
   });
   for (const [glyph, run] of owners) {
     const counts = drawn.get(`${run.fontKey} ${glyph.code}`);
@@ -385,11 +394,34 @@ function glyphsInWords(runs: TextRun[]): Set<string> {
   return new Set(all.flatMap(({ key, ...glyph }, at) => (isUnknown(glyph) && isLetter(at - 1) && isLetter(at + 1) ? key : [])));
 }
 
-function letterOf(shape: Shape): string {
-  accented ??= FAMILIES.flatMap(family => shapesIn(family, ACCENTED));
-  const nearest = [...known!, ...accented]
+/** Round letters with a bar across, as θ has one. By all else it is nearer to a zero. */
+const isBarred = ({ cells }: Shape) =>
+  [4, 5, 6, 7].some(row => cells.slice(row * CELLS + 2, (row + 1) * CELLS - 2).every(cell => cell > HALF_INKED));
+const likelyFor = (shape: Shape, shapes: KnownShape[]) =>
+  isBarred(shape) ? shapes.filter(({ sign }) => !'0Oo'.includes(sign)) : shapes;
+
+function byLikeness(shape: Shape, shapes: KnownShape[]) {
+  return likelyFor(shape, shapes)
     .map(({ sign, shape: other }) => ({ sign, unlikeness: difference(shape, other) }))
     .sort((a, b) => a.unlikeness - b.unlikeness);
+}
+
+const accentedShapes = () => (accented ??= FAMILIES.flatMap(family => shapesIn(family, ACCENTED)));
+
+function unitOf(shape: Shape): string {
+  units ??= [
+    ...FAMILIES.flatMap(family => shapesIn(family, UNITS)),
+    ...shapesIn('Times-Roman', '°').map(({ sign, shape: own }) => ({ sign, shape: { ...own, ...RING } })),
+  ];
+  const nearest = byLikeness(shape, [...units, ...known!, ...accentedShapes()]);
+  const [{ sign, unlikeness: least }] = nearest as [(typeof nearest)[number]];
+  const next = nearest.find(other => other.sign.normalize('NFKC') !== sign.normalize('NFKC'))!;
+  const isSure = least <= LIKE_UNIT && next.unlikeness - least >= LESS_LIKE;
+  return isSure ? ([...UNITS].find(unit => unit.normalize('NFKC') === sign.normalize('NFKC')) ?? UNREAD) : UNREAD;
+}
+
+function letterOf(shape: Shape): string {
+  const nearest = byLikeness(shape, [...known!, ...accentedShapes()]);
   const [{ sign, unlikeness: least }] = nearest as [(typeof nearest)[number]];
   const next = nearest.find(other => other.sign !== sign)!;
   return /[a-z]/.test(sign) && least <= LIKE_LETTER && next.unlikeness - least >= LESS_ALIKE ? sign : UNREAD;
@@ -399,7 +431,7 @@ function letterOf(shape: Shape): string {
 function signOf(shape: Shape | undefined): string {
   if (!shape) return '';
   known ??= FAMILIES.flatMap(family => shapesIn(family, SIGNS + OTHERS));
-  const nearest = best(known, ({ shape: other }) => -difference(shape, other))!;
+  const nearest = best(likelyFor(shape, known), ({ shape: other }) => -difference(shape, other))!;
   const most = SIGNS.includes(nearest.sign) ? MOST_DIFFERENT : SAME_LETTER;
   return difference(shape, nearest.shape) <= most ? nearest.sign : UNREAD;
 }

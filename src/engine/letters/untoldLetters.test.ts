@@ -120,3 +120,15 @@ test('letters with which a data sheet fills its cells are read, and sent to Word
   expect(lines.map(({ text }) => text.trim())).toEqual(['Voltage', 'ÎÎÎÎ']);
   expect((await inWord(info)).find(text => text.trim())).toBe('Voltage');
 });
+
+test('the signs of units that a font of their own doesn’t tell are known by their shape, and θ is no zero', async () => {
+  const first = pageObject(1);
+  const map = `1 begincodespacerange <00><ff> endcodespacerange 2 beginbfchar <61> <fffd> <62> <fffd> endbfchar endcmap`;
+  const encoding = '<</BaseEncoding/WinAnsiEncoding/Differences[97/theta/Omega]>>';
+  const font = `<</Type/Font/Subtype/Type1/BaseFont/Times-Bold/Encoding${encoding}/ToUnicode ${first + 1} 0 R>>`;
+  const shown = ['R', 'a', 'JC at 100 ', 'b'];
+  const content = shown.map((text, at) => `/F${(at % 2) + 1} 12 Tf (${text}) Tj`).join(' ');
+  const page = { content: `BT 40 700 Td ${content} ET`, resources: `/Font<</F1 3 0 R/F2 ${first} 0 R>>` };
+  const { docId } = await engine.open(pdfOfPages([page], { objects: [font, stream(map)] }));
+  expect((await engine.call('core.text', { docId, pageId: 1 })).text.trim()).toBe('RθJC at 100 Ω');
+});

@@ -15,6 +15,7 @@ import { extractedLines, pictureBoxes } from './told/lines';
 import { withTextOverPictures } from './places/overPictures';
 import { mayLackLetters, withTrueWidths } from './places/trueWidths';
 import { RIGHT_TO_LEFT } from './order/readFromSight';
+import { withDrawnSigns, type DrawnSign } from './letters/drawnSigns';
 import { AS_DRAWN, readWithLostText } from './told/lostText';
 import { namesAsDrawn, withNames } from './letters/namesAsDrawn';
 import { inReadingOrder } from './order/readingOrder';
@@ -49,6 +50,8 @@ export interface PageSight {
   lines?(): SeenLine[];
   /** Letters that the file doesn't tell. */
   letters?(): ShapedLetter[];
+  /** Signs that are drawn, and no letters. */
+  signs?(): DrawnSign[];
 }
 
 /** `isWanted` gets each line's box before its characters are read. */
@@ -87,6 +90,7 @@ export function readText(
     if (seen.some(({ isWhole }) => isWhole))
       blocks = withWholeLines(blocks, sized(asDrawn(everywhere)).flat(), seen, isWanted ?? everywhere);
   }
+  if (sight.signs) blocks = withDrawnSigns(blocks, sight.signs());
   return inReadingOrder(
     joinPieces(withVerticalLines(blocks), line => isInOrder(line) || isRightToLeft(line)).map(lines => lines.map(asRead)),
   )

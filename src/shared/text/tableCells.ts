@@ -116,7 +116,8 @@ const ENDS_CLAUSE = /\p{L}["'”’)]*[.,:;!?]["'”’)]*$/u;
 const ENDS_IN_COLON = /:\s*$/;
 /** In money. */
 export const AMOUNT = new RegExp(`^[^\\p{L}]*(?:\\p{Sc}|${CURRENCY_NAME}|\\d[.,]\\d\\d\\b)[^\\p{L}]*$`, 'u');
-const MARKER = /^([^\p{L}\p{N}]+|\(?([\p{L}\p{N}]{1,4}[.)])+\p{N}*)$/u;
+/** Before an entry of a list, or a clause. */
+export const MARKER = /^([^\p{L}\p{N}]+|\(?([\p{L}\p{N}]{1,4}[.)])+\p{N}*)$/u;
 
 /** Whether the blanks before each word of a line set it apart. Amid a text, people type a second one by a slip. */
 export function setApart(blanks: readonly number[]): boolean[] {

@@ -17,7 +17,7 @@ export function findCutOff({ pdf, index, read }: ReadPage, search: PageSearch): 
       .join(''),
   );
   if (read(ALL_LETTERS).words.replaceAll(' ', '').length <= letters.length) return { lines: [], matches: [] };
-  const { lines, isUnseen } = destroyAfter(pdf.loadPage(index), page => linesOutOfSight(page, sightOf(read)));
+  const { lines, isUnseen } = destroyAfter(pdf.loadPage(index), page => linesOutOfSight(page, sightOf({ pdf, index, read })));
   const matches = search(lines).flatMap(match => {
     const { chars } = lines[match.line]!;
     const found = charsWithin({ chars }, match.start, match.end);

@@ -493,6 +493,35 @@ test.each([
       'Voltage\tin a cell of 10 mm at 25 C\t12\tV\tdriven from off to on',
   },
   {
+    why: 'a data sheet’s values with their further lines, also where their label has several, but not two columns of addresses',
+    lines: [
+      ...[at('Name', 0, 20), at(': Acetone, for use in schools', 100, 20)],
+      ...[at('Registered', 0, 34), at(': No number is needed, since this', 100, 34), at('substance is on no list', 112, 46)],
+      at('(May 2026)', 112, 58),
+      ...[at('Boiling point', 0, 72), at('Range', 0, 84), at(': 56 to 57 °C at 1 bar', 100, 72)],
+      ...[at('Maker', 0, 98), at(': Orr Ltd.', 100, 98), at('7 Mill Lane', 112, 110), at('Bern', 112, 122)],
+      ...['Sold by', 'Ann Hill', '9 Low Road', 'Biel'].map((text, row) => at(text, 0, 200 + 12 * row)),
+      ...['Sold to', 'Bob Lee and his sons', '2 High Road', 'Basel', 'Switzerland'].map((text, row) =>
+        at(text, 150, 200 + 12 * row),
+      ),
+    ],
+    text: [
+      ...['Name\t: Acetone, for use in schools'],
+      ...['Registered\t: No number is needed, since this substance is on no list', '\t(May 2026)'],
+      ...['Boiling point Range\t: 56 to 57 °C at 1 bar', 'Maker\t: Orr Ltd.', '\t7 Mill Lane', '\tBern'],
+      ...['Sold by', 'Ann Hill', '9 Low Road', 'Biel', 'Sold to', 'Bob Lee and his sons', '2 High Road', 'Basel', 'Switzerland'],
+    ].join('\n'),
+  },
+  {
+    why: 'the rows of a data sheet whose labels are drawn before their values, though only some have several',
+    lines: [
+      ...[at('Name', 0, 20), at('Power for schools', 100, 20), at('Maker', 0, 34), at('Orr and his sons', 100, 34)],
+      ...[at('Load', 0, 48), at('Volts', 0, 62), at('Amps', 0, 76), at('0.83 A at most', 100, 48)],
+      ...[at('1 to 20 V', 100, 62), at('1 to 36 V', 220, 62), at('0.2 to 5 A', 100, 76), at('0.2 to 3 A', 220, 76)],
+    ],
+    text: 'Name\tPower for schools\nMaker\tOrr and his sons\nLoad\t0.83 A at most\nVolts\t1 to 20 V\t1 to 36 V\nAmps\t0.2 to 5 A\t0.2 to 3 A',
+  },
+  {
     why: 'dots that tell by their column what is meant',
     lines: [
       ...[1, 2, 1, 2].flatMap((column, row) => {

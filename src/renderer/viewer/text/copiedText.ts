@@ -5,7 +5,7 @@ import { areOfOneText } from '../../../shared/text/countedLines';
 import { SOFT_END, withoutSoftEnds } from '../../../shared/text/softEnds';
 import { FIGURE, type Cell, type RowPlace } from '../../../shared/text/tableCells';
 import { commonColumns } from './commonColumns';
-import { tablesToCopy, type CopiedTable } from './ruledCells';
+import { tablesToCopy, type CopiedCell, type CopiedTable } from './ruledCells';
 import type { LineRange } from './textLines';
 
 const FEWEST_NUMBERED = 5;
@@ -40,21 +40,21 @@ export function copiedText(
       .replace(/ \)$/, ')');
   }
 
-  function textsOf(cells: Cell[]): { text: string; column: number }[] {
+  function textsOf(cells: CopiedCell[]): { text: string; column: number; isBeside?: true }[] {
     const [cell, ...others] = cells;
     const range = chosen.get(cell!.words[0]!.line);
     const isOneLine = !others.length && cell!.words.every(({ line }) => line === cell!.words[0]!.line);
     if (isOneLine && range) {
       const text = textToCopy(lines[range.line]!).slice(range.start, range.end);
-      return [{ text: text.replace(TYPED_GAP, '\t'), column: cell!.column }];
+      return [{ text: text.replace(TYPED_GAP, '\t'), column: cell!.column, isBeside: cell!.isBeside }];
     }
     if (isOneLine) return [];
-    return cells.map(own => ({ text: textOf(own), column: own.column })).filter(({ text }) => text);
+    return cells.map(own => ({ text: textOf(own), column: own.column, isBeside: own.isBeside })).filter(({ text }) => text);
   }
 
   /** Beside a label or a bullet, text runs on below itself. */
-  const runsOn = (cells: { text: string; column: number }[], columns: number) =>
-    cells.length === 1 && (columns === 2 || !cells[0]!.column) && !FIGURE.test(cells[0]!.text);
+  const runsOn = (cells: { text: string; column: number; isBeside?: true }[], columns: number) =>
+    cells.length === 1 && !cells[0]!.isBeside && (columns === 2 || !cells[0]!.column) && !FIGURE.test(cells[0]!.text);
 
   const isChosen = ({ rows }: CopiedTable) =>
     rows.some(row => row.some(({ words }) => words.some(({ line }) => chosen.has(line))));

@@ -13,6 +13,7 @@ import {
 import { readingOrder } from '../../../shared/text/readingOrder';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
 import { withBoxesJoined } from './joinedBoxes';
+import { withLabelledEntries } from './labelledEntries';
 import { isOfRows, tablesOfRows } from './levelCells';
 
 type Lines = readonly (RowPlace | undefined)[];
@@ -26,7 +27,13 @@ interface Entry {
   lines: number[];
 }
 
-export interface CopiedTable extends Pick<CellTable, 'rows' | 'columns'> {
+export interface CopiedCell extends Cell {
+  /** It goes on below the cell in its column, though nothing else stands in its row. */
+  isBeside?: true;
+}
+
+export interface CopiedTable extends Pick<CellTable, 'columns'> {
+  rows: CopiedCell[][];
   /** The page draws its cells. */
   isRuled?: true;
   hasColumns?: boolean;
@@ -91,7 +98,8 @@ function tablesInOrder(drawn: Lines, ruled: readonly RuledTable[]): CopiedTable[
   const tables = ruledTables(lines, ruled);
   const taken = new Set(tables.flatMap(({ own }) => own));
   const others = tablesWithEntries(lines)(lines.map((line, at) => (taken.has(at) ? undefined : line)));
-  const copied: CopiedTable[] = others.map(table => (table.hasColumns ? withWholeEntries(table, lines) : table));
+  const whole = others.map(table => (table.hasColumns ? withWholeEntries(table, lines) : table));
+  const copied = withLabelledEntries(whole, lines);
   for (const { first, table } of tables) {
     const isLater = ({ rows }: CopiedTable) => rows.flat().every(({ words }) => words.every(({ line }) => line > first));
     const next = copied.findIndex(isLater);
