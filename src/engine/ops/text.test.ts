@@ -1139,6 +1139,8 @@ describe('a correction in a paragraph of several lines', () => {
     const covered = await open(textPage(linesAt(50, 100, 'a cat sat') + '0.5 g 40 690 300 30 re f'));
     const notices = [expect.stringContaining('may not look right')];
     expect(await covered.retype('a cart sat')).toMatchObject({ tier: 1, notices, overlap: true });
+    await covered.retype('a cart sat', { width: 200, alignment: 'centre' });
+    expect(await covered.retype('a cat sat')).toMatchObject({ tier: 1, notices, overlap: true });
     const anew = await open(textPage(`q 50 697 1 1 re W n ${saying('a cat sat', linesAt(50, 100, 'a cat sat'))} Q`));
     await expect(anew.retype('a cart sat')).rejects.toThrow('would not look right');
     expect((await engine.call('core.history', { docId: anew.page.docId })).journal.steps).toEqual([]);
