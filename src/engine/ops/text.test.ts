@@ -1238,10 +1238,11 @@ describe('a correction in a paragraph of several lines', () => {
 
 describe('a correction of text that runs from right to left', () => {
   /** Letters of one width, 6 points; "a" and the next read as alef, bet and so on. The lines come as they look, and end at 500. */
-  const hebrew = (...lines: string[]) =>
+  const hebrew = (...lines: string[]) => hebrewFrom(line => 500 - 6 * line.length, ...lines);
+  const hebrewFrom = (leftOf: (line: string) => number, ...lines: string[]) =>
     textPage(
       lines
-        .map((line, row) => linesAt(500 - 6 * line.length, 100 + 12 * row, line))
+        .map((line, row) => linesAt(leftOf(line), 100 + 12 * row, line))
         .join('')
         .replaceAll('F1', 'F2'),
       {
@@ -1277,6 +1278,16 @@ describe('a correction of text that runs from right to left', () => {
     const text = (await linesOf(page)).map(line => line.text).join(SOFT_END);
     await page.retype(text.replace(asHebrew('abc'), asHebrew('abccc')));
     expect((await linesOf(page)).map(({ bbox }) => Math.round(bbox[0])).slice(0, 3)).toEqual([260, 260, 260]);
+  });
+
+  test('leaves one paragraph that is held at the left, where the blanks that end its lines stand within it', async () => {
+    const lines = [`${REST} abc def `, `${REST} ghi def abc def ghi`, REST];
+    const page = await open(hebrewFrom(() => 80, ...lines.map(line => [...line].reverse().join(''))));
+    const { text } = (await page.paragraphs())[0]!;
+    const longer = text.replace(asHebrew('abc ghi'), asHebrew('abc abcd ghi'));
+    expect(await page.retype(longer)).toMatchObject({ tier: 1, notices: [] });
+    const wordsOf = (all: string) => all.split(/\s+/).filter(Boolean);
+    expect((await page.paragraphs()).map(paragraph => wordsOf(paragraph.text))).toEqual([wordsOf(longer)]);
   });
 
   test('gives an Arabic letter the shape that its new neighbours ask for', async () => {
