@@ -158,6 +158,15 @@ describe('a correction', () => {
     expect(new Set(changed.map(run => modelOf(page).fonts.get(run.fontKey)!.baseName))).toEqual(new Set([name.slice(7)]));
   });
 
+  test('takes no letter from a font that only a printer has numbered alike', async () => {
+    const objects = [...subset('ABCDEF+TT275t00', 'abc '), ...subset('GHIJKL+TT276t00', 'uvwxyz', 15)];
+    const content = (linesAt(50, 100, wide('aba')) + linesAt(50, 300, wide('fed')).replace('F1', 'F3')).replace('F1', 'F2');
+    const page = await open(textPage(content, { fonts: '/F2 10 0 R/F3 15 0 R', objects }));
+    await page.retype('abd');
+    const changed = runsOf(page).filter(run => run.bbox[3] > 600);
+    expect(changed.map(run => modelOf(page).fonts.get(run.fontKey)!.baseName)).not.toContain('TT276t00');
+  });
+
   test("of letters from several parts of a browser's font stays in it, and other readers read the word in its order", async () => {
     const objects = [...subset('ABCDEF+Sans', 'ab '), ...subset('GHIJKL+Sans', '  cd', 15)];
     const letters = Array.from('acbdca', letter => `/${letter < 'c' ? 'F2' : 'F3'} 10 Tf (\0${letter}) Tj`).join(' ');
@@ -1097,6 +1106,23 @@ describe('a correction in a paragraph of several lines', () => {
     const page = await open(textPage(linesAt(50, 100, ...rows) + beside + linesAt(50, 300, ...item)));
     const own = (await page.paragraphs()).filter(({ layoutBBox: [left] }) => left < 200);
     expect(own.map(({ lines }) => lines.map(line => line.softEnd === true))).toEqual([[false], [false], [false], [true, false]]);
+  });
+
+  test('keeps a new word as close as the closer one of two lines has its words', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'one two and so on to here', 'more )-300(of )-300(it')));
+    const text = soft((await linesOf(page)).map(line => line.text));
+    await page.retype(text.replace('two', 'new two'));
+    const [, , , first] = lettersOf(page);
+    expect(first!.origin[0]).toBeCloseTo(50 + 16.68 + 2.78, 1);
+  });
+
+  test('of a paragraph that was put to the right leaves it there, also where a hyphen divides a word', async () => {
+    const lines = ['it says there in the first line that for an ad-', 'vanced plan all of the words are set just as'];
+    const page = await open(textPage(linesAt(50, 100, ...lines)));
+    await page.retype(soft(lines), { alignment: 'right' });
+    expect((await page.paragraphs()).map(({ alignment }) => alignment)).toEqual(['right']);
+    await page.retype((await page.paragraphs())[0]!.text.replace('words', 'wards'));
+    expect((await page.paragraphs()).map(({ alignment }) => alignment)).toEqual(['right']);
   });
 
   test('keeps the spaces of a block whose divided words have a blank without room before their hyphen', async () => {
