@@ -205,6 +205,7 @@ test.each([
 test.each([
   { why: 'an amount shrinks until its last digit is seen', more: '', value: '85,000.00', size: 7 },
   { why: 'from the right, too', more: '/Q 2', value: '85,000.00', size: 7 },
+  { why: 'at the smallest size up to the edge', more: '', value: '123456789012345', size: 4 },
   { why: 'several lines shrink until the last one is seen', more: '/Ff 4096', value: 'to be paid for work', size: 7 },
   { why: 'and until no amount is cut in two', more: '/Ff 4096', value: '85,000.00', size: 7 },
   { why: 'what fits stays as large as the field asks', more: '', value: '85,000', size: 10 },

@@ -91,9 +91,10 @@ export function sizeSeenInLine(
   frame: FieldFrame,
 ): number | undefined {
   const { width } = layoutsFor(text, frame)(text, 1);
-  const besideText = align === 1 ? 2 * frame.edge : 2 * frame.border + frame.edge;
-  if (comb || password || fontSize * width <= frame.width - besideText) return fontSize;
-  return largestFitted(fontSize, size => size * width <= roomIn(frame));
+  const upToEdge = frame.width - (align === 1 ? 2 * frame.edge : 2 * frame.border + frame.edge);
+  if (comb || password || fontSize * width <= upToEdge) return fontSize;
+  const largestIn = (room: number) => largestFitted(fontSize, size => size * width <= room);
+  return largestIn(roomIn(frame)) ?? largestIn(upToEdge);
 }
 
 export function paragraphsContent(text: string, facts: WidgetFacts, frame: FieldFrame): string {

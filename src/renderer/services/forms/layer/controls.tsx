@@ -46,8 +46,11 @@ function fontSizeOf(widget: Widget, text = shownValue(widget)): number {
     return fontSize ? (largestFitted(fontSize, isSeenAt) ?? fontSize) : fittingSize(height - 3 * USUAL_BORDER, rowsAt);
   }
   if (fontSize) {
-    if (comb || password || lineWidth(text, fontSize) <= width - 2 * USUAL_BORDER) return fontSize;
-    return largestFitted(fontSize, size => lineWidth(text, size) <= room) ?? fontSize;
+    const upToEdge = width - 2 * USUAL_BORDER;
+    const largestIn = (room: number) => largestFitted(fontSize, size => lineWidth(text, size) <= room);
+    return comb || password || lineWidth(text, fontSize) <= upToEdge
+      ? fontSize
+      : (largestIn(room) ?? largestIn(upToEdge) ?? fontSize);
   }
   const widest = comb && maxLen ? width / maxLen : Math.abs(room / lineWidth(text, 1));
   return fittingLineSize({ height, border: USUAL_BORDER, edge: 0, widest });
