@@ -45,6 +45,12 @@ export function wrapLine(line: string, fits: (part: string) => boolean): string[
   return [...rows, row.trimEnd()];
 }
 
+/** Infinite where a figure would be cut in two: in a row of its own, its first part is another figure. */
+export function countRows(text: string, fits: (part: string) => boolean): number {
+  const figures = text.match(/\d[\d.,'’]*/g) ?? [];
+  return figures.every(fits) ? linesOf(text).flatMap(line => wrapLine(line, fits)).length : Infinity;
+}
+
 function wordsOf(line: string): string[] {
   return line.split(BREAKS).flatMap(word => {
     const ends = [0, ...unspacedEnds(word), word.length];
@@ -74,10 +80,19 @@ const SMALLEST_FITTED = 4;
 
 /** The largest size, in steps of half a point, at which all rows fit into the field; the smallest when they never do. */
 export function fittingSize(height: number, rowsAt: (size: number) => number): number {
-  const heightOf = (rows: number) => 1 + (rows - 1) * FIELD_ROW_HEIGHT + DESCENT;
-  const steps = 2 * (LARGEST_FITTED - SMALLEST_FITTED);
-  const sizeAt = (step: number) => SMALLEST_FITTED + step / 2;
-  return sizeAt(largest(steps, step => heightOf(rowsAt(sizeAt(step))) * sizeAt(step) <= height));
+  return largestFitted(LARGEST_FITTED, size => heightOfRows(rowsAt(size), size) <= height) ?? SMALLEST_FITTED;
+}
+
+export function heightOfRows(rows: number, size: number): number {
+  return (1 + (rows - 1) * FIELD_ROW_HEIGHT + DESCENT) * size;
+}
+
+/** The largest size that fits: `most`, or one of the steps of half a point below. None where that couldn't be read. */
+export function largestFitted(most: number, fits: (size: number) => boolean): number | undefined {
+  if (fits(most)) return most;
+  const sizeAt = (step: number) => SMALLEST_FITTED + (step - 1) / 2;
+  const step = largest(Math.floor(2 * (most - SMALLEST_FITTED)) + 1, candidate => fits(sizeAt(candidate)));
+  return step > 0 ? sizeAt(step) : undefined;
 }
 
 interface LineFrame {

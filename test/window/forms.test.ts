@@ -167,10 +167,10 @@ test('no letter is lost to printing, a switch of tabs or closing, Escape gives t
   await pressAll(page, 'Control+w');
   await expect.poll(() => tabNames(page)).toHaveLength(1);
 
-  const tooMuch = ' in far more letters than a field of this width can show';
+  const tooMuch = ` in far more letters than a field of this width can show ${'however small they are set '.repeat(4)}`;
   await typeInto('name', tooMuch);
   await pressAll(page, 'Tab');
-  await page.getByText('This text may be too long for its field.').waitFor();
+  await page.getByText('Some of this text is too long for its field.').waitFor();
 
   await typeInto('title', 'ไทย');
   await pressAll(page, 'Tab');

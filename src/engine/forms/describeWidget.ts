@@ -69,8 +69,14 @@ function lookOf(widget: PDFObject, multiline: boolean): ReturnType<typeof parseD
 
 /** For more than one. */
 export function hasRoomForRows(widget: PDFObject, fontSize: number): boolean {
-  const height = sizeOf(storedRect(widget))[turnOf(widget) % 180 ? 0 : 1];
+  const [, height] = turnedSizeOf(widget);
   return height >= 1.5 * FIELD_ROW_HEIGHT * fontSize;
+}
+
+/** Along its text, and across. */
+export function turnedSizeOf(widget: PDFObject): [width: number, height: number] {
+  const [width, height] = sizeOf(storedRect(widget));
+  return turnOf(widget) % 180 ? [height, width] : [width, height];
 }
 
 function parseDA(appearance: string): { fontSize: number; textColor: RGB } {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { FIELD, formPdf } from '../../../test/support/fixtures/formPdf';
 import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
-import { textPieces, textsInSecondReader, withSecondReader } from '../../../test/support/secondReader';
+import { textPieces, textsInSecondReader, withSecondReader, type TextPiece } from '../../../test/support/secondReader';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { firstPagePixels } from '../../../test/support/window/placedItems';
 import { mupdf } from '../../mupdf/library';
@@ -202,6 +202,24 @@ test.each([
   expect(pieces.map(piece => piece.text.trim()).join('')).toBe(shown);
 });
 
+test.each([
+  { why: 'an amount shrinks until its last digit is seen', more: '', value: '85,000.00', size: 7 },
+  { why: 'from the right, too', more: '/Q 2', value: '85,000.00', size: 7 },
+  { why: 'at the smallest size up to the edge', more: '', value: '123456789012345', size: 4 },
+  { why: 'several lines shrink until the last one is seen', more: '/Ff 4096', value: 'to be paid for work', size: 7 },
+  { why: 'and until no amount is cut in two', more: '/Ff 4096', value: '85,000.00', size: 7 },
+  { why: 'what fits stays as large as the field asks', more: '', value: '85,000', size: 10 },
+  { why: 'in the middle, it may reach up to the edges', more: '/Q 1', value: '5,000.0', size: 10 },
+  { why: 'so does what could no longer be read, and that is told', more: '', value: 'M'.repeat(20), size: 10, isCutOff: true },
+])('in a narrow field with a font size of its own: $why', async ({ more, value, size, isCutOff = false }) => {
+  const field = await openField(`/FT/Tx/T(name)/DA(/Helv 10 Tf 0 g)/Rect[20 140 56 166]${more}`);
+  expect((await field.fill(value)).isCutOff).toBe(isCutOff);
+  const pieces = (await piecesIn(await field.flattenedWith(value))).filter(piece => piece.text.trim());
+  expect(new Set(pieces.map(piece => piece.size))).toEqual(new Set([size]));
+  const isSeen = ({ origin: [x, y], width }: TextPiece) => x >= 20 && x + width <= 56 && y > 34 && y < 60;
+  expect(pieces.every(isSeen)).toBe(!isCutOff);
+});
+
 test('a field that only its appearance turns stays turned', async () => {
   const turned = stream('', '/Subtype/Form/BBox[0 0 160 14]/Matrix[0 1 -1 0 0 0]');
   const field = await openField(`/FT/Tx/T(name)/Rect[20 20 34 180]/AP<</N ${pageObject(1) + 1} 0 R>>`, [turned]);
@@ -361,6 +379,7 @@ test('letters that we lack are left to readers: with all fields, unless that wou
 test.each([
   { what: 'a tick', id: FIELD.box, filled: { checked: true } },
   { what: 'an accent', id: FIELD.amount, filled: { value: 'María' } },
+  { what: 'the end of a long text', id: FIELD.amount, filled: { value: 'M'.repeat(40) } },
 ])('$what does not stay with readers that draw the fields themselves, since some leave it out', async ({ id, filled }) => {
   const form = await open();
   await form.fill(FIELD.region, { value: '' });

@@ -15,7 +15,7 @@ import {
   runCalculations,
 } from '../forms/calculations';
 import { redrawForSight } from '../forms/drawing/drawForSight';
-import { shownText } from '../forms/drawing/drawWidget';
+import { shownText, sightOf } from '../forms/drawing/drawWidget';
 import { isDrawnByAnother, leavesDrawingToReaders, takeOverDrawing } from '../forms/drawing/takeOverDrawing';
 import { fieldsOf, textsIn, type Field, type Widget } from '../forms/fieldTree';
 import { isResettable, resetField, setFieldValue } from '../forms/fillFields';
@@ -72,9 +72,10 @@ const setValue: HandlerOf<'forms.setValue'> = async (context, request) => {
       listShownFields(pdf, fields);
       setFieldValue(pdf, fonts, field, field.widgets.find(isMeant)!.dictionary, request);
       written = runCalculations(pdf, fonts, totals, fields);
-      takeOverDrawing(pdf, fonts, field, fields);
+      takeOverDrawing(pdf, fonts, [field, ...written], fields);
     });
-    return { ...result, changedPages: pageIdsOf([...redrawn, ...written], pages) };
+    const isCutOff = [field, ...written].some(({ widgets }) => widgets.some(widget => !sightOf(widget, fonts).isWhole));
+    return { ...result, changedPages: pageIdsOf([...redrawn, ...written], pages), isCutOff };
   });
 };
 

@@ -158,6 +158,15 @@ describe('a correction', () => {
     expect(new Set(changed.map(run => modelOf(page).fonts.get(run.fontKey)!.baseName))).toEqual(new Set([name.slice(7)]));
   });
 
+  test('takes no letter from a font that only a printer has numbered alike', async () => {
+    const objects = [...subset('ABCDEF+TT275t00', 'abc '), ...subset('GHIJKL+TT276t00', 'uvwxyz', 15)];
+    const content = (linesAt(50, 100, wide('aba')) + linesAt(50, 300, wide('fed')).replace('F1', 'F3')).replace('F1', 'F2');
+    const page = await open(textPage(content, { fonts: '/F2 10 0 R/F3 15 0 R', objects }));
+    await page.retype('abd');
+    const changed = runsOf(page).filter(run => run.bbox[3] > 600);
+    expect(changed.map(run => modelOf(page).fonts.get(run.fontKey)!.baseName)).not.toContain('TT276t00');
+  });
+
   test("of letters from several parts of a browser's font stays in it, and other readers read the word in its order", async () => {
     const objects = [...subset('ABCDEF+Sans', 'ab '), ...subset('GHIJKL+Sans', '  cd', 15)];
     const letters = Array.from('acbdca', letter => `/${letter < 'c' ? 'F2' : 'F3'} 10 Tf (\0${letter}) Tj`).join(' ');
@@ -1099,6 +1108,23 @@ describe('a correction in a paragraph of several lines', () => {
     expect(own.map(({ lines }) => lines.map(line => line.softEnd === true))).toEqual([[false], [false], [false], [true, false]]);
   });
 
+  test('keeps a new word as close as the closer one of two lines has its words', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'one two and so on to here', 'more )-300(of )-300(it')));
+    const text = soft((await linesOf(page)).map(line => line.text));
+    await page.retype(text.replace('two', 'new two'));
+    const [, , , first] = lettersOf(page);
+    expect(first!.origin[0]).toBeCloseTo(50 + 16.68 + 2.78, 1);
+  });
+
+  test('of a paragraph that was put to the right leaves it there, also where a hyphen divides a word', async () => {
+    const lines = ['it says there in the first line that for an ad-', 'vanced plan all of the words are set just as'];
+    const page = await open(textPage(linesAt(50, 100, ...lines)));
+    await page.retype(soft(lines), { alignment: 'right' });
+    expect((await page.paragraphs()).map(({ alignment }) => alignment)).toEqual(['right']);
+    await page.retype((await page.paragraphs())[0]!.text.replace('words', 'wards'));
+    expect((await page.paragraphs()).map(({ alignment }) => alignment)).toEqual(['right']);
+  });
+
   test('keeps the spaces of a block whose divided words have a blank without room before their hyphen', async () => {
     const lines = [
       'it says in the first line that for an ad )600(-',
@@ -1139,6 +1165,8 @@ describe('a correction in a paragraph of several lines', () => {
     const covered = await open(textPage(linesAt(50, 100, 'a cat sat') + '0.5 g 40 690 300 30 re f'));
     const notices = [expect.stringContaining('may not look right')];
     expect(await covered.retype('a cart sat')).toMatchObject({ tier: 1, notices, overlap: true });
+    await covered.retype('a cart sat', { width: 200, alignment: 'centre' });
+    expect(await covered.retype('a cat sat')).toMatchObject({ tier: 1, notices, overlap: true });
     const anew = await open(textPage(`q 50 697 1 1 re W n ${saying('a cat sat', linesAt(50, 100, 'a cat sat'))} Q`));
     await expect(anew.retype('a cart sat')).rejects.toThrow('would not look right');
     expect((await engine.call('core.history', { docId: anew.page.docId })).journal.steps).toEqual([]);
@@ -1236,10 +1264,11 @@ describe('a correction in a paragraph of several lines', () => {
 
 describe('a correction of text that runs from right to left', () => {
   /** Letters of one width, 6 points; "a" and the next read as alef, bet and so on. The lines come as they look, and end at 500. */
-  const hebrew = (...lines: string[]) =>
+  const hebrew = (...lines: string[]) => hebrewFrom(line => 500 - 6 * line.length, ...lines);
+  const hebrewFrom = (leftOf: (line: string) => number, ...lines: string[]) =>
     textPage(
       lines
-        .map((line, row) => linesAt(500 - 6 * line.length, 100 + 12 * row, line))
+        .map((line, row) => linesAt(leftOf(line), 100 + 12 * row, line))
         .join('')
         .replaceAll('F1', 'F2'),
       {
@@ -1275,6 +1304,16 @@ describe('a correction of text that runs from right to left', () => {
     const text = (await linesOf(page)).map(line => line.text).join(SOFT_END);
     await page.retype(text.replace(asHebrew('abc'), asHebrew('abccc')));
     expect((await linesOf(page)).map(({ bbox }) => Math.round(bbox[0])).slice(0, 3)).toEqual([260, 260, 260]);
+  });
+
+  test('leaves one paragraph that is held at the left, where the blanks that end its lines stand within it', async () => {
+    const lines = [`${REST} abc def `, `${REST} ghi def abc def ghi`, REST];
+    const page = await open(hebrewFrom(() => 80, ...lines.map(line => [...line].reverse().join(''))));
+    const { text } = (await page.paragraphs())[0]!;
+    const longer = text.replace(asHebrew('abc ghi'), asHebrew('abc abcd ghi'));
+    expect(await page.retype(longer)).toMatchObject({ tier: 1, notices: [] });
+    const wordsOf = (all: string) => all.split(/\s+/).filter(Boolean);
+    expect((await page.paragraphs()).map(paragraph => wordsOf(paragraph.text))).toEqual([wordsOf(longer)]);
   });
 
   test('gives an Arabic letter the shape that its new neighbours ask for', async () => {

@@ -6,11 +6,11 @@ import { changePage } from './editing/changePage';
 import { laidLetters, overlapWarning } from './editing/overlap';
 import { prepareReflow } from './editing/reflow';
 import { removeShadow, SHADOW_REMOVED } from './editing/removeShadow';
-import { commitInPlace, OVERLAP, planInPlace, SIGN_LEFT, type Outcome } from './inPlace';
+import { commitInPlace, DOUBTFUL, OVERLAP, planInPlace, SIGN_LEFT, unlessObjected, type Outcome } from './inPlace';
 import { layoutParagraph } from './layout/layoutParagraph';
 import { textEdit } from './layout/textEdit';
 import { assertEditable, pageState } from './pageState';
-import { Objection, secondLook } from './secondLook';
+import { isArranged, Objection, secondLook } from './secondLook';
 
 const STALE = 'The document changed while this paragraph was open. Cancel and reopen the editor.';
 const SCAN_UNCHANGED = 'Only the searchable text layer changed. The visible scan is unchanged.';
@@ -52,26 +52,33 @@ export async function fontPlan(context: EngineContext, request: TextEditRequest)
   };
 }
 
-async function commitReflow(context: EngineContext, request: TextEditRequest): Promise<Outcome> {
+/** `isDoubtful`: it won't look right, and is written all the same. */
+async function commitReflow(context: EngineContext, request: TextEditRequest, isDoubtful = false): Promise<Outcome> {
   const state = pageState(context, request);
   const edit = textEdit(state, request);
   const { layout, tag, write } = await prepareReflow(state, edit);
   const collides = overlapWarning(state.model, edit, layout);
   const { paragraph } = edit;
   const leavesSign = paragraph !== undefined && !paragraph.invisible && coversSign(state, paragraph, laidLetters(layout));
-  const judge = collides || leavesSign ? undefined : secondLook(context, request.docId, state.index, edit);
-  try {
-    const label = paragraph ? 'Edit paragraph' : 'Add text box';
-    let hadShadow = false;
-    const change = () => {
-      hadShadow = removeShadow(state, paragraph);
-      return write(state.pdf);
-    };
-    const result = changePage(context, request, label, change, judge);
-    const told = [collides ? OVERLAP : '', leavesSign ? SIGN_LEFT : '', hadShadow ? SHADOW_REMOVED : ''];
-    const notices = [...layout.notices, ...told.filter(Boolean)];
-    return { ...result, tier: 2, notices, overlap: collides || leavesSign, paragraphId: tag, lineCount: layout.lines.length };
-  } catch (error) {
-    throw error instanceof Objection ? new Error(NOT_RIGHT) : error;
+  const isTold = collides || leavesSign || isDoubtful;
+  const judge = isTold ? undefined : secondLook(context, request.docId, state.index, edit);
+  const label = paragraph ? 'Edit paragraph' : 'Add text box';
+  let hadShadow = false;
+  const change = () => {
+    hadShadow = removeShadow(state, paragraph);
+    return write(state.pdf);
+  };
+  const result = unlessObjected(() => changePage(context, request, label, change, judge));
+  if (result instanceof Objection) {
+    if (isArranged(edit)) return commitReflow(context, request, true);
+    throw new Error(NOT_RIGHT);
   }
+  const told = [
+    collides ? OVERLAP : '',
+    leavesSign ? SIGN_LEFT : '',
+    isDoubtful ? DOUBTFUL : '',
+    hadShadow ? SHADOW_REMOVED : '',
+  ];
+  const notices = [...layout.notices, ...told.filter(Boolean)];
+  return { ...result, tier: 2, notices, overlap: isTold, paragraphId: tag, lineCount: layout.lines.length };
 }

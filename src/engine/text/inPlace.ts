@@ -11,13 +11,13 @@ import { changePage } from './editing/changePage';
 import { removeShadow, SHADOW_REMOVED } from './editing/removeShadow';
 import { lineByLine, textEdit, type TextEdit } from './layout/textEdit';
 import { pageState, type PageState } from './pageState';
-import { hasCells, Objection, secondLook, type Judge } from './secondLook';
+import { hasCells, isArranged, Objection, secondLook, type Judge } from './secondLook';
 
 export const OVERLAP =
   'The text now comes too close to what is below it, or reaches past its box. Move what is below, make the box wider or the text smaller.';
 export const SIGN_LEFT =
   "A sign or formula among these words can't move with them and stays where it was. Undo the correction, or move the sign to its place.";
-const DOUBTFUL = 'The corrected text may not look right. Look at it, and undo the correction if it does not.';
+export const DOUBTFUL = 'The corrected text may not look right. Look at it, and undo the correction if it does not.';
 
 const OLD_ENDS = /[\n\u2028]/g;
 
@@ -47,7 +47,7 @@ export async function commitInPlace(context: EngineContext, request: TextEditReq
   if (!(first instanceof Objection)) return first;
 
   // The page is as it was, and has to be read again. Line by line, the fewest words move.
-  const byLine = keepsLines(planned) ? undefined : await correctionFor(context, request, lineByLine);
+  const byLine = keepsLines(planned) || isArranged(planned.edit) ? undefined : await correctionFor(context, request, lineByLine);
   if (byLine && !factsOf(byLine).overlap) {
     const second = unlessObjected(() => write(byLine, judgeOf(context, request, byLine)));
     if (!(second instanceof Objection)) return second;
@@ -112,7 +112,7 @@ function judgeOf(context: EngineContext, { docId }: TextEditRequest, correction:
   return factsOf(correction).overlap ? undefined : secondLook(context, docId, correction.state.index, correction.edit);
 }
 
-function unlessObjected<Result>(work: () => Result): Result | Objection {
+export function unlessObjected<Result>(work: () => Result): Result | Objection {
   try {
     return work();
   } catch (error) {

@@ -33,17 +33,16 @@ const MOST_MISREAD = 0.3;
 /** Scripts whose words are parted by blanks, and whose letters stand beside each other. */
 const PLAIN_SCRIPT = /^[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\P{L}]*$/u;
 
-/**
- * Nothing for text that nobody sees or that a person has arranged, which may lie on other text; nor on a map or a plan, which takes
- * too long to draw.
- */
+/** Whether a person has said where the text stands: it may lie on other text, so what doesn't look right is told, not refused. */
+export const isArranged = ({ paragraph, width, alignment, leading }: TextEdit) =>
+  paragraph?.boxTag !== undefined || [width, alignment, leading].some(asked => asked !== undefined);
+
+/** Nothing for text that nobody sees; nor on a map or a plan, which takes too long to draw. */
 export function secondLook(context: EngineContext, docId: string, index: number, edit: TextEdit): Judge | undefined {
-  const { paragraph, typed, width, alignment, leading, keepsLines: withGround } = edit;
+  const { paragraph, typed, keepsLines: withGround } = edit;
   const { pdf, transaction } = context.get(docId);
-  const isArranged = [width, alignment, leading].some(asked => asked !== undefined);
   // A change among others isn't taken back alone.
-  if (!paragraph || paragraph.invisible || paragraph.boxTag || isArranged || transaction || isDrawing(pdf, index))
-    return undefined;
+  if (!paragraph || paragraph.invisible || transaction || isDrawing(pdf, index)) return undefined;
   const before = attempt(() => (withGround ? sightOf(pdf, index, { withGround }) : context.reading(docId, index, PAGE_SIGHT)));
   const around = before && surroundings(before, paragraph);
   if (!around || area(around) === 0) return undefined;

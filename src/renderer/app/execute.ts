@@ -3,10 +3,12 @@ import { holdKeysFor } from '../kit/dialogs/keysForDialog';
 import { host } from '../state/host';
 import { activeTab } from '../state/store';
 import { reportFailure, toast } from '../state/ui';
+import { filesShown } from './openDocuments';
 
 /** For a key too, which does nothing where the command can't run. */
 export function run(commandId: string): void {
-  holdKeysFor(host.execute(commandId)).catch(reportFailure);
+  const isShown = activeTab() ? undefined : filesShown();
+  holdKeysFor(host.execute(commandId), isShown).catch(reportFailure);
 }
 
 export function execute(commandId: string): void {

@@ -33,6 +33,8 @@ import { signsOfReading, signsOfWork } from './typing';
 export const openings = new Queue();
 /** For how long one file's drive may hold up the files behind it, and for how long people wait without turning to something else. */
 const PATIENCE_MS = 2000;
+/** Files that aren't shown yet, also while a slow drive has them wait for another turn. */
+const underWay = new Set<Promise<void>>();
 /** How many files were asked for, and the last of them that came to the front. */
 let requests = 0;
 let latest = { request: 0, docId: '' };
@@ -58,6 +60,7 @@ export async function filesShown(): Promise<void> {
       });
     });
   }
+  await Promise.allSettled(underWay);
   await openings.run(() => {});
 }
 
@@ -86,7 +89,9 @@ export function openBytes(bytes: ArrayBuffer, name: string, { signal, beforeShow
 
 async function openOrShow(file: FileDescriptor): Promise<void> {
   const hadTab = tabOfFile(file.handle) !== undefined;
-  await openInTurn(file);
+  const opening = openInTurn(file);
+  underWay.add(opening);
+  await opening.finally(() => underWay.delete(opening));
   if (hadTab && (await gaveWayToNewer(file))) await openInTurn(file);
 }
 

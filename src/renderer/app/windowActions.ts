@@ -71,10 +71,12 @@ async function travel(method: 'core.undo' | 'core.redo', docId: string): Promise
   else speak(isUndo ? 'There is nothing to undo.' : 'There is nothing to redo.');
 }
 
-/** Who has just opened the first file means that. */
+/** Who has just opened the first file means that, and who asks again while it opens wants it once. */
 function onActiveTab(action: (tab: DocumentTab) => unknown): () => Promise<unknown> {
+  let requests = 0;
   return async () => {
-    const tab = activeTab() ?? (await filesShown(), activeTab());
+    const request = ++requests;
+    const tab = activeTab() ?? (await filesShown(), request === requests ? activeTab() : null);
     return tab && action(tab);
   };
 }

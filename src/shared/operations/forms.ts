@@ -81,7 +81,8 @@ export interface SetFieldValueRequest extends OnPage {
 
 export interface FormsOperations {
   'forms.list'(args: OnDocument): FormsListResult;
-  'forms.setValue'(args: SetFieldValueRequest): OpResult;
+  /** `isCutOff`: the page can't show all of the text that was written, or of a total that followed. */
+  'forms.setValue'(args: SetFieldValueRequest): OpResult & { isCutOff: boolean };
   'forms.reset'(args: OnDocument): OpResult;
   'forms.flatten'(args: OnDocument): OpResult;
   /** For what is seen but never saved, once the computer's fonts have come. */

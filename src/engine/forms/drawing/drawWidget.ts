@@ -10,10 +10,27 @@ import { copyEntries, dictionaryAt } from '../../base/dictionaries';
 import { get, latin, n, nameOf, numbers, rectOf, textOf } from '../../base/pdfObjects';
 import { number, nums } from '../../edit/contentText';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
-import { describeWidget, fontOf, hasRoomForRows, onStateOf, statesOf, turnOf, type WidgetFacts } from '../describeWidget';
+import {
+  describeWidget,
+  fontOf,
+  hasRoomForRows,
+  onStateOf,
+  statesOf,
+  turnedSizeOf,
+  turnOf,
+  type WidgetFacts,
+} from '../describeWidget';
 import { actionOf, FIELD_FLAG, inherited, isChoice, isToggle, scriptOf, typeOf, widgetsOf, type Widget } from '../fieldTree';
 import { inNumberFormat } from '../simpleCalculation';
-import { fitsInLine, lineContent, listContent, paragraphsContent, type FieldFrame } from './fieldContent';
+import {
+  fitsInLine,
+  lineContent,
+  listContent,
+  paragraphsContent,
+  sizeSeenInLine,
+  sizeSeenInRows,
+  type FieldFrame,
+} from './fieldContent';
 
 export function drawWidget(pdf: PDFDocument, { dictionary, pageIndex }: Widget, fonts: BoxFonts): void {
   const draw = (shown: Record<string, unknown>) => rebuildAppearance(pdf, dictionary, pdf.findPage(pageIndex), shown);
@@ -79,6 +96,16 @@ export function lacksLetters({ dictionary }: Widget, fonts: BoxFonts): boolean {
   return letters.some(letter => isLacking(letter) && /\p{L}/u.test(letter)) && !BEYOND_STANDARD_FONTS.test(drawn);
 }
 
+/** Whether the page shows all of its text, and that at the size which the field asks for. */
+export function sightOf({ dictionary }: Widget, fonts: BoxFonts): { isWhole: boolean; isAsAsked: boolean } {
+  const facts = asLaidOut(dictionary);
+  const { fontSize, type, multiline } = facts;
+  if (!fontSize || (type !== 'text' && type !== 'combobox')) return { isWhole: true, isAsAsked: true };
+  const frame = frameOf(dictionary, turnedSizeOf(dictionary), fonts);
+  const size = (multiline ? sizeSeenInRows : sizeSeenInLine)(shownText(facts), facts, frame);
+  return { isWhole: size !== undefined, isAsAsked: size === fontSize };
+}
+
 /** A field for several lines that is too low for two counts as one line, which is centred and so not cut off below. */
 function asLaidOut(widget: PDFObject): WidgetFacts {
   const facts = describeWidget(widget);
@@ -94,15 +121,18 @@ function keepTurn(pdf: PDFDocument, widget: PDFObject): void {
 
 function addText(widget: PDFObject, facts: WidgetFacts, fonts: BoxFonts): void {
   const appearance = widget.get('AP', 'N');
-  const [width, height] = sizeOf(rectOf(appearance.get('BBox')) ?? [0, 0, 0, 0]);
-  const border = n(widget.get('BS', 'W'), n(widget.get('Border', 2), 1));
-  const edge = get(widget, 'MK').get('BC').length > 0 ? border : 0;
-  const writer = new LineWriter();
-  const content = contentOf(widget, facts, { width, height, border, edge, fonts, font: fontOf(widget), writer });
-  writer.enterFonts(dictionaryAt(dictionaryAt(appearance, 'Resources'), 'Font'), fonts);
+  const frame = frameOf(widget, sizeOf(rectOf(appearance.get('BBox')) ?? [0, 0, 0, 0]), fonts);
+  const content = contentOf(widget, facts, frame);
+  frame.writer.enterFonts(dictionaryAt(dictionaryAt(appearance, 'Resources'), 'Font'), fonts);
   // Readers that edit a field replace the marked part of its appearance, in which MuPDF has the frame too.
   const frameContent = latin(appearance).replace(/\/Tx BMC|\bBT\b[^]*\bET\b|\bEMC\b/g, '');
   appearance.writeStream(`q\n${withOwnBorder(frameContent, get(widget, 'BS'))}\nQ\n/Tx BMC\n${content}\nEMC\n`);
+}
+
+function frameOf(widget: PDFObject, [width, height]: [width: number, height: number], fonts: BoxFonts): FieldFrame {
+  const border = n(widget.get('BS', 'W'), n(widget.get('Border', 2), 1));
+  const edge = get(widget, 'MK').get('BC').length > 0 ? border : 0;
+  return { width, height, border, edge, fonts, font: fontOf(widget), writer: new LineWriter() };
 }
 
 /** MuPDF draws a solid box for every style. */

@@ -1,5 +1,15 @@
 // The text of a field and the rows of a list box as content.
-import { DESCENT, FIELD_ROW_HEIGHT, fittingLineSize, fittingSize, LARGEST_FITTED, linesOf } from '../../../shared/boxText';
+import {
+  countRows,
+  DESCENT,
+  FIELD_ROW_HEIGHT,
+  fittingLineSize,
+  fittingSize,
+  heightOfRows,
+  largestFitted,
+  LARGEST_FITTED,
+  linesOf,
+} from '../../../shared/boxText';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import type { LineWriter } from '../../annots/drawing/LineWriter';
 import { alignOf, layoutsFor, lettersOf, rowsOf } from '../../annots/drawing/setText';
@@ -26,13 +36,14 @@ const ASCENT = 0.8;
 const CHOSEN_ROW_COLOUR = '.6 .76 .86';
 const CAPITAL_WITH_ACCENT = /\p{Lu}\p{M}/u;
 
-export function lineContent(text: string, { fontSize, textColor, align, comb, maxLen }: WidgetFacts, frame: FieldFrame): string {
+export function lineContent(text: string, facts: WidgetFacts, frame: FieldFrame): string {
+  const { textColor, align, comb, maxLen } = facts;
   const { width } = frame;
   const layout = layoutsFor(text, frame);
   const isComb = comb && maxLen > 0;
   const unscaled = layout(text, 1);
   const widest = isComb ? width / maxLen : Math.abs(roomIn(frame) / unscaled.width);
-  const wanted = fontSize || fittingLineSize({ ...frame, widest });
+  const wanted = facts.fontSize ? (sizeSeenInLine(text, facts, frame) ?? facts.fontSize) : fittingLineSize({ ...frame, widest });
   const { size, baseline } = standingIn(frame, wanted, reachOf(text, unscaled));
   const side = alignOf(text, align);
   function inCells(letters: string[]): string[] {
@@ -70,14 +81,43 @@ function reachOf(text: string, { runs }: LineLayout): Reach {
   return [Math.max(DESCENT, ...reaches.map(([below]) => below)), Math.max(0.75, ...reaches.map(([, above]) => above))];
 }
 
-export function paragraphsContent(text: string, { fontSize, textColor, align }: WidgetFacts, frame: FieldFrame): string {
-  const rowsAt = (size: number) => rowsOf(linesOf(text), size, align, roomIn(frame), frame);
-  const size = fontSize || fittingSize(frame.height - 3 * frame.border, candidate => rowsAt(candidate).length);
+/**
+ * That which the field asks for while the text is seen whole: an amount whose last digits are out of sight is another one. Undefined
+ * where the text is too long for any size that can be read.
+ */
+export function sizeSeenInLine(
+  text: string,
+  { fontSize, align, comb, password }: WidgetFacts,
+  frame: FieldFrame,
+): number | undefined {
+  const { width } = layoutsFor(text, frame)(text, 1);
+  const upToEdge = frame.width - (align === 1 ? 2 * frame.edge : 2 * frame.border + frame.edge);
+  if (comb || password || fontSize * width <= upToEdge) return fontSize;
+  const largestIn = (room: number) => largestFitted(fontSize, size => size * width <= room);
+  return largestIn(roomIn(frame)) ?? largestIn(upToEdge);
+}
+
+export function paragraphsContent(text: string, facts: WidgetFacts, frame: FieldFrame): string {
+  const { fontSize, textColor, align } = facts;
+  const size = fontSize
+    ? (sizeSeenInRows(text, facts, frame) ?? fontSize)
+    : fittingSize(frame.height - 3 * frame.border, rowCounter(text, frame));
   const firstBaseline = frame.height - 2 * frame.border - size;
-  const pieces = rowsAt(size).map(({ line, align: side }, row) =>
+  const pieces = rowsOf(linesOf(text), size, align, roomIn(frame), frame).map(({ line, align: side }, row) =>
     aligned(line, side, firstBaseline - row * FIELD_ROW_HEIGHT * size, frame),
   );
   return clipped(frame, [`${nums(textColor)} rg`, ...pieces]);
+}
+
+export function sizeSeenInRows(text: string, { fontSize }: WidgetFacts, frame: FieldFrame): number | undefined {
+  const rowsAt = rowCounter(text.trimEnd(), frame);
+  const room = frame.height - 2 * frame.border - frame.edge;
+  return largestFitted(fontSize, size => heightOfRows(rowsAt(size), size) <= room);
+}
+
+function rowCounter(text: string, frame: FieldFrame): (size: number) => number {
+  const layout = layoutsFor(text, frame);
+  return size => countRows(text, part => layout(part, size).width <= roomIn(frame));
 }
 
 /** Starts at `topIndex`, unless the first chosen row would then be out of sight. */

@@ -7,7 +7,7 @@ import { get, isPresent } from '../../base/pdfObjects';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
 import { describeWidget, nameTickAsDrawn, OFF, onStateOf } from '../describeWidget';
 import { fieldsOf, formOf, isToggle, type Field, type Widget } from '../fieldTree';
-import { drawWidget, holdStatesInPlace, lacksLetters, shownText } from './drawWidget';
+import { drawWidget, holdStatesInPlace, lacksLetters, shownText, sightOf } from './drawWidget';
 
 /** Some of the others sink below the edge there. And where the form's font names no encoding, "María" is "Mara" elsewhere. */
 const BEYOND_ASCII = /[^\s\x20-\x7e]/;
@@ -33,17 +33,19 @@ export function leaveToReaders(pdf: PDFDocument, field: Field, fonts: BoxFonts):
 }
 
 /**
- * When `written` needs our appearance, all fields get theirs and the request goes. Choices and ticks need it too: in the forms of
+ * When one that was `written` needs our appearance, all fields get theirs and the request goes. Choices and ticks need it too: in the forms of
  * office programs, some readers leave them blank when they draw them.
  */
-export function takeOverDrawing(pdf: PDFDocument, fonts: BoxFonts, written: Field, fields: Field[]): void {
-  if (!leavesDrawingToReaders(pdf) || (written.type === 'text' && !needsOurs(written, fonts))) return;
+export function takeOverDrawing(pdf: PDFDocument, fonts: BoxFonts, written: Field[], fields: Field[]): void {
+  if (!leavesDrawingToReaders(pdf) || written.every(field => field.type === 'text' && !needsOurs(field, fonts))) return;
   for (const widget of fields.flatMap(field => field.widgets)) drawAsReadersWould(pdf, widget, fonts);
   formOf(pdf).delete('NeedAppearances');
 }
 
 function needsOurs(field: Field, fonts: BoxFonts): boolean {
-  return isDrawnOtherwise(field) && !lacksLetters(field.widgets[0], fonts);
+  // Others cut a long text off rather than set it smaller than its field asks for.
+  const isTooLong = () => field.widgets.some(widget => !sightOf(widget, fonts).isAsAsked);
+  return (isDrawnOtherwise(field) || isTooLong()) && !lacksLetters(field.widgets[0], fonts);
 }
 
 /** Where MuPDF would draw another text than other readers, or cut its letters. */

@@ -77,6 +77,18 @@ export interface FlownParagraph {
 }
 
 /**
+ * Office programs hold Hebrew at the left where its paragraph runs from left to right, and draw the blank that ends a line within it.
+ * One that hung out would begin another paragraph.
+ */
+function beyondEnds({ direction, alignment }: PageParagraph, lines: readonly OldLine[], space: ReadingSpace) {
+  const { fromUser, isTurned } = space;
+  const alongLine = (place: Point) => point(place, fromUser)[0] * (isTurned ? 1 : -1);
+  const blanks = lines.flatMap(line => line.letters.at(-1)!.blanks.map(({ glyph }) => alongLine(glyph.origin)));
+  const furthest = Math.max(...blanks, ...lines.map(({ left, right }) => (isTurned ? right : -left)));
+  return (place: Point) => direction === 'rtl' && alignment === 'left' && alongLine(place) > furthest + 0.5;
+}
+
+/**
  * From where on letters would be hidden, when they would. Nothing when a text that is stored beside the letters
  * would no longer be true.
  */
@@ -103,6 +115,7 @@ export function drawnRuns({
   let hiddenFrom = Infinity;
   const isMixed = isTurned || flow.lines.some(line => line.letters.some(({ letter }) => letter.level > 0));
   const endWithBlanks = lines.some(line => line.letters.at(-1)!.blanks.length > 0);
+  const hangsOut = beyondEnds(paragraph, lines, space);
 
   const fontOf = (run: TextRun) => model.fonts.get(run.fontKey)!;
   const isTold = (run: TextRun, text: string, { glyph, code, font }: Pick<CopiedLetter, 'glyph' | 'code' | 'font'>) =>
@@ -204,7 +217,7 @@ export function drawnRuns({
         // Of many typed blanks, those would lie on the next word that has come closer.
         const nextAt = isMixed ? Infinity : (drawn[index + 1]?.x ?? Infinity) - UNSEEN_SPACING * like.glyphs[0]!.run.userSize;
         const isBefore = ({ glyph }: DrawnGlyph, count: number) => count === 0 || point(place(glyph), fromUser)[0] < nextAt;
-        const blanks = (next ? next.spaces > 0 : endWithBlanks)
+        const blanks = (next ? next.spaces > 0 : endWithBlanks && !old.blanks.some(({ glyph }) => hangsOut(place(glyph))))
           ? old.blanks.filter(blank => !isAhead(blank)).filter(isBefore)
           : [];
         for (const blank of blanks) draw(withNext(blank, next), ' ');

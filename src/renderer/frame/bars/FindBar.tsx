@@ -15,6 +15,7 @@ import './FindBar.css';
 import { focusLineToRead } from '../focusViewer';
 
 export function FindBar() {
+  const hasQuery = useApp(state => state.query !== '');
   const caseSensitive = useApp(state => state.caseSensitive);
   const wholeWord = useApp(state => state.wholeWord);
   const hitCount = useApp(state => state.hits.length);
@@ -28,7 +29,8 @@ export function FindBar() {
       <Search />
       <FindField />
       <span className="count" aria-live="polite">
-        {hitCount > 0 ? `${hitIndex + 1} of ${hitCount}${searching ? ' so far' : ''}` : searching ? 'Searching…' : '0 results'}
+        {hasQuery &&
+          (hitCount > 0 ? `${hitIndex + 1} of ${hitCount}${searching ? ' so far' : ''}` : searching ? 'Searching…' : '0 results')}
       </span>
       {Object.keys(otherwise).length > 0 && (
         <span className="unsearched cut" role="status" title={otherwiseText(otherwise)}>

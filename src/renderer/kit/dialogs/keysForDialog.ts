@@ -4,13 +4,18 @@
 /** How long a command may take to open one. After that, letters are the window's again. */
 const PATIENCE_MS = 3000;
 
-/** `text` is there from the first letter on. */
-let waiting: { text?: string } | undefined;
+/** `text` is there from the first letter on. Until the command has begun, dialogs are those of others. */
+let waiting: { text?: string; hasBegun: boolean } | undefined;
 
-export function holdKeysFor<T>(command: Promise<T>): Promise<T> {
-  const own = (waiting = {});
+/** `begun`: until then the command waits for a document, of which letters can't be meant for anything else. */
+export function holdKeysFor<T>(command: Promise<T>, begun: Promise<unknown> = Promise.resolve()): Promise<T> {
+  const own: typeof waiting = { hasBegun: false };
+  waiting = own;
   const end = () => void (waiting === own && (waiting = undefined));
-  setTimeout(end, PATIENCE_MS);
+  void begun.then(() => {
+    own.hasBegun = true;
+    setTimeout(end, PATIENCE_MS);
+  });
   return command.finally(end);
 }
 
@@ -33,7 +38,8 @@ export function holdKeyBehindLetter(event: KeyboardEvent): void {
 
 /** Once the dialog has given the focus to its field. */
 export function typeHeldKeys(): void {
-  const text = waiting?.text;
+  if (!waiting?.hasBegun) return;
+  const { text } = waiting;
   waiting = undefined;
   if (text) document.execCommand('insertText', false, text);
 }

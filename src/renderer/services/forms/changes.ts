@@ -14,7 +14,7 @@ export type FieldPatch = Pick<SetFieldValueRequest, 'value' | 'checked' | 'value
 export async function setFieldValue(widget: Widget, patch: FieldPatch): Promise<boolean> {
   const isWritten = await queueOf(widget.docId).change(async turn => {
     try {
-      await turn.join(() => write(widget, patch));
+      if (await turn.join(() => write(widget, patch))) formsFollower.context.ui.toast(CUT_OFF);
       return true;
     } catch (error) {
       const isWrittenAnew = error instanceof EngineRestartedError && (await turn.join(() => writeAfterReopen(widget, patch)));
@@ -29,6 +29,7 @@ export async function setFieldValue(widget: Widget, patch: FieldPatch): Promise<
   return isWritten;
 }
 
+const CUT_OFF = 'Some of this text is too long for its field. Look at it on the page.';
 const keepsUndrawn = (letter: string) => `The field keeps “${letter}”, but it can't be printed: the fonts here lack it.`;
 
 export function resetForm(docId: string): Promise<boolean> {
@@ -45,11 +46,12 @@ export function valueCall({ docId, pageId, id }: Widget, patch: FieldPatch) {
   return { method: 'forms.setValue', args: { docId, pageId, id, ...patch, calculate } } as const;
 }
 
-async function write(widget: Widget, patch: FieldPatch): Promise<void> {
+/** Answers whether the page can't show all of it. */
+async function write(widget: Widget, patch: FieldPatch): Promise<boolean> {
   const { engine } = formsFollower.context;
   const { method, args } = valueCall(widget, patch);
   await sendFieldFonts(engine, widget.docId, patch.value ?? '');
-  await engine.call(method, args);
+  return (await engine.call(method, args)).isCutOff;
 }
 
 /** A reopened document may number its objects anew, so the widget is known by its name and place. */

@@ -8,7 +8,7 @@ import {
   type KeyboardEvent,
   type RefObject,
 } from 'react';
-import { fittingLineSize, fittingSize, linesOf, wrapLine } from '../../../../shared/boxText';
+import { countRows, fittingLineSize, fittingSize, heightOfRows, largestFitted } from '../../../../shared/boxText';
 import { plural } from '../../../../shared/plural';
 import { pctRect } from '../../../geometry';
 import { shortcutForEvent } from '../../../host/shortcuts';
@@ -37,28 +37,28 @@ const USUAL_BORDER = 1;
 /** As the page will show it. */
 function fontSizeOf(widget: Widget, text = shownValue(widget)): number {
   const [left, top, right, bottom] = unturnedRect(widget);
-  if (widget.fontSize) return widget.fontSize;
-  const room = right - left - 4 * USUAL_BORDER;
-  if (!widget.multiline) {
-    const widest = widget.comb && widget.maxLen ? (right - left) / widget.maxLen : Math.abs(room / lineWidth(text, 1));
-    return fittingLineSize({ height: bottom - top, border: USUAL_BORDER, edge: 0, widest });
+  const { fontSize, multiline, comb, maxLen, password } = widget;
+  const [width, height] = [right - left, bottom - top];
+  const room = width - 4 * USUAL_BORDER;
+  if (multiline) {
+    const rowsAt = (size: number) => countRows(text, part => lineWidth(part, size) <= room);
+    const isSeenAt = (size: number) => heightOfRows(rowsAt(size), size) <= height - 2 * USUAL_BORDER;
+    return fontSize ? (largestFitted(fontSize, isSeenAt) ?? fontSize) : fittingSize(height - 3 * USUAL_BORDER, rowsAt);
   }
-  const rowsAt = (size: number) => linesOf(text).flatMap(line => wrapLine(line, part => lineWidth(part, size) <= room)).length;
-  return fittingSize(bottom - top - 3 * USUAL_BORDER, rowsAt);
+  if (fontSize) {
+    const upToEdge = width - 2 * USUAL_BORDER;
+    const largestIn = (room: number) => largestFitted(fontSize, size => lineWidth(text, size) <= room);
+    return comb || password || lineWidth(text, fontSize) <= upToEdge
+      ? fontSize
+      : (largestIn(room) ?? largestIn(upToEdge) ?? fontSize);
+  }
+  const widest = comb && maxLen ? width / maxLen : Math.abs(room / lineWidth(text, 1));
+  return fittingLineSize({ height, border: USUAL_BORDER, edge: 0, widest });
 }
 
 /** Of a choice, what it is called. */
 function shownValue({ value, options = [] }: Widget): string {
   return options.find(option => option.value === value)?.label ?? value;
-}
-
-/** Whether the page will cut the text off: a field with a font size of its own doesn't set it smaller. */
-function isTooLong(widget: Widget, text: string): boolean {
-  if (!widget.fontSize || widget.comb || widget.password) return false;
-  const [left, top, right, bottom] = unturnedRect(widget);
-  const fits = (line: string) => lineWidth(line, widget.fontSize) <= right - left;
-  if (!widget.multiline) return !fits(text);
-  return linesOf(text).flatMap(line => wrapLine(line, fits)).length > Math.max(1, (bottom - top) / widget.fontSize);
 }
 
 /** The field's rectangle before it is turned about its centre: the width is that of a line of its text. */
@@ -74,7 +74,7 @@ function fieldStyle({ widget, page, scale }: ControlProps, fontSize = fontSizeOf
     rotate: widget.turn ? `${widget.turn}deg` : undefined,
     fontSize: fontSize * scale,
     textAlign: ALIGNMENTS[widget.align],
-    padding: `0 ${2 * scale}px`,
+    padding: `0 ${Math.max(0, 2 * USUAL_BORDER * scale - 1)}px`, // beside the control's own border
   };
 }
 
@@ -147,10 +147,6 @@ export function TextField(props: ControlProps) {
     }
     text.change(fitted.text);
   }
-  function commit(): Promise<boolean> {
-    if (text.isAhead && isTooLong(widget, text.value)) toast('This text may be too long for its field. Look at it on the page.');
-    return text.commit();
-  }
   const field = {
     ...common(props),
     // React's own event of that name isn't the browser's.
@@ -174,13 +170,13 @@ export function TextField(props: ControlProps) {
       setTimeout(() => goOnBehind(target));
     },
     onCompositionEnd: ({ currentTarget }: CompositionEvent<TextControl>) => take(currentTarget, false),
-    onBlur: commit,
+    onBlur: text.commit,
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       if (event.nativeEvent.isComposing) return;
       // The browser would go on to undo what was typed in other fields.
       const undoesMore = shortcutForEvent(event) === 'ctrl+z' && text.value === stored;
       if (event.key === 'Escape' || undoesMore) text.giveUp();
-      if (event.key === 'Enter' && !widget.multiline) void commit();
+      if (event.key === 'Enter' && !widget.multiline) void text.commit();
       onFieldKey(event, widget);
     },
   };
