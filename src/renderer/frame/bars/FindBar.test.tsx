@@ -69,12 +69,3 @@ test('what is typed for Find while a large file opens is all there once that is 
   expect(insert.mock.calls).toEqual([['insertText', false, 'tenant']]);
   expect(useFrame.getState().findRequests).toBe(1);
 });
-
-test('nothing is said about results before anything is looked for', () => {
-  openTab('a.pdf');
-  useApp.setState({ findOpen: true });
-  render(<FindBar />);
-  expect(screen.queryByText('0 results')).toBeNull();
-  act(() => useApp.setState({ query: 'x' }));
-  screen.getByText('0 results');
-});

@@ -15,7 +15,6 @@ import './FindBar.css';
 import { focusLineToRead } from '../focusViewer';
 
 export function FindBar() {
-  const hasQuery = useApp(state => state.query !== '');
   const caseSensitive = useApp(state => state.caseSensitive);
   const wholeWord = useApp(state => state.wholeWord);
   const hitCount = useApp(state => state.hits.length);
@@ -29,8 +28,7 @@ export function FindBar() {
       <Search />
       <FindField />
       <span className="count" aria-live="polite">
-        {hasQuery &&
-          (hitCount > 0 ? `${hitIndex + 1} of ${hitCount}${searching ? ' so far' : ''}` : searching ? 'Searching…' : '0 results')}
+        {hitCount > 0 ? `${hitIndex + 1} of ${hitCount}${searching ? ' so far' : ''}` : searching ? 'Searching…' : '0 results'}
       </span>
       {Object.keys(otherwise).length > 0 && (
         <span className="unsearched cut" role="status" title={otherwiseText(otherwise)}>
