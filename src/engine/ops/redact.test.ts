@@ -174,6 +174,15 @@ describe('finding', () => {
     expect([hits, otherwise].map(list => list.map(({ text }) => text))).toEqual([['Smith'], ['Srnith']]);
   });
 
+  test('a name behind tabs, which have no glyph, goes whole and takes no neighbours along', async () => {
+    const docId = await open({ content: 'BT /F1 10 Tf 40 700 Td (\\t\\t \\tState \\t\\177\\tEO Jane Doe 20 May) Tj ET' });
+    const { hits } = await engine.call('redact.find', { docId, spec: typed('jane doe') });
+    await engine.call('redact.markHits', { docId, hits });
+    const { residuals } = await engine.call('redact.apply', { docId, options: OPTIONS });
+    const [text] = await textsInSecondReader(await save(docId));
+    expect([residuals, text!.replace(/[^\w]+/g, ' ').trim()]).toEqual([[], 'State EO 20 May']);
+  });
+
   test('a typed signature, and text that is drawn as a picture, are found and go whole', async () => {
     const docId = await open(inLines('Signed by'));
     const stamp = { type: 'Stamp', image: png() } as const;
