@@ -42,7 +42,9 @@ export function simpleFont({ font, descriptor, flags, encoding: entry, scale }: 
   const statedWidths = new Map(numbers(get(font, 'Widths')).map((width, index) => [firstChar + index, width * scale.x]));
   // Where a font states widths, readers know no others.
   const builtInWidths = metrics && !statedWidths.size ? standardWidths(base, encoding, metrics) : undefined;
-  const missingWidth = n(get(descriptor, 'MissingWidth'), statedWidths.size ? 0 : DEFAULT_WIDTH);
+  // A code without a glyph, such as a tab, takes as much room as a blank.
+  const unnamedWidth = (builtInWidths && metrics?.widths.get('space')) ?? DEFAULT_WIDTH;
+  const missingWidth = n(get(descriptor, 'MissingWidth'), statedWidths.size ? 0 : unnamedWidth);
   const width = (code: number) => statedWidths.get(code) ?? builtInWidths?.get(code) ?? missingWidth;
 
   function writableCodes(): Map<string, number> {
