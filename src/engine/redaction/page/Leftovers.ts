@@ -7,6 +7,7 @@ import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
 import { contentRefs } from '../../content/contentStreams';
 import { drawingOf, usedNames } from '../../content/drawings';
 import { DESCRIPTION_KEYS } from '../../content/syntax/vocabulary';
+import { treePairs } from '../../base/trees';
 import { fieldNodes } from '../../forms/fieldTree';
 import { forgetWordSigns, type WordSign } from './forgetWordSigns';
 
@@ -37,6 +38,8 @@ export class Leftovers {
   private readonly annotations = new Set<number>();
   private readonly wordSigns: WordSign[] = [];
   private readonly unused = new Set<number>();
+  /** The forms that tags name as their content, by number. Since another program's change, no page may draw them. */
+  private readonly taggedForms = new Set<number>();
   /** By identity. Holding them keeps their addresses from being given to others. */
   private readonly lists = new Map<number, PDFObject>();
   private annotationsOnPages?: Set<number>;
@@ -127,6 +130,7 @@ export class Leftovers {
       this.clearStructure(undrawn);
     for (const number of this.unreadContents()) emptyDictionary(this.pdf.newIndirect(number));
     const gone = [...undrawn].filter(number => number && this.replaced.has(number));
+    gone.push(...removeUndrawn(this.pdf, this.taggedForms));
     const shown = gone.length ? this.shownAppearances() : new Set();
     // Whatever else may still lead to them, such as a button's icon or an editor's private data, finds nothing.
     for (const number of gone) if (!shown.has(number)) emptyDictionary(this.pdf.newIndirect(number));
@@ -148,7 +152,16 @@ export class Leftovers {
 
   private clearStructure(undrawn: Set<number>): void {
     const isNew = firstVisits();
-    const waiting: Tag[] = [{ element: get(catalogOf(this.pdf), 'StructTreeRoot'), page: 0 }];
+    const root = get(catalogOf(this.pdf), 'StructTreeRoot');
+    this.clearTags({ element: root, page: 0 }, undrawn, isNew);
+    // Some programs take tags only out of the tree, and leave them in the list of what belongs to each page.
+    for (const [, listed] of treePairs(get(root, 'ParentTree'), 'Nums'))
+      for (const element of listed.isArray() ? elements(listed) : [listed])
+        if (element.isDictionary() && isNew(element)) this.clearTags({ element, page: 0 }, undrawn, isNew);
+  }
+
+  private clearTags(first: Tag, undrawn: Set<number>, isNew: (element: PDFObject) => boolean): void {
+    const waiting = [first];
     for (let tag = waiting.pop(); tag; tag = waiting.pop()) {
       const list = get(tag.element, 'K');
       const kids = list.isArray() ? elements(list) : [list];
@@ -183,6 +196,8 @@ export class Leftovers {
       const successor = undrawn.has(number) && this.replaced.get(number);
       if (successor) content.put(key, successor);
     }
+    const form = get(content, 'Stm').asIndirect();
+    if (form) this.taggedForms.add(form);
   }
 }
 
