@@ -2313,25 +2313,38 @@ const muteFont = (glyphs: Record<number, string>) => {
   return { resources: `/Font<</F1 3 0 R/T ${reference()}>>`, objects: [font, ...codes.map(code => stream(glyphs[code]!))] };
 };
 
-test('signs without a character are known by their shape; others stand as boxes, and are counted', async () => {
+test('signs without a character are known by their shape; others are small pictures, or within a word boxes that are counted', async () => {
   const { resources, objects } = muteFont({
     1: '600 0 d0 60 230 480 40 re f',
     2: '600 0 d0 60 0 200 900 re 300 300 240 500 re f',
+    72: '600 0 d0 60 0 90 700 re 450 0 90 700 re 60 320 480 80 re f',
   });
-  const sign = (code: number, x: number, y: number) => `BT /T 11 Tf ${x} ${y} Td <0${code}> Tj ET `;
-  const { texts, page } = await convertFile(
-    pdfOfPages(
-      [
-        {
-          content: `${line('Frost of', 72, 700)}${sign(1, 118, 700)}${line('7 degrees', 124, 700)}${line('Field', 72, 660)}${sign(2, 104, 660)}`,
-          resources,
-        },
-      ],
-      { objects },
-    ),
-  );
-  expect(texts.map(text => text.replace(/\s/g, ''))).toEqual(['Frostof−7degrees', 'Field□']);
-  expect(page.unreadSigns).toBe(1);
+  const sign = (code: string, x: number, y: number) => `BT /T 11 Tf ${x} ${y} Td <${code}> Tj ET `;
+  const frost = line('Frost of', 72, 700) + sign('01', 118, 700) + line('7 degrees', 124, 700);
+  const content = frost + line('Field', 72, 660) + sign('02', 104, 660) + sign('4802', 72, 620);
+  const { texts, page, part } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect(texts.map(text => text.replace(/\s/g, ''))).toEqual(['Frostof−7degrees', 'Field', 'H□']);
+  expect([page.unreadSigns, part('document').split('<wp:inline').length - 1]).toEqual([1, 1]);
+});
+
+test('pictures that a font gives private codes or those of letters are no letters in Word', async () => {
+  const codes = ['e800', '017d'].map((unicode, at) => `<4${at + 1}> <${unicode}>`);
+  const map = `1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfchar ${codes.join(' ')} endbfchar`;
+  const art = '0 0 900 200 re 0 400 900 400 re f';
+  // Some are drawn at once, as if they were no letters.
+  const icons = [`900 0 d0 ${art}`, `900 0 0 0 900 900 d1 ${art}`];
+  const glyphs = [1, 2].map(at => `/${'ab'[at - 1]} ${reference(at)}`).join('');
+  const fontOf = (name: string) =>
+    `<</Type/Font/Subtype/Type3/Name/${name}/FontBBox[0 0 900 900]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 65/LastChar 66/Widths[900 900]/Encoding<</Differences[65/a/b]>>/CharProcs<<${glyphs}>>/ToUnicode ${reference()}>>`;
+  const resources = `/Font<</F1 3 0 R/F2 ${fontOf('X')}/F3 ${fontOf('Y')}>>`;
+  const row = (font: string, sign: string, text: string, y: number) =>
+    `BT /${font} 11 Tf 72 ${y} Td (${sign}) Tj ET ${line(text, 90, y)}`;
+  const content = row('F2', 'A', '01502 716370', 700) + row('F3', 'B', SENTENCE, 660);
+  const { texts, page, part } = await convert([{ content, resources }], {
+    objects: [stream(map), ...icons.map(icon => stream(icon))],
+  });
+  expect(texts).toEqual(['01502 716370', SENTENCE]);
+  expect([page.unreadSigns, page.formulas, part('document').split('<wp:inline').length - 1]).toEqual([undefined, undefined, 2]);
 });
 
 test('a letter without a character is known by its shape where it stands in a word', async () => {
@@ -2650,7 +2663,7 @@ test('a prime of which only the program of its font tells is no zero', async () 
   expect(paragraphs.map(({ text }) => text).join('')).toContain('5′');
 });
 
-test('a sign that the file calls a blank, as another one of its font, stands as a box', async () => {
+test('a sign that the file calls a blank, as another one of its font, is seen', async () => {
   const first = pageObject(1);
   const program = readFileSync('resources/fonts/LiberationSans-Regular.ttf');
   const [sign, blank] = destroyAfter(new mupdf.Font('F', program), font =>
@@ -2660,8 +2673,8 @@ test('a sign that the file calls a blank, as another one of its font, stands as 
   const objects = [...namelessFont(program, first, `/ToUnicode ${first + 4} 0 R`), stream(map)];
   const content = `BT /U 11 Tf 72 700 Td <${sign}${blank}> Tj ET ${line('of the paper', 90, 700)}`;
   const resources = `/Font<</F1 3 0 R/U ${first} 0 R>>`;
-  const { texts, page } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
-  expect([texts, page.unreadSigns]).toEqual([['□ of the paper'], 1]);
+  const { texts, part } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect([texts, part('document').split('<wp:inline').length - 1]).toEqual([['of the paper'], 1]);
 });
 
 test("the letters of Word's equations are known by their numbers, and others by another part of their font", async () => {

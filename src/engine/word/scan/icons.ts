@@ -1,0 +1,122 @@
+// Finds the signs that no letter stands for, such as the telephone before a number. Their fonts give them private codes, or those of
+// letters: in any other font they would be empty frames, or a "Ž". They stay in their lines as small pictures.
+import type { PDFDocument, PDFPage } from 'mupdf';
+import type { Box, WordPicture } from '../../../shared/word/pageLayout';
+import { height, holds, width } from '../../base/boxes';
+import { expand, point, transformRect, union, type Matrix } from '../../base/geometry';
+import { groupBy } from '../../base/groups';
+import { median, smallest } from '../../base/numbers';
+import type { Glyph, PageModel, TextRun } from '../../content/model';
+import type { Drawing } from '../../drawn/drawing';
+import { ruleBox } from '../../drawn/sortPath';
+import { statedSize, visitDrawnGlyphs } from '../../letters/drawnGlyphs';
+import { difference, shapeOf, shapesIn, type Shape } from '../../letters/glyphShapes';
+import { UNREAD } from '../../letters/unknownSigns';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
+import { INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
+import { LETTER_OR_DIGIT } from '../measures/texts';
+import { glyphInk } from './glyphInk';
+import { isBlank } from './renders';
+
+/** Stands for such a sign in its line. No text holds it. */
+export const ICON = '\uffff';
+
+const PRIVATE = /^[\ue000-\uf8ff\u{f0000}-\u{10fffd}]$/u;
+const ONLY_PRIVATE = /^[\ue000-\uf8ff\u{f0000}-\u{10fffd}\s]+$/u;
+const WORD = /\p{L}{3}/u;
+/** With all that Latin and Greek texts have. */
+const FAMILIES = ['Times-Roman', 'Helvetica', 'Courier', 'Symbol', 'Times-Italic', 'Times-Bold', 'Helvetica-Bold'];
+/** The same letters of two fonts for text differ by 0.1 to 0.58. */
+const UNLIKE = 0.6;
+/** So many letters of a font tell whether it has any. */
+const TRIED = 8;
+/** In text sizes: a private sign as small as that is a bullet. */
+const LARGEST_BULLET = 0.55;
+/** A page with more is no text with some signs. */
+const MOST = 150;
+
+const shapesOf = new Map<string, Shape[]>();
+
+/** Letters of fonts that draw something else. They become `UNREAD`. Changes the model. */
+export function forgetLettersOfIcons(pdf: PDFDocument, model: PageModel): void {
+  const runs = shownRuns(model);
+  const fonts = groupBy(runs, ({ fontKey }) => fontKey).filter(own => !own.some(({ text }) => WORD.test(text)));
+  for (const own of fonts) {
+    const letters = own.flatMap(run =>
+      run.glyphs.filter(({ unicode }) => knownShapes(unicode).length).map(glyph => ({ run, glyph })),
+    );
+    const kinds = groupBy(letters, ({ glyph }) => glyph.code).slice(0, TRIED);
+    if (!kinds.some(([first]) => LETTER_OR_DIGIT.test(first!.glyph.unicode))) continue;
+    const owners = new Map(kinds.map(([first]) => [first!.glyph, first!.run]));
+    const unlikeness = new Map<Glyph, number>();
+    visitDrawnGlyphs(pdf, model, [...owners.keys()], (glyph, font, gid) => {
+      const shape = shapeOf(font, gid, statedSize(owners.get(glyph)!));
+      if (shape) unlikeness.set(glyph, smallest(knownShapes(glyph.unicode).map(known => difference(shape, known))));
+    });
+    if (!unlikeness.size || median([...unlikeness.values()]) <= UNLIKE) continue;
+    for (const { glyph } of letters) glyph.unicode = UNREAD;
+    retell(own);
+  }
+}
+
+/** None for a letter that the built-in fonts lack. */
+function knownShapes(letter: string): Shape[] {
+  if ([...letter].length !== 1 || !letter.trim()) return [];
+  if (!shapesOf.has(letter))
+    shapesOf.set(
+      letter,
+      FAMILIES.flatMap(family => shapesIn(family, letter).map(({ shape }) => shape)),
+    );
+  return shapesOf.get(letter)!;
+}
+
+/** Answers what `draw` makes of them. Changes the model, whose forms must be dissolved, and the drawing. */
+export function takeIcons(
+  page: PDFPage,
+  model: PageModel,
+  drawing: Drawing,
+  pageToLayout: Matrix,
+  draw: (box: Box) => WordPicture,
+): WordPicture[] {
+  const runs = shownRuns(model);
+  const found = runs.flatMap(run => run.glyphs.flatMap((glyph, at) => (isIcon(run, at) ? { run, glyph } : [])));
+  if (!found.length || found.length > MOST) return [];
+  const { userToLayout } = layoutBasis(model);
+  const inkAt = glyphInk(page, pageToLayout);
+  const icons = found.flatMap(({ run, glyph }) => {
+    const own: Box = transformRect(glyph.bbox, userToLayout);
+    const ink = inkAt(point(glyph.origin, userToLayout));
+    const isBullet = ink && PRIVATE.test(glyph.unicode) && Math.max(width(ink), height(ink)) <= LARGEST_BULLET * run.userSize;
+    if (isBullet) return [];
+    const box: Box = ink ? union(ink, [own[0], ink[1], own[2], ink[3]]) : own;
+    const icon = draw(box);
+    const isSeen = !isBlank(icon);
+    glyph.unicode = isSeen ? ICON : ' ';
+    return isSeen ? [icon] : [];
+  });
+  retell(found.map(({ run }) => run));
+  // Letters may be drawings themselves.
+  const boxes = icons.map(({ bbox }) => expand(bbox, 1));
+  const isOther = (box: Box) => !boxes.some(own => holds(own, box));
+  drawing.shapes = drawing.shapes.filter(({ bbox }) => isOther(bbox));
+  drawing.fills = drawing.fills.filter(({ rect }) => isOther(rect));
+  drawing.rules = drawing.rules.filter(rule => isOther(ruleBox(rule)));
+  return icons;
+}
+
+/** An unknown sign within a word is a letter. */
+function isIcon({ glyphs }: TextRun, at: number): boolean {
+  const { unicode } = glyphs[at]!;
+  const isInWord = [at - 1, at + 1].some(beside => LETTER_OR_DIGIT.test(glyphs[beside]?.unicode ?? ''));
+  return PRIVATE.test(unicode) || (unicode === UNREAD && !isInWord);
+}
+
+/** But for those that the file tells otherwise. */
+const shownRuns = (model: PageModel) =>
+  textRuns(model).filter(
+    ({ renderMode, actualText }) => renderMode !== INVISIBLE_MODE && (actualText === undefined || ONLY_PRIVATE.test(actualText)),
+  );
+
+function retell(runs: TextRun[]): void {
+  for (const run of runs) Object.assign(run, { text: run.glyphs.map(({ unicode }) => unicode).join(''), actualText: undefined });
+}
