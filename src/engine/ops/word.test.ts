@@ -1750,6 +1750,15 @@ test("TeX's ligatures are letters also where the file tells only their places in
   expect(texts).toEqual(['different']);
 });
 
+test('the title of most pages is no header where others have their own, nor is the line below it where the first page begins higher', async () => {
+  const text = [690, 676].map(y => line(SENTENCE, 72, y)).join('');
+  const titles = ['Riders', 'Clauses', 'Clauses', 'Clauses', 'Clauses', 'Clauses'];
+  const pages = titles.map(title => ({ content: `${line(title, 72, 760)} 72 750 m 520 750 l S ${text}` }));
+  const { part, texts } = await convert([{ content: line('Lease', 72, 790, 20) + line(SENTENCE, 72, 740) }, ...pages]);
+  expect([texts.filter(text => text === 'Clauses').length, part('header1')]).toEqual([5, '']);
+  expect(Number(/w:top="(\d+)"/.exec(part('document'))![1]) / 20).toBeLessThan(842 - 790);
+});
+
 test('a line above the running rules keeps its place and its tab, though it differs from page to page', async () => {
   const text = [700, 686, 672].map(y => line(SENTENCE, 72, y)).join('');
   const pages = ['Boats', 'Nets', 'Ropes', 'Sails'].map(title => ({
@@ -3455,6 +3464,16 @@ test.each([
   const indents = part('document').match(/(?<=<w:pBdr>.*?)<w:ind [^>]*>/gs)!;
   // Word draws the border of neighbours that are alike only once.
   expect(new Set(indents).size).toBe(2);
+});
+
+test('each line to write on stands behind its label, in the last column too', async () => {
+  const labels = ['Start date', 'End date', 'Rent amount'];
+  const row = (label: string, y: number) =>
+    `${line(label, 72, y)}${line('Deposit', 320, y)} 200 ${y - 3} m 300 ${y - 3} l 440 ${y - 3} m 540 ${y - 3} l S `;
+  const { page } = await convert([{ content: labels.map((label, at) => row(label, 700 - 34 * at)).join('') }]);
+  const [table] = blocksOf(page).filter(block => block.type === 'table');
+  const linesIn = table!.cells.map(({ blocks }) => blocks.filter(block => isParagraph(block) && block.rule).length);
+  expect([blocksOf(page).length, linesIn]).toEqual([1, labels.flatMap(() => [1, 1])]);
 });
 
 test("an upright line beside text keeps its place, but not those that are left of a form's boxes", async () => {
