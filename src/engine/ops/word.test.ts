@@ -2306,6 +2306,19 @@ test('the three dots under an abbreviation underline it', async () => {
   expect(paragraphs[0]!.xml).toContain('<w:u ');
 });
 
+test('a line that begins with a bold label begins a paragraph, as the first one did', async () => {
+  const bold = '/Font<</F1 3 0 R/F2<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>>>';
+  const entry = (label: string, x: number, text: string, y: number) =>
+    `BT /F2 11 Tf 72 ${y} Td (${label}) Tj ET ${line(text, x, y)}`;
+  const rows = [
+    entry('Members in attendance:', 206, 'Sanae Ferrier, Jeff Kroesch, Dawn McBride, Ken', 700),
+    line('Ota, Catrina Murphy, Darren Sampson, Noha Shawki, Kyle Silver, Akiko Wil', 72, 687),
+    entry('Excused Absence:', 174, 'Cody Hendricks', 674),
+  ];
+  const { texts } = await convert([{ content: rows.join(''), resources: bold }]);
+  expect(texts.map(text => text.split(':')[0])).toEqual(['Members in attendance', 'Excused Absence']);
+});
+
 test('the lines of an address stay apart, however long they are', async () => {
   const lines = ['Studio Karpathia', 'Str. Lung 55', '500035 Brasov'].map((text, row) => line(text, 475, 700 - 13.5 * row));
   const { texts } = await convert([{ content: line('Invoice', 72, 700) + lines.join('') }]);
@@ -2334,6 +2347,16 @@ test('signs without a character are known by their shape; others are small pictu
   const { texts, page, part } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
   expect(texts.map(text => text.replace(/\s/g, ''))).toEqual(['Frostof−7degrees', 'Field', 'H□']);
   expect([page.unreadSigns, part('document').split('<wp:inline').length - 1]).toEqual([1, 1]);
+});
+
+test('an icon that is told by its name is a small picture, and the words beside it read as they are drawn', async () => {
+  const name = [...'HOUSE-CHIMNEY'].map(letter => `00${letter.charCodeAt(0).toString(16)}`).join('');
+  const map = `1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <41> <${name}> endbfchar`;
+  const font = `<</Type/Font/Subtype/Type3/FontBBox[0 0 900 900]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 65/LastChar 65/Widths[900]/Encoding<</Differences[65/a]>>/CharProcs<</a ${reference(1)}>>/ToUnicode ${reference()}>>`;
+  const span = `/Span<</ActualText(homepage: www.example.org)>>BDC BT /F2 11 Tf 72 700 Td (A) Tj ET ${line('www.example.org', 84, 700)} EMC`;
+  const page = { content: `${span} ${line(SENTENCE, 72, 660)}`, resources: `/Font<</F1 3 0 R/F2 ${font}>>` };
+  const { texts, part } = await convert([page], { objects: [stream(map), stream('900 0 0 0 900 900 d1 0 0 900 400 re f')] });
+  expect([texts, part('document').split('<wp:inline').length - 1]).toEqual([['www.example.org', SENTENCE], 1]);
 });
 
 test('pictures that a font gives private codes or those of letters are no letters in Word', async () => {
@@ -3474,6 +3497,15 @@ test('each line to write on stands behind its label, in the last column too', as
   const [table] = blocksOf(page).filter(block => block.type === 'table');
   const linesIn = table!.cells.map(({ blocks }) => blocks.filter(block => isParagraph(block) && block.rule).length);
   expect([blocksOf(page).length, linesIn]).toEqual([1, labels.flatMap(() => [1, 1])]);
+});
+
+test('a frame of narrow pictures stays around the text, and pushes nothing away', async () => {
+  const sides = ['560 0 0 3 20 700', '560 0 0 3 20 100', '3 0 0 600 20 100', '3 0 0 600 577 100'].map(
+    at => `q ${at} cm /I Do Q `,
+  );
+  const square = stream('~', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
+  const { page } = await convert([withImage(sides.join('') + line(SENTENCE, 72, 640))], { objects: [square] });
+  expect([blocksOf(page).length, page.overlays?.map(({ behind }) => behind)]).toEqual([1, [true, true, true, true]]);
 });
 
 test("an upright line beside text keeps its place, but not those that are left of a form's boxes", async () => {

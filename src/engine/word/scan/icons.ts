@@ -14,7 +14,6 @@ import { difference, shapeOf, shapesIn, type Shape } from '../../letters/glyphSh
 import { UNREAD } from '../../letters/unknownSigns';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
-import { LETTER_OR_DIGIT } from '../measures/texts';
 import { glyphInk } from './glyphInk';
 import { isBlank } from './renders';
 
@@ -23,6 +22,12 @@ export const ICON = '\uffff';
 
 const PRIVATE = /^[\ue000-\uf8ff\u{f0000}-\u{10fffd}]$/u;
 const ONLY_PRIVATE = /^[\ue000-\uf8ff\u{f0000}-\u{10fffd}\s]+$/u;
+const SMALL_LETTER = /^[\uf730-\uf739\uf761-\uf77a]$/;
+/** Of one glyph. */
+const NAME = /^[\w-]{5,}$/;
+const PICTOGRAM = /^[\u{1f000}-\u{1faff}]/u;
+/** Word shows what these have in a font of its own. */
+const EMOJI_FONT = /emoji|symbol|dejavu/i;
 const WORD = /\p{L}{3}/u;
 /** With all that Latin and Greek texts have. */
 const FAMILIES = ['Times-Roman', 'Helvetica', 'Courier', 'Symbol', 'Times-Italic', 'Times-Bold', 'Helvetica-Bold'];
@@ -39,6 +44,7 @@ const shapesOf = new Map<string, Shape[]>();
 
 /** Letters of fonts that draw something else. They become `UNREAD`. Changes the model. */
 export function forgetLettersOfIcons(pdf: PDFDocument, model: PageModel): void {
+  forgetNames(textRuns(model));
   const runs = shownRuns(model);
   const fonts = groupBy(runs, ({ fontKey }) => fontKey).filter(own => !own.some(({ text }) => WORD.test(text)));
   for (const own of fonts) {
@@ -46,7 +52,8 @@ export function forgetLettersOfIcons(pdf: PDFDocument, model: PageModel): void {
       run.glyphs.filter(({ unicode }) => knownShapes(unicode).length).map(glyph => ({ run, glyph })),
     );
     const kinds = groupBy(letters, ({ glyph }) => glyph.code).slice(0, TRIED);
-    if (!kinds.some(([first]) => LETTER_OR_DIGIT.test(first!.glyph.unicode))) continue;
+    // Persian fonts draw their own figures for ours.
+    if (!kinds.some(([first]) => /\p{L}/u.test(first!.glyph.unicode))) continue;
     const owners = new Map(kinds.map(([first]) => [first!.glyph, first!.run]));
     const unlikeness = new Map<Glyph, number>();
     visitDrawnGlyphs(pdf, model, [...owners.keys()], (glyph, font, gid) => {
@@ -58,6 +65,23 @@ export function forgetLettersOfIcons(pdf: PDFDocument, model: PageModel): void {
     retell(own);
   }
 }
+
+/** An icon may be told by its name, and with the words beside it read as "tel: 030 1234", where the page shows the number alone. */
+function forgetNames(runs: TextRun[]): void {
+  const named = runs.filter(({ glyphs }) => glyphs.some(({ unicode }) => NAME.test(unicode) || PICTOGRAM.test(unicode)));
+  for (const run of named) {
+    const beside = runs.filter(
+      other => other !== run && other.actualTextSpan === run.actualTextSpan && run.actualTextSpan !== undefined,
+    );
+    const read = inkOf(run.actualText ?? '');
+    if (beside.length && beside.every(({ text }) => read.includes(inkOf(text)) && inkOf(text) !== read))
+      for (const other of [run, ...beside]) Object.assign(other, { actualText: undefined, actualTextSpan: undefined });
+    for (const glyph of run.glyphs) if (NAME.test(glyph.unicode)) glyph.unicode = UNREAD;
+    run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+  }
+}
+
+const inkOf = (text: string) => text.replace(/\s/g, '');
 
 /** None for a letter that the built-in fonts lack. */
 function knownShapes(letter: string): Shape[] {
@@ -79,7 +103,8 @@ export function takeIcons(
   draw: (box: Box) => WordPicture,
 ): WordPicture[] {
   const runs = shownRuns(model);
-  const found = runs.flatMap(run => run.glyphs.flatMap((glyph, at) => (isIcon(run, at) ? { run, glyph } : [])));
+  for (const run of runs) tellPrivateLetters(run);
+  const found = runs.flatMap(run => run.glyphs.flatMap((glyph, at) => (isIcon(run, at, model) ? { run, glyph } : [])));
   if (!found.length || found.length > MOST) return [];
   const { userToLayout } = layoutBasis(model);
   const inkAt = glyphInk(page, pageToLayout);
@@ -104,11 +129,26 @@ export function takeIcons(
   return icons;
 }
 
-/** An unknown sign within a word is a letter. */
-function isIcon({ glyphs }: TextRun, at: number): boolean {
+function isIcon({ glyphs, fontKey }: TextRun, at: number, { fonts }: PageModel): boolean {
   const { unicode } = glyphs[at]!;
-  const isInWord = [at - 1, at + 1].some(beside => LETTER_OR_DIGIT.test(glyphs[beside]?.unicode ?? ''));
-  return PRIVATE.test(unicode) || (unicode === UNREAD && !isInWord);
+  const { baseName = '', subtype } = fonts.get(fontKey) ?? {};
+  if (PICTOGRAM.test(unicode)) return subtype !== 'Type3' && !EMOJI_FONT.test(baseName);
+  return PRIVATE.test(unicode) || (unicode === UNREAD && !isInWord(glyphs, at));
+}
+
+const isInWord = (glyphs: Glyph[], at: number) =>
+  [at - 1, at + 1].some(beside => /[\p{L}\p{N}\ufffe]/u.test(glyphs[beside]?.unicode ?? ''));
+
+/** Older fonts have small capitals and old figures under codes of Adobe's. What else stands within a word is a letter that nobody can tell. */
+function tellPrivateLetters(run: TextRun): void {
+  const { glyphs } = run;
+  if (!glyphs.some(({ unicode }) => PRIVATE.test(unicode))) return;
+  const told = glyphs.map(({ unicode }, at) => {
+    if (SMALL_LETTER.test(unicode)) return String.fromCharCode(unicode.charCodeAt(0) - 0xf700).toUpperCase();
+    return PRIVATE.test(unicode) && isInWord(glyphs, at) ? UNREAD : unicode;
+  });
+  glyphs.forEach((glyph, at) => (glyph.unicode = told[at]!));
+  retell([run]);
 }
 
 /** But for those that the file tells otherwise. */

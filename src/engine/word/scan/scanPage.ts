@@ -194,6 +194,7 @@ function asCovered(picture: WordPicture, covers: Box[], page: DisplayList, pageT
 function withoutEmojis(drawing: ScannedDrawing, model: PageModel): ScannedDrawing {
   const { userToLayout } = layoutBasis(model);
   const emojis = textRuns(model)
+    .filter(({ renderMode }) => renderMode !== INVISIBLE_MODE)
     .flatMap(({ glyphs }) => glyphs)
     .filter(({ unicode }) => /\p{Extended_Pictographic}/u.test(unicode))
     .map(({ bbox }) => transformRect(bbox, userToLayout));
