@@ -1196,6 +1196,15 @@ describe('what is seen stays in', () => {
     expect((await convertFile(await printPage(page))).texts).toEqual([text]);
   });
 
+  test('what lies behind a text that reads from the right hangs on a paragraph of its own, and so stays on its side', async () => {
+    const ground =
+      '<div style="position: absolute; left: 0; top: 0; width: 40%; height: 90vh; background: #fdb; z-index: -1"></div>';
+    const page = `<style>@page { margin: 0 } body { font: 16px DejaVu Sans }</style>${ground}<p dir="rtl">חוזה שכירות ותעודת זהות`;
+    const { part } = await convertFile(await printPage(page));
+    const holders = (part('document').match(/<w:p>.*?<\/w:p>/gs) ?? []).filter(xml => xml.includes('<wp:anchor'));
+    expect(holders.map(xml => xml.includes('<w:bidi/>'))).toEqual([false]);
+  });
+
   test('the drawn bullets of a list that reads from the right are bullets', async () => {
     const page = '<style>body { font: 16px DejaVu Sans }</style><ul dir="rtl"><li>חוזה שכירות<li>תעודת זהות</ul>';
     const { paragraphs, pictures } = await convertFile(await printPage(page));

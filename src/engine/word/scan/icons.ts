@@ -29,7 +29,8 @@ const PICTOGRAM = /^[\u{1f000}-\u{1faff}]/u;
 /** Word shows what these have in a font of its own. */
 const EMOJI_FONT = /emoji|symbol|dejavu/i;
 const WORD = /\p{L}{3}/u;
-/** With all that Latin and Greek texts have. */
+/** Of Latin and Greek texts. */
+const COMMON = /^[!-~\u00a1-\u03ff\u2030\u2122\u2126]$/;
 const FAMILIES = ['Times-Roman', 'Helvetica', 'Courier', 'Symbol', 'Times-Italic', 'Times-Bold', 'Helvetica-Bold'];
 /** The same letters of two fonts for text differ by 0.1 to 0.58. */
 const UNLIKE = 0.6;
@@ -45,24 +46,26 @@ const shapesOf = new Map<string, Shape[]>();
 /** Letters of fonts that draw something else. They become `UNREAD`. Changes the model. */
 export function forgetLettersOfIcons(pdf: PDFDocument, model: PageModel): void {
   forgetNames(textRuns(model));
-  const runs = shownRuns(model);
-  const fonts = groupBy(runs, ({ fontKey }) => fontKey).filter(own => !own.some(({ text }) => WORD.test(text)));
-  for (const own of fonts) {
-    const letters = own.flatMap(run =>
-      run.glyphs.filter(({ unicode }) => knownShapes(unicode).length).map(glyph => ({ run, glyph })),
-    );
-    const kinds = groupBy(letters, ({ glyph }) => glyph.code).slice(0, TRIED);
+  const fonts = groupBy(shownRuns(model), ({ fontKey }) => fontKey)
+    .filter(own => !own.some(({ text }) => WORD.test(text)))
+    .map(runs => {
+      const letters = runs.flatMap(run => run.glyphs.filter(isKnown).map(glyph => ({ run, glyph })));
+      const kinds = groupBy(letters, ({ glyph }) => glyph.code).slice(0, TRIED);
+      return { runs, letters, tried: kinds.map(([first]) => first!), unlikeness: new Map<Glyph, number>() };
+    })
     // Persian fonts draw their own figures for ours.
-    if (!kinds.some(([first]) => /\p{L}/u.test(first!.glyph.unicode))) continue;
-    const owners = new Map(kinds.map(([first]) => [first!.glyph, first!.run]));
-    const unlikeness = new Map<Glyph, number>();
-    visitDrawnGlyphs(pdf, model, [...owners.keys()], (glyph, font, gid) => {
-      const shape = shapeOf(font, gid, statedSize(owners.get(glyph)!));
-      if (shape) unlikeness.set(glyph, smallest(knownShapes(glyph.unicode).map(known => difference(shape, known))));
-    });
+    .filter(({ tried }) => tried.some(({ glyph }) => /\p{L}/u.test(glyph.unicode)));
+  if (!fonts.length) return;
+  const owners = new Map(fonts.flatMap(own => own.tried.map(({ run, glyph }) => [glyph, { run, own }] as const)));
+  visitDrawnGlyphs(pdf, model, [...owners.keys()], (glyph, font, gid) => {
+    const { run, own } = owners.get(glyph)!;
+    const shape = shapeOf(font, gid, statedSize(run));
+    if (shape) own.unlikeness.set(glyph, smallest(knownShapes(glyph.unicode).map(known => difference(shape, known))));
+  });
+  for (const { runs, letters, unlikeness } of fonts) {
     if (!unlikeness.size || median([...unlikeness.values()]) <= UNLIKE) continue;
     for (const { glyph } of letters) glyph.unicode = UNREAD;
-    retell(own);
+    retell(runs);
   }
 }
 
@@ -83,9 +86,10 @@ function forgetNames(runs: TextRun[]): void {
 
 const inkOf = (text: string) => text.replace(/\s/g, '');
 
-/** None for a letter that the built-in fonts lack. */
+/** The built-in fonts have it, too. */
+const isKnown = ({ unicode }: Glyph) => COMMON.test(unicode) && knownShapes(unicode).length > 0;
+
 function knownShapes(letter: string): Shape[] {
-  if ([...letter].length !== 1 || !letter.trim()) return [];
   if (!shapesOf.has(letter))
     shapesOf.set(
       letter,
@@ -136,8 +140,16 @@ function isIcon({ glyphs, fontKey }: TextRun, at: number, { fonts }: PageModel):
   return PRIVATE.test(unicode) || (unicode === UNREAD && !isInWord(glyphs, at));
 }
 
-const isInWord = (glyphs: Glyph[], at: number) =>
-  [at - 1, at + 1].some(beside => /[\p{L}\p{N}\ufffe]/u.test(glyphs[beside]?.unicode ?? ''));
+/** Whether a letter, a figure or another sign that nobody can tell stands in the same word. */
+function isInWord(glyphs: Glyph[], at: number): boolean {
+  const isBlank = ({ unicode }: Glyph) => !unicode.trim();
+  const end = glyphs.findIndex((glyph, other) => other > at && isBlank(glyph));
+  const beside = [
+    ...glyphs.slice(glyphs.slice(0, at).findLastIndex(isBlank) + 1, at),
+    ...glyphs.slice(at + 1, end < 0 ? undefined : end),
+  ];
+  return beside.some(({ unicode }) => /[\p{L}\p{N}\ufffe]/u.test(unicode));
+}
 
 /** Older fonts have small capitals and old figures under codes of Adobe's. What else stands within a word is a letter that nobody can tell. */
 function tellPrivateLetters(run: TextRun): void {
