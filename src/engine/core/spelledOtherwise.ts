@@ -331,7 +331,7 @@ function isOfUmlaut(letters: Letter[], at: number): boolean {
   return /^[aou]$/i.test(before!) && LETTER.test(after!) && !/^[aeoq]$/i.test(beforeThat!);
 }
 
-export const withoutAccents = (word: string) => [...word].map(plainLetter).join('');
+const withoutAccents = (word: string) => [...word].map(plainLetter).join('');
 
 const plainLetters = new Map<string, string>();
 

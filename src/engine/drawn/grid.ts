@@ -28,7 +28,7 @@ export const MOST_WORD_COLUMNS = 63;
 const TOLERANCE = 2.5;
 const SAME_LINE = 0.2;
 /** Between the edges of rows: no text fits into a lower one. */
-export const ROW_TOLERANCE = 4.5;
+const ROW_TOLERANCE = 4.5;
 
 /** The groups of segments that touch each other; in each, the level ones come first. */
 export function touchingSegments(rules: Rule[]): Segment[][] {
@@ -133,7 +133,7 @@ export function thickest(candidates: Segment[]): Border {
   return { width, color };
 }
 
-export function edgeTest(parallel: Segment[], tolerance = TOLERANCE): EdgeTest {
+function edgeTest(parallel: Segment[], tolerance = TOLERANCE): EdgeTest {
   return (position, from, to) => {
     const covered = ({ start, end }: Segment) => overlap(start, end, from, to);
     const along = parallel.filter(segment => isNear(segment.position, position, tolerance) && covered(segment) > 0);
@@ -142,7 +142,7 @@ export function edgeTest(parallel: Segment[], tolerance = TOLERANCE): EdgeTest {
 }
 
 /** Places with no edge between them make one cell, if together they are a rectangle; else one in each row. */
-export function gridCells(xs: number[], ys: number[], levelEdge: EdgeTest, uprightEdge: EdgeTest): GridCell[] {
+function gridCells(xs: number[], ys: number[], levelEdge: EdgeTest, uprightEdge: EdgeTest): GridCell[] {
   const [columns, rows] = [xs.length - 1, ys.length - 1];
   const places = Array.from({ length: rows * columns }, (_, index): GridCell => {
     return { row: Math.floor(index / columns), col: index % columns, rowSpan: 1, colSpan: 1 };

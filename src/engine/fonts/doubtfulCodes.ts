@@ -39,7 +39,7 @@ export function doubtfulCodes(font: PDFObject): Map<number, string | undefined> 
   for (const [code, letter] of letters)
     if ([...letter].length === 1 && widthOf(code) > narrowest.get(letter)! + WIDER) doubtful.set(code, letter);
 
-  if (!isComposite && onlyCounts(letters)) for (const code of letters.keys()) doubtful.set(code, undefined);
+  if (!isComposite) for (const code of countedCodes(letters)) doubtful.set(code, undefined);
   return doubtful;
 }
 
@@ -54,6 +54,9 @@ function simpleWidths(font: PDFObject): Map<number, number> {
   return new Map(numbers(get(font, 'Widths')).flatMap((width, at) => (width ? [[first + at, width] as const] : [])));
 }
 
-/** Quartz numbers glyphs in the order of their use, and writes each code as itself where it knows none of their letters. */
-const onlyCounts = (letters: Map<number, string>) =>
-  [...letters].every(([code, letter], at) => code === FIRST_SIGN + at && letter === String.fromCharCode(code));
+/** Quartz numbers glyphs in the order of their use, and writes a code as itself where it knows no letter for it. */
+function countedCodes(letters: Map<number, string>): number[] {
+  const codes = [...letters.keys()];
+  const areCounted = codes.every(code => code >= FIRST_SIGN && code < FIRST_SIGN + codes.length);
+  return areCounted ? codes.filter(code => letters.get(code) === String.fromCharCode(code)) : [];
+}

@@ -2,7 +2,7 @@
 // for characters, which no reader can tell. All versions of the font number them alike.
 import type { PDFDocument } from 'mupdf';
 import type { PageModel } from '../content/model';
-import { textRuns } from '../paragraphs/runs';
+import { retell, textRuns } from '../paragraphs/runs';
 import { visitDrawnGlyphs } from './drawnGlyphs';
 
 const CAMBRIA_MATH = /^Cambria ?Math/;
@@ -43,5 +43,5 @@ export function readCambriaMath(pdf: PDFDocument, model: PageModel): void {
   visitDrawnGlyphs(pdf, model, glyphs, (glyph, _, gid) => {
     if (glyph.unicode === UNKNOWN || glyph.unicode.codePointAt(0) === gid) glyph.unicode = SIGNS.get(gid) ?? UNKNOWN;
   });
-  for (const run of runs) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+  retell(runs);
 }

@@ -48,6 +48,20 @@ export function visitDrawnGlyphs(pdf: PDFDocument, model: PageModel, glyphs: rea
   }
 }
 
+/** What `keep` answers is the font that a visitor is shown, and good until `work` returns. */
+export function keepFonts(work: (keep: (shown: Font) => Font) => void): void {
+  const kept = new Map<number, Font>();
+  try {
+    work(({ pointer }) => {
+      const font = kept.get(pointer) ?? new mupdf.Font(pointer);
+      kept.set(pointer, font);
+      return font;
+    });
+  } finally {
+    for (const font of kept.values()) font.destroy();
+  }
+}
+
 export function inkedGlyphs(pdf: PDFDocument, model: PageModel, glyphs: readonly Glyph[]): Set<Glyph> {
   const inked = new Set<Glyph>();
   visitDrawnGlyphs(pdf, model, glyphs, (glyph, font, gid) => void (leavesInk(font, gid) && inked.add(glyph)));

@@ -1,19 +1,17 @@
 // Reads joined letters for which a page's fonts give one letter or sign, or none at all, and which their maps can't tell either:
 // "benefts", "hcps://" and "Mar"na" for "benefits", "https://" and "Marina".
-import type { Font, PDFDocument } from 'mupdf';
-import { mupdf } from '../../mupdf/library';
+import type { PDFDocument } from 'mupdf';
 import { neighbours } from '../base/groups';
 import type { Glyph, PageModel, TextRun } from '../content/model';
-import { statedSize, visitDrawnGlyphs } from './drawnGlyphs';
-import { alphabetOf, familyOf, JOINED_LETTERS, JoinedShapes, type FontGlyph } from './joinedShapes';
+import { retell } from '../paragraphs/runs';
+import { keepFonts, statedSize, visitDrawnGlyphs } from './drawnGlyphs';
+import { alphabetOf, CONSONANT, familyOf, JOINED_LETTERS, JoinedShapes, type FontGlyph } from './joinedShapes';
 
 const UNTOLD = /^[\0-\x08\x0b-\x1f\x7f-\x9f\ufffd\ufffe\ue000-\uf8ff]$/;
 const SIGN = /^["!#$%]$/;
 const SMALL = /^\p{Ll}/u;
 /** Than the narrowest glyph that the font calls the same. */
 const MUCH_WIDER = 1.3;
-/** Nothing but a vowel follows on "fl", which looks nearly like "fi". */
-const CONSONANT = /^[b-df-hj-np-tv-xz]/;
 
 /** Those that were read here. */
 export const joinedLetters = new WeakSet<Glyph>();
@@ -55,13 +53,11 @@ export function readJoinedLetters(pdf: PDFDocument, model: PageModel, runs: Text
   const single = all.filter(({ glyph }) => !doubtful.has(glyph) && JOINED_LETTERS.has(glyph.unicode));
   const kin = new Map(single.filter(({ run }) => families.has(familyOf(nameOf(run)))).map(({ glyph, run }) => [glyph, run]));
 
-  const programs = new Map<number, Font>();
   const fonts = new Map<string, { name: string; letters: Map<string, FontGlyph> }>();
   const shown = new Map<string, { glyphs: Glyph[]; drawn: FontGlyph; run: TextRun }>();
-  try {
-    visitDrawnGlyphs(pdf, model, [...kin.keys(), ...doubtful.keys()], (glyph, { pointer }, gid, unicode) => {
-      const font = programs.get(pointer) ?? new mupdf.Font(pointer);
-      programs.set(pointer, font);
+  keepFonts(keep => {
+    visitDrawnGlyphs(pdf, model, [...kin.keys(), ...doubtful.keys()], (glyph, face, gid, unicode) => {
+      const font = keep(face);
       const run = doubtful.get(glyph);
       if (run) {
         const key = `${run.fontKey} ${gid}`;
@@ -87,8 +83,6 @@ export function readJoinedLetters(pdf: PDFDocument, model: PageModel, runs: Text
         joinedLetters.add(glyph);
       }
     }
-  } finally {
-    for (const program of programs.values()) program.destroy();
-  }
-  for (const run of new Set(doubtful.values())) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+  });
+  retell(new Set(doubtful.values()));
 }

@@ -3,12 +3,15 @@
 import type { Font } from 'mupdf';
 import { groupBy } from '../base/groups';
 import { sum } from '../base/numbers';
+import { SUBSET_PREFIX } from '../fonts/describeFont';
 import { difference, inkOf, shapeOf, type Shape } from './glyphShapes';
 
 const JOINED = 'ff fi fl ffi ffl ft fft fj tf ttf tt ti tí tì tî tï tti Th ct st'.split(' ');
 /** The letters that are joined, and those that most of them are made of. */
 export const JOINED_LETTERS: ReadonlySet<string> = new Set(JOINED.join(''));
 const USUAL_LETTERS = ['f', 't', 'i'];
+/** Nothing but a vowel follows on "fl", which looks nearly like "fi". */
+export const CONSONANT = /^[b-df-hj-np-tv-xz]/;
 
 /** Of the text size: joined letters are about as wide as single ones. */
 const ABOUT_AS_WIDE = 0.12;
@@ -35,7 +38,7 @@ export interface FontGlyph {
 }
 
 /** Without what names a part of it, as in "ABCDEF+Calibri", "Calibri-Identity-H" and "AdvOT1234+fb". */
-const wholeName = (name: string) => name.replace(/^[A-Z]{6}\+/, '').replace(/(\+\w\w|-Identity-[HV])$/, '');
+const wholeName = (name: string) => name.replace(SUBSET_PREFIX, '').replace(/(\+\w\w|-Identity-[HV])$/, '');
 /** Without its weight and slant. */
 export const familyOf = (name: string) => wholeName(name).replace(/[-,].*/, '');
 

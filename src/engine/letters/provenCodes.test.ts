@@ -16,7 +16,7 @@ const sameBytes = (a: ArrayBuffer, b: ArrayBuffer) => Buffer.from(a).equals(Buff
 test.each([
   { why: 'that the font tells as nothing, as those of Word on a Mac', font: {} },
   { why: 'that it tells as the last of them, as Ghostscript does', font: { tells: (joined: string) => joined.at(-1) } },
-  { why: 'of a font that only counts them, as Quartz does', font: { isApart: true } },
+  { why: 'of a font that only counts them, as Quartz does beside figures that it knows', font: { isApart: true } },
 ])('joined letters $why read as what they show, and redacted words are gone', async ({ font }) => {
   const lines = [LINE, 'met Martina with a fine configuration letter.'];
   const { call, save } = await openDocument(engine, pageWithJoinedLetters(lines, font));

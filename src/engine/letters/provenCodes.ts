@@ -1,9 +1,8 @@
 // Proves what a document's fonts say of their joined letters: the "ti" of Word on a Mac is told as "A", and the "fi" of Ghostscript as "i".
 // What is seen is written into the font's own map, which everybody reads: searches, redaction, the editor, Word files, and whoever
 // opens the file once it is saved.
-import type { Font, PDFDocument, PDFObject } from 'mupdf';
+import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { mupdf } from '../../mupdf/library';
 import { groupBy } from '../base/groups';
 import { entries, get, objectId, s } from '../base/pdfObjects';
 import { passPageGate } from '../content/pageGate';
@@ -13,7 +12,7 @@ import { doubtfulCodes } from '../fonts/doubtfulCodes';
 import { misnamedFigures } from '../fonts/misnamedFigures';
 import { readFont } from '../fonts/resolveFont';
 import { writeNames } from '../resources/nameGlyphs';
-import { tryCodes } from './drawnGlyphs';
+import { keepFonts, tryCodes } from './drawnGlyphs';
 import {
   alphabetOf,
   familyOf,
@@ -198,20 +197,14 @@ interface Try {
 
 /** Hands `use` the glyph that is drawn for each, by its name. They are good during the call. */
 function withGlyphs(pdf: PDFDocument, tries: Try[], use: (glyphs: Map<string | number, FontGlyph>) => void): void {
-  const programs = new Map<number, Font>();
   const glyphs = new Map<string | number, FontGlyph>();
-  try {
+  keepFonts(keep => {
     for (const group of groupBy(tries, ({ font }) => font)) {
       const codes = group.map(({ code }) => code);
-      tryCodes(pdf, pdf.newIndirect(group[0]!.font), codes, (index, { pointer }, gid) => {
-        if (gid <= 0) return;
-        const font = programs.get(pointer) ?? new mupdf.Font(pointer);
-        programs.set(pointer, font);
-        glyphs.set(group[index]!.name, { font, gid });
+      tryCodes(pdf, pdf.newIndirect(group[0]!.font), codes, (index, font, gid) => {
+        if (gid > 0) glyphs.set(group[index]!.name, { font: keep(font), gid });
       });
     }
     use(glyphs);
-  } finally {
-    for (const program of programs.values()) program.destroy();
-  }
+  });
 }

@@ -6,8 +6,9 @@ import { withLigatures } from '../../mupdf/text/letters/texLigatures';
 import { groupBy, neighbours } from '../base/groups';
 import { best, sum } from '../base/numbers';
 import type { Glyph, PageModel, TextRun } from '../content/model';
-import { INVISIBLE_MODE, textRuns } from '../paragraphs/runs';
+import { INVISIBLE_MODE, retell, textRuns } from '../paragraphs/runs';
 import { statedSize, visitDrawnGlyphs } from './drawnGlyphs';
+import { CONSONANT } from './joinedShapes';
 import { readJoinedLetters } from './joinedLetters';
 import { difference, shapeOf, shapesIn, type KnownShape, type Shape } from './glyphShapes';
 import { FEWEST_SHAPES, lettersInOrder } from './lettersInOrder';
@@ -91,9 +92,6 @@ const FEW_SIGNS = 2;
 /** Of the signs of a font that draws its letters itself: TeX's own look like those of their codes. */
 const FEWEST_LIKE_TEX = 0.5;
 
-/** Only a vowel follows on "fl", which looks nearly like "fi". */
-const CONSONANT = /^[b-df-hj-np-tv-xz]/;
-
 interface ReadInOrder {
   fonts: Set<string>;
   letters: number;
@@ -139,7 +137,7 @@ export function readFontsInOrder(pdf: PDFDocument, model: PageModel): ReadInOrde
       glyph.unicode = inked.has(number) ? (read.get(number) ?? UNKNOWN) : ' ';
       if (read.has(number)) found.letters++;
     }
-    for (const run of runs) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+    retell(runs);
   }
   return found;
 }
@@ -186,17 +184,13 @@ function doubleStruck(letter: string): string {
 }
 
 function readAs(runs: TextRun[], signOf: (letter: string) => string): void {
-  for (const run of runs) {
-    for (const glyph of run.glyphs) glyph.unicode = signOf(glyph.unicode);
-    run.text = run.glyphs.map(({ unicode }) => unicode).join('');
-  }
+  for (const glyph of runs.flatMap(({ glyphs }) => glyphs)) glyph.unicode = signOf(glyph.unicode);
+  retell(runs);
 }
 
 function readLargeSigns(runs: TextRun[], signs: ReadonlyMap<number, string>): void {
-  for (const run of runs) {
-    for (const glyph of run.glyphs) glyph.unicode = signs.get(glyph.code) ?? UNREAD;
-    run.text = run.glyphs.map(({ unicode }) => unicode).join('');
-  }
+  for (const glyph of runs.flatMap(({ glyphs }) => glyphs)) glyph.unicode = signs.get(glyph.code) ?? UNREAD;
+  retell(runs);
 }
 
 /** Beside a number, the fonts of drawings have signs such as that of a diameter under the codes of accented letters. */
@@ -231,7 +225,7 @@ function forgetFalseBlanks(pdf: PDFDocument, model: PageModel, runs: TextRun[]):
     if (!inked.has(key)) inked.set(key, shapeOf(font, gid, statedSize(run)) !== undefined);
     if (inked.get(key)) glyph.unicode = UNKNOWN;
   });
-  for (const run of new Set(owners.values())) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+  retell(new Set(owners.values()));
 }
 
 /** A file may hold a font in several parts, only some of which tell their letters. */
@@ -262,7 +256,7 @@ function readByKin(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void {
     const like = best(told.get(nameOf(run)) ?? [], other => -difference(shape, other.shape));
     if (like && difference(shape, like.shape) <= SAME_OUTLINE) glyph.unicode = like.sign;
   }
-  for (const run of unknown) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+  retell(unknown);
 }
 
 function readByShape(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void {
@@ -291,7 +285,7 @@ function readByShape(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void 
     const counts = drawn.get(`${run.fontKey} ${glyph.code}`);
     if (counts) glyph.unicode = read.get(best(counts, ([, count]) => count)![0])!;
   }
-  for (const run of unknown) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+  retell(unknown);
 }
 
 /**
@@ -315,7 +309,7 @@ function readMuteFonts(pdf: PDFDocument, model: PageModel, runs: TextRun[]): voi
     const read = readingOf(shapes, isText ? TEXT_ENCODINGS : TEX_ENCODINGS);
     for (const { code, unicode } of glyphs) if (isText && unicode.length > 1) read.set(code, unicode);
     for (const glyph of glyphs) glyph.unicode = read.get(glyph.code) ?? glyph.unicode;
-    for (const run of own) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+    retell(own);
   }
 }
 
@@ -370,7 +364,7 @@ function strikeSigns(runs: TextRun[]): void {
     const struck = stroke.unicode === STROKE && next ? (next.glyph.unicode + STROKE).normalize('NFC') : '';
     if ([...struck].length !== 1) continue;
     [stroke.unicode, next!.glyph.unicode] = ['', struck];
-    for (const changed of [run, next!.run]) changed.text = changed.glyphs.map(({ unicode }) => unicode).join('');
+    retell([run, next!.run]);
   }
 }
 

@@ -4,7 +4,7 @@ import type { PDFDocument } from 'mupdf';
 import { best } from '../base/numbers';
 import type { Glyph, PageModel } from '../content/model';
 import { cachedFont } from '../fonts/resolveFont';
-import { textRuns } from '../paragraphs/runs';
+import { retell, textRuns } from '../paragraphs/runs';
 import { visitDrawnGlyphs } from './drawnGlyphs';
 
 /** In the standard encoding, these codes stand for curly ones. */
@@ -37,5 +37,5 @@ export function readUntoldCodes(pdf: PDFDocument, model: PageModel, { quotes = t
     const [letter] = best(drawn.get(keyOf(glyph)) ?? [], ([, count]) => count) ?? [];
     glyph.unicode = letter ?? glyph.unicode;
   }
-  for (const { run } of untold) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+  retell(untold.map(({ run }) => run));
 }

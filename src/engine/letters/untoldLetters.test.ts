@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
+import { pageWithJoinedLetters } from '../../../test/support/fixtures/joinedLetters';
 import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
 import { convertToWord, unpackWordFile, wordParagraphs } from '../../../test/support/wordFile';
@@ -70,6 +71,13 @@ test('the editor opens such words as they are seen, and a correction stays in th
   expect(await engine.call('text.commit', edit)).toMatchObject({ tier: 1, notices: [] });
   expect((await engine.call('core.text', onPage)).text.trim()).toBe(spans[0]!.text);
   expect(drawnCodes(engine.context.reading(info.docId, 0, PAGE_MODEL).objects).replaceAll(' ', '')).toContain('MartinOrtiz');
+});
+
+test('joined letters that a page tells as a sign read as they look, though their font can’t prove them', async () => {
+  const lines = ['Signed by Martina Ortiz, who waits for the', 'configuration of 12 traffic lights.'];
+  const file = pageWithJoinedLetters(lines, { isApart: true, entries: '/Encoding/MacRomanEncoding' });
+  const { docId } = await engine.open(file);
+  expect((await engine.call('core.text', { docId, pageId: 1 })).text.trim()).toBe(lines.join('\n'));
 });
 
 test('what no shape tells stays open: the search names the page, and Word shows a box', async () => {

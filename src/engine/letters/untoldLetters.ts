@@ -6,8 +6,8 @@ import { holdsFill, type ShapedLetter } from '../../mupdf/text/letters/lettersBy
 import { point } from '../base/geometry';
 import { groupBy } from '../base/groups';
 import { interpretPage } from '../content/interpretPage';
-import type { Glyph, PageModel, TextRun } from '../content/model';
-import { textRuns } from '../paragraphs/runs';
+import type { Glyph, PageModel } from '../content/model';
+import { retell, textRuns } from '../paragraphs/runs';
 import { trueType3Sizes } from '../paragraphs/trueType3Sizes';
 import { readCambriaMath } from './cambriaMath';
 import { inkedGlyphs } from './drawnGlyphs';
@@ -85,10 +85,6 @@ function muteFonts(glyphs: { fontKey: string; told: string }[]): (fontKey: strin
   const mute = fonts.filter(own => own.filter(({ told }) => UNTOLD.test(told)).length > MUCH_UNTOLD * own.length);
   const keys = new Set(mute.map(([first]) => first!.fontKey));
   return fontKey => keys.has(fontKey);
-}
-
-function retell(runs: TextRun[]): void {
-  for (const run of runs) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
 }
 
 /** For the editor, to which what leaves no ink is a blank. Changes the model. */

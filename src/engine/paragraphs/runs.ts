@@ -55,6 +55,11 @@ export function textRuns(model: PageModel): TextRun[] {
   return flattenObjects(model.objects).filter(object => object.kind === 'text');
 }
 
+/** After a change of their glyphs. */
+export function retell(runs: Iterable<TextRun>): void {
+  for (const run of runs) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+}
+
 export const paragraphRuns = ({ lines }: Pick<PageParagraph, 'lines'>) => lines.flatMap(line => line.runs);
 export const drawnMatrix = (run: TextRun) => concat(run.textMatrix, run.ctm);
 export const isLetter = (glyph: Glyph) => glyph.unicode.trim() !== '';

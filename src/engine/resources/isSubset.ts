@@ -1,7 +1,6 @@
 import type { PDFObject } from 'mupdf';
 import { get, nameOf } from '../base/pdfObjects';
-
-const SUBSET_NAME = /^[A-Z]{6}\+/;
+import { SUBSET_PREFIX } from '../fonts/describeFont';
 
 /** Whether the font has lost the letters that nobody drew when it was cut down. */
 export function isSubset(font: PDFObject): boolean {
@@ -9,5 +8,5 @@ export function isSubset(font: PDFObject): boolean {
     get(part, 'BaseFont'),
     get(get(part, 'FontDescriptor'), 'FontName'),
   ]);
-  return names.some(name => SUBSET_NAME.test(nameOf(name)));
+  return names.some(name => SUBSET_PREFIX.test(nameOf(name)));
 }

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { pdfOfPages } from '../../../test/support/fixtures/pdfFile';
-import { blankPlaces, drawInk, findInk, type InkPiece } from './drawnInk';
+import { drawInk, findInk, type InkPiece } from './drawnInk';
 import { mupdf } from '../library';
 import { startMuPDFInNode } from '../node';
 
@@ -21,8 +21,6 @@ test('text is left out, filled or stroked, and all else is found in its pieces',
     [20, 20, 36, 44],
     [60, 20, 76, 40],
   ]);
-  blankPlaces(picture, [[28, 8, 40, 8, 28, 24, 40, 24]]);
-  expect(boxes(findInk(picture, LOOK)('dark'))).toHaveLength(1);
   expect(findInk(drawInk(pageOf(content), { scale: 2, withText: true }), LOOK)('dark').length).toBeGreaterThan(8);
 });
 

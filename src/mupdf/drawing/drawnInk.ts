@@ -4,7 +4,7 @@ import type { DisplayList, Page } from 'mupdf';
 import { runAndClose } from './draw';
 import { destroyAfter } from '../destroyAfter';
 import { lib, mupdf } from '../library';
-import type { Quad, Rect } from '../../shared/pageSpaces';
+import type { Rect } from '../../shared/pageSpaces';
 
 /** A part of a page. What is given in pixels counts them from its upper left corner. */
 export interface InkPicture {
@@ -68,19 +68,6 @@ export function drawInk(source: Page | DisplayList, options: InkOptions): InkPic
     });
     return { pixels: pixmap.getPixels().slice(), width: pixmap.getWidth(), height: pixmap.getHeight(), scale, origin };
   });
-}
-
-/** Paints the given places white, such as those of unseen letters, which tell what the ink under them says. In grey only. */
-export function blankPlaces({ pixels, width, height, scale, origin }: InkPicture, places: readonly Quad<'shown'>[]): void {
-  for (const quad of places) {
-    const [x0, x1] = edges([quad[0], quad[2], quad[4], quad[6]], origin[0], width);
-    const [y0, y1] = edges([quad[1], quad[3], quad[5], quad[7]], origin[1], height);
-    for (let y = y0; y < y1; y++) if (x1 > x0) pixels.fill(255, y * width + x0, y * width + x1);
-  }
-  function edges(corners: number[], start: number, size: number): [from: number, to: number] {
-    const [least, most] = [Math.min(...corners), Math.max(...corners)].map(edge => edge * scale - start);
-    return [Math.max(0, Math.floor(least!)), Math.min(size, Math.ceil(most!))];
-  }
 }
 
 /**

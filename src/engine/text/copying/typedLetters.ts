@@ -41,7 +41,7 @@ export function typedLetters(
   const letters = splitLetters(text, old, matchLetters(lines.map(textOf), text));
   const drawsBlanks = lines.slice(0, -1).some(line => Boolean(line.letters.at(-1)?.blanks.length));
   const isInOnePiece = !flows && !/[\n\u2028]/.test(text.trim());
-  const ends = isInOnePiece ? endsByLetters(text, letters, lines) : new Map<number, number>();
+  const ends = isInOnePiece ? endsByLetters(letters, lines) : new Map<number, number>();
   letters.forEach((letter, index) => {
     const previous = letters[index - 1];
     if (!previous) return;
@@ -121,7 +121,7 @@ function oldEndAt({ old: before }: TypedLetter, { old: after }: TypedLetter, lin
 }
 
 /** The ends that a text without any still has, as its letters show them: for each letter that begins a line, the line before. */
-function endsByLetters(text: string, letters: readonly TypedLetter[], lines: readonly OldLine[]): Map<number, number> {
+function endsByLetters(letters: readonly TypedLetter[], lines: readonly OldLine[]): Map<number, number> {
   const places = new Map<number, number>();
   letters.forEach((letter, index) => {
     const previous = letters[index - 1];

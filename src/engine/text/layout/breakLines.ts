@@ -13,7 +13,7 @@ export interface LineRange {
 /** A no-break space is none. */
 const BREAK_AFTER = new RegExp(`(?![\\u00a0\\u2007\\u202f])\\s|[-\\u200b]|${CJK.source}`, 'gu');
 
-export function withoutTrailingSpace(text: string, start: number, end: number): number {
+function withoutTrailingSpace(text: string, start: number, end: number): number {
   let kept = end;
   while (kept > start && ' \t\n'.includes(text[kept - 1]!)) kept--;
   return kept;

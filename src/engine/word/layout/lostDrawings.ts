@@ -130,7 +130,7 @@ function standsInCell(rule: Rule, { tables }: PageWork): boolean {
 }
 
 /** Many upright strokes side by side. */
-export function barcodes(rules: Rule[]): Box[] {
+function barcodes(rules: Rule[]): Box[] {
   const bars = rules.filter(({ vertical }) => vertical).map(ruleBox);
   const regions = bars.length < FEWEST_BARS ? [] : regionsAround(bars, { rules: [], taken: new Set() });
   return regions.filter(region => {

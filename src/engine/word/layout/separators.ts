@@ -68,12 +68,6 @@ export function uprightLines(work: PageWork): WordPicture[] {
   return boxes.map(box => ({ ...work.render(box, textOn(box)), behind: true }));
 }
 
-/** The lines that are neither in the text, nor in their places on the page. Those in a picture are among them. */
-export function linesLeftOut(work: PageWork): Rule[] {
-  const kept = new Set(levelLines(work).flatMap(({ rules }) => rules));
-  return visibleRules(work).filter(rule => !kept.has(rule));
-}
-
 /** Where tables overlap, the smallest of those that are drawn gets the line. */
 export function placeSeparators(tables: WordTable[], lines: WordParagraph[]): { tables: WordTable[]; between: WordParagraph[] } {
   function holderOf({ bbox }: WordParagraph): WordTable | undefined {

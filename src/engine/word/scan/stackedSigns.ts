@@ -1,6 +1,6 @@
 // Reads signs that a formula draws as two, one over the other, as the one that they make: congruent triangles are more than similar.
 import type { PageModel } from '../../content/model';
-import { textRuns } from '../../paragraphs/runs';
+import { retell, textRuns } from '../../paragraphs/runs';
 
 const STACKED = new Map([['∼=', '≅']]);
 // In text sizes.
@@ -18,6 +18,6 @@ export function joinStackedSigns(model: PageModel): void {
     const size = upper.run.userSize;
     if (Math.abs(across) > SAME_PLACE * size || up <= 0 || up > HIGHEST * size) continue;
     [upper.glyph.unicode, lower.glyph.unicode] = ['', sign];
-    for (const { run } of [upper, lower]) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+    retell([upper.run, lower.run]);
   }
 }

@@ -8,7 +8,7 @@ import { distance, transformRect } from '../../base/geometry';
 import { stretches } from '../../base/groups';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
-import { textRuns } from '../../paragraphs/runs';
+import { retell, textRuns } from '../../paragraphs/runs';
 import { paragraphText } from '../measures/texts';
 import { UNREAD } from '../../letters/unknownSigns';
 
@@ -90,7 +90,7 @@ export function writeWingdings(model: PageModel, fields: WordParagraph[]): WordP
       glyph.unicode = paragraphText(field);
       shown.add(field);
     }
-    if (isSigns || boxes.length) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+    if (isSigns || boxes.length) retell([run]);
   }
   return fields.filter(field => !shown.has(field));
 }
@@ -111,10 +111,9 @@ function joinMarlett(runs: TextRun[], model: PageModel): void {
     const sign = parts.length > 1 && MARLETT_SIGNS.find(([pattern]) => pattern.test(letters))?.[1];
     if (!sign) continue;
     parts.forEach(({ glyph }, index) => (glyph.unicode = index ? '' : sign));
-    for (const run of new Set(parts.map(part => part.run))) {
-      run.text = run.glyphs.map(({ unicode }) => unicode).join('');
-      showAsSigns(run, model);
-    }
+    const changed = new Set(parts.map(part => part.run));
+    retell(changed);
+    for (const run of changed) showAsSigns(run, model);
   }
 }
 

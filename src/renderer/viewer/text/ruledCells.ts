@@ -251,7 +251,8 @@ function asRead({ cell, words, lines: own }: Entry, lines: Lines): Entry {
     if (Math.abs(below) > NEXT_LINE * Math.max(a.size, b.size)) return below;
     return a.letters.left > a.letters.right ? b.start - a.start : a.start - b.start;
   });
-  return { cell, words: read.flatMap(line => words.filter(word => word.line === line)), lines: read };
+  const places = new Map(read.map((line, place) => [line, place]));
+  return { cell, words: words.toSorted((a, b) => places.get(a.line)! - places.get(b.line)!), lines: read };
 }
 
 const rowsOf = (entries: Entry[]) =>
@@ -376,8 +377,11 @@ function runOnWithin(entries: Entry[], lines: Lines): boolean {
 
 const isText = ({ words, lines }: Entry) => lines.length >= LINES_OF_TEXT && words.length >= WORDS_OF_TEXT * lines.length;
 
-const textsIn = ({ words, lines }: Entry) =>
-  lines.map(at => words.flatMap(({ line, text }) => (line === at ? text : [])).join(' '));
+function textsIn({ words, lines }: Entry): string[] {
+  const texts = new Map<number, string>();
+  for (const { line, text } of words) texts.set(line, texts.has(line) ? `${texts.get(line)} ${text}` : text);
+  return lines.map(at => texts.get(at) ?? '');
+}
 
 function isOfFigures(entry: Entry): boolean {
   const texts = textsIn(entry);

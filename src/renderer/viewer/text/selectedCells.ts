@@ -187,7 +187,7 @@ export function tableAcross(
  * The rows between the ends, where `taken` leaves out some of what stands there: designed forms, and bills that are filled in from
  * a template, are drawn in any order. From the foot of a column, text goes on at the top of the next.
  */
-export function rowsLeftOut(lines: Lines, taken: readonly LineRange[], ends: readonly [Caret, Caret]): Taken | undefined {
+function rowsLeftOut(lines: Lines, taken: readonly LineRange[], ends: readonly [Caret, Caret]): Taken | undefined {
   if (lines.length > LINES_OF_MAP) return undefined;
   const [from, to] = ends.map(({ line }) => lines[line]);
   if (!from?.words.length || !to?.words.length || from === to || !runAlike(from, to)) return undefined;
