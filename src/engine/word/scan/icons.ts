@@ -13,7 +13,7 @@ import { statedSize, visitDrawnGlyphs } from '../../letters/drawnGlyphs';
 import { difference, shapeOf, shapesIn, type Shape } from '../../letters/glyphShapes';
 import { UNREAD } from '../../letters/unknownSigns';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
-import { INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
+import { INVISIBLE_MODE, retell, textRuns } from '../../paragraphs/runs';
 import { glyphInk } from './glyphInk';
 import { isBlank } from './renders';
 
@@ -65,7 +65,7 @@ export function forgetLettersOfIcons(pdf: PDFDocument, model: PageModel): void {
   for (const { runs, letters, unlikeness } of fonts) {
     if (!unlikeness.size || median([...unlikeness.values()]) <= UNLIKE) continue;
     for (const { glyph } of letters) glyph.unicode = UNREAD;
-    retell(runs);
+    retellAsDrawn(runs);
   }
 }
 
@@ -80,8 +80,8 @@ function forgetNames(runs: TextRun[]): void {
     if (beside.length && beside.every(({ text }) => read.includes(inkOf(text)) && inkOf(text) !== read))
       for (const other of [run, ...beside]) Object.assign(other, { actualText: undefined, actualTextSpan: undefined });
     for (const glyph of run.glyphs) if (NAME.test(glyph.unicode)) glyph.unicode = UNREAD;
-    run.text = run.glyphs.map(({ unicode }) => unicode).join('');
   }
+  retell(named);
 }
 
 const inkOf = (text: string) => text.replace(/\s/g, '');
@@ -123,7 +123,7 @@ export function takeIcons(
     glyph.unicode = isSeen ? ICON : ' ';
     return isSeen ? [icon] : [];
   });
-  retell(found.map(({ run }) => run));
+  retellAsDrawn(found.map(({ run }) => run));
   // Letters may be drawings themselves.
   const boxes = icons.map(({ bbox }) => expand(bbox, 1));
   const isOther = (box: Box) => !boxes.some(own => holds(own, box));
@@ -160,7 +160,7 @@ function tellPrivateLetters(run: TextRun): void {
     return PRIVATE.test(unicode) && isInWord(glyphs, at) ? UNREAD : unicode;
   });
   glyphs.forEach((glyph, at) => (glyph.unicode = told[at]!));
-  retell([run]);
+  retellAsDrawn([run]);
 }
 
 /** But for those that the file tells otherwise. */
@@ -169,6 +169,8 @@ const shownRuns = (model: PageModel) =>
     ({ renderMode, actualText }) => renderMode !== INVISIBLE_MODE && (actualText === undefined || ONLY_PRIVATE.test(actualText)),
   );
 
-function retell(runs: TextRun[]): void {
-  for (const run of runs) Object.assign(run, { text: run.glyphs.map(({ unicode }) => unicode).join(''), actualText: undefined });
+/** What the file tells otherwise is private, too. */
+function retellAsDrawn(runs: TextRun[]): void {
+  for (const run of runs) run.actualText = undefined;
+  retell(runs);
 }
