@@ -2368,6 +2368,16 @@ test('an icon that is told by its name is a small picture, and the words beside 
   expect([texts, part('document').split('<wp:inline').length - 1]).toEqual([['www.example.org', SENTENCE], 1]);
 });
 
+test('an icon that looks a little like a letter is none beside others that are like nothing', async () => {
+  const { resources, objects } = muteFont({
+    2: '600 0 d0 60 0 200 900 re 300 300 240 500 re f',
+    10: '700 0 d0 40 0 240 90 re 420 0 240 90 re 190 90 90 160 re 420 90 90 160 re 40 250 150 330 re 510 250 150 330 re 120 580 460 120 re 190 250 320 170 re f',
+  });
+  const row = (code: string, y: number) => `BT /T 11 Tf 72 ${y} Td <${code}> Tj ET ${line(SENTENCE, 90, y)}`;
+  const { texts } = await convertFile(pdfOfPages([{ content: row('0a', 700) + row('02', 660), resources }], { objects }));
+  expect(texts.map(text => text.trim())).toEqual([SENTENCE, SENTENCE]);
+});
+
 test('pictures that a font gives private codes or those of letters are no letters in Word', async () => {
   const codes = ['e800', '017d'].map((unicode, at) => `<4${at + 1}> <${unicode}>`);
   const map = `1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfchar ${codes.join(' ')} endbfchar`;

@@ -34,6 +34,8 @@ const COMMON = /^[!-~\u00a1-\u03ff\u2030\u2122\u2126]$/;
 const FAMILIES = ['Times-Roman', 'Helvetica', 'Courier', 'Symbol', 'Times-Italic', 'Times-Bold', 'Helvetica-Bold'];
 /** The same letters of two fonts for text differ by 0.1 to 0.58. */
 const UNLIKE = 0.6;
+/** Where nobody can tell a third of the font's signs, the others only look a little like a letter, as a plate like a "Σ". */
+const UNLIKE_AMONG_UNREAD = 0.3;
 /** So many letters of a font tell whether it has any. */
 const TRIED = 8;
 /** In text sizes: a private sign as small as that is a bullet. */
@@ -63,7 +65,9 @@ export function forgetLettersOfIcons(pdf: PDFDocument, model: PageModel): void {
     if (shape) own.unlikeness.set(glyph, smallest(knownShapes(glyph.unicode).map(known => difference(shape, known))));
   });
   for (const { runs, letters, unlikeness } of fonts) {
-    if (!unlikeness.size || median([...unlikeness.values()]) <= UNLIKE) continue;
+    const unread = new Set(runs.flatMap(({ glyphs }) => glyphs.flatMap(({ unicode, code }) => (unicode === UNREAD ? code : []))));
+    const most = unread.size && 2 * unread.size >= unlikeness.size ? UNLIKE_AMONG_UNREAD : UNLIKE;
+    if (!unlikeness.size || median([...unlikeness.values()]) <= most) continue;
     for (const { glyph } of letters) glyph.unicode = UNREAD;
     retellAsDrawn(runs);
   }
