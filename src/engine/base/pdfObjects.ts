@@ -126,8 +126,13 @@ export function firstVisits(): (object: PDFObject) => boolean {
   };
 }
 
+/** Files have two or three. Behind some thousands, the library is lost. */
+const MOST_FILTERS = 100;
+
 /** A copy of a stream's data with its filters applied. `admit` may refuse the length by failing, before the copy is made. */
 export function streamBytes(stream: PDFObject, admit?: (length: number) => void): Uint8Array<ArrayBuffer> {
+  const filters = get(stream, 'Filter');
+  if (filters.isArray() && filters.length > MOST_FILTERS) throw new Error('A part of this file is packed too often to be read.');
   return destroyAfter(stream.readStream(), buffer => {
     admit?.(buffer.getLength());
     return buffer.asUint8Array().slice();

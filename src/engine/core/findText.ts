@@ -15,6 +15,8 @@ export interface Letter {
   isWithinRow?: true;
   /** As the 5 of 10⁵. */
   isRaised?: true;
+  /** As what a program has recognised in a scan. */
+  isInvisible?: true;
 }
 
 /** The positions of a match's first and last letter. */

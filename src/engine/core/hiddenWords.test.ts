@@ -17,6 +17,15 @@ const inFont = (text: string): PageSketch => ({
   content: `BT /F2 9 Tf 9 9 Td (${text}) Tj ET`,
   resources: `/Font<</F2 ${pageObject(1) + 2} 0 R>>`,
 });
+/** A row of letters from (100, 200) on, at an angle in degrees. */
+function turned(angle: number, size = 1, colour = '0 G'): string {
+  const [cos, sin] = [Math.cos, Math.sin].map(of => (size * of((angle / 180) * Math.PI)).toFixed(3));
+  return `q ${colour} ${cos} ${sin} ${-Number(sin)} ${cos} 100 200 cm ${drawnLetters([...LETTERS, ...LETTERS.slice(0, 2)], 0, 0)} Q `;
+}
+const fullOfText = Array.from(
+  { length: 40 },
+  (_, at) => `BT /F1 12 Tf 40 ${780 - 18 * at} Td (${'The tenant agrees. '.repeat(5)}) Tj ET `,
+);
 const unseen = (text: string, y: number) => `BT 3 Tr /F1 12 Tf 40 ${y} Td (${text}) Tj ET `;
 
 test.each<{ why: string; page: PageSketch; hidden?: string }>([
@@ -25,6 +34,11 @@ test.each<{ why: string; page: PageSketch; hidden?: string }>([
   { why: 'a letterhead in shapes', page: { text: 'Dear Ms Bold', content: rows(1) }, hidden: 'few' },
   { why: 'white letters on a dark ground', page: { content: `0 0 595 842 re f 1 G ${rows(1)}` }, hidden: 'few' },
   { why: 'letters of lines with their text laid unseen on them', page: { content: rows(1) + unseen('FLNTO FLNTO', 700) } },
+  { why: 'a stamp in shapes, at an angle', page: { text: 'Lease', content: turned(45) }, hidden: 'few' },
+  { why: 'a label in shapes that runs up', page: { text: 'Lease', content: turned(90) }, hidden: 'few' },
+  { why: 'one that runs down', page: { text: 'Lease', content: turned(-90) }, hidden: 'few' },
+  { why: 'a large pale watermark behind text', page: { content: turned(55, 9, '0.87 G') + fullOfText.join('') }, hidden: 'few' },
+  { why: 'text at an angle', page: { content: 'BT /F1 40 Tf .7 .7 -.7 .7 100 200 Tm (Frank Bold) Tj ET' } },
   { why: 'a row of boxes to fill in', page: { content: drawnLetters(Array(12).fill(LETTERS[4]), 40, 700) } },
   {
     why: 'a stamp that was placed as a comment',

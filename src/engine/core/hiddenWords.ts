@@ -8,7 +8,7 @@ import type { Reading } from '../document/readings';
 import { isPicture } from './isPicture';
 import { countUntoldSignatures } from './overlaidLines';
 import { SHOWN_TEXT } from './shownText';
-import { unreadRows } from './unreadInk';
+import { countUnreadRows } from './unreadInk';
 
 /** A font that doesn't tell its letters reads as "✂✄☎✆" or "!"#$". Figures and formulas have far more letters and digits. */
 const LEAST_READABLE = 0.5;
@@ -44,7 +44,7 @@ function hiddenWords(page: PDFPage, lines: readonly TextLine[]): HiddenWords | u
   if (letters.length < LEAST_READABLE * signs.length || halfRead >= MANY_ROWS) return 'many';
   const isUnseen = lines.some(({ chars }) => chars.some(({ isInvisible }) => isInvisible));
   if (isUnseen && isPicture(page)) return 'recognised';
-  const inInk = destroyAfter(recordPage(page, {}), list => unreadRows(list, lines)).length;
+  const inInk = destroyAfter(recordPage(page, {}), list => countUnreadRows(list, lines));
   const rows = halfRead + inInk + countUntoldSignatures(page);
   if (rows) return rows < MANY_ROWS ? 'few' : 'many';
   // Handwriting makes no rows.

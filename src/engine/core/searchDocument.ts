@@ -85,5 +85,8 @@ const wordsOf = (chars: PageChar[]) =>
 /** Each by name: copying whole records takes five times as long as the search itself. */
 function charsOf(shown: TextLine, line: number, next?: TextLine): PageChar[] {
   const end: PageChar = { ...endOf(shown, next), line };
-  return [...shown.chars.map(({ c, quad, bidi, isDoubtful, isRaised }) => ({ c, line, quad, bidi, isDoubtful, isRaised })), end];
+  const chars = shown.chars.map(({ c, quad, bidi, isDoubtful, isRaised, isInvisible }) => {
+    return { c, line, quad, bidi, isDoubtful, isRaised, isInvisible };
+  });
+  return [...chars, end];
 }

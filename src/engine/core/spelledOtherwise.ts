@@ -1,15 +1,13 @@
 // What a search misses only by its spelling: accents that keyboards and tickets leave out, "ue" for "ü", numbers in other groups,
-// dates and names in another order, and months by their names.
+// dates and names in another order, months by their names, and what was misread in a scan.
 import { HALF_SPACE } from '../../shared/text/halfSpace';
 import { findText, LINE_END, touchesWord, withMarks, type FindOptions, type Letter, type Match } from './findText';
 import { fold, plainSign } from './foldText';
 import { asLatin } from './lookAlikes';
+import { findMisread } from './misreadNames';
+import { plainLetter, withoutAccents } from './plainLetters';
 import { findSameWords, withoutBreaksInWords } from './sameWords';
 
-/** As passports have them. The last two are one letter to many who type Arabic. */
-const PLAIN: Record<string, string> = { ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', ı: 'i', æ: 'a', œ: 'o', ة: 'ه' };
-/** A Russian й is a letter of its own. */
-const ACCENT = /(?<!\p{sc=Cyrl})[\u0300-\u036f]|[\u0301\u0653-\u0655]/gu;
 // The signs that a keyboard has stand for the others, too.
 /** Also the accent that stands in for them. */
 const QUOTE = /^["¨«»]$/;
@@ -65,7 +63,7 @@ export function findOtherwise(written: Letter[], typed: string, options: FindOpt
         ...findHalfSpaced(letters, query, options),
       ]
     : [];
-  const finds = [findMicro, findDecimal, findWithInitials].flatMap(find => find(letters, query, options));
+  const finds = [findMicro, findDecimal, findWithInitials, findMisread].flatMap(find => find(letters, query, options));
   for (const match of [...alike, ...findSwapped(letters, bones, query, options), ...finds])
     if (!overlaps(match, found) && !overlaps(match, others)) others.push(match);
   return others.sort((a, b) => a.first - b.first);
@@ -329,19 +327,6 @@ function isOfUmlaut(letters: Letter[], at: number): boolean {
   const vowel = APOSTROPHE.test(letters[at - 1]?.c ?? '') ? at - 2 : at - 1;
   const [beforeThat, before, after] = [vowel - 1, vowel, at + 1].map(place => plainLetter(letters[place]?.c ?? ''));
   return /^[aou]$/i.test(before!) && LETTER.test(after!) && !/^[aeoq]$/i.test(beforeThat!);
-}
-
-const withoutAccents = (word: string) => [...word].map(plainLetter).join('');
-
-const plainLetters = new Map<string, string>();
-
-function plainLetter(c: string): string {
-  const cached = plainLetters.get(c);
-  if (cached !== undefined) return cached;
-  const bare = c.normalize('NFD').replace(ACCENT, '').normalize('NFC');
-  const plain = PLAIN[bare] ?? PLAIN[bare.toLowerCase()]?.toUpperCase() ?? bare;
-  plainLetters.set(c, plain);
-  return plain;
 }
 
 const skeletons = new Map<string, string>();

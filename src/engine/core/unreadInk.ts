@@ -3,12 +3,19 @@
 import type { DisplayList, Page } from 'mupdf';
 import { drawInk, findInk, type InkKind, type InkPicture, type InkPiece } from '../../mupdf/drawing/drawnInk';
 import type { TextLine } from '../../shared/operations/core';
+import type { Point } from '../base/geometry';
 import { insideRect, quadBounds } from '../base/quads';
+import { levelStrips } from './slantedInk';
 
 /** Pixels for each point: at 1.5, a tenth of such pages are missed. */
 const SCALE = 2;
 /** In pixels, and in steps of grey. */
 const LOOK = { reach: 16, contrast: 48 };
+/** Word makes its watermarks half transparent, and as large as the page. They are looked for in a smaller picture. */
+const FAINT_LOOK = { reach: 32, contrast: 16 };
+const SHRINK = 4;
+/** How much a row leans: less is level. */
+const LEAST_SLOPE = 0.05;
 
 /** In pixels. A letter is at most so many times as wide as high, as are two that touch. */
 const [LEAST_HEIGHT, MOST_HEIGHT, WIDEST] = [5, 80, 3];
@@ -21,8 +28,23 @@ const [ON_LINE, WIDE_LETTERS] = [0.6, 0.5];
 const WIDER_THAN_STROKE = 0.35;
 /** Dashes, boxes and ornaments repeat: their ink varies less than this share of its mean. */
 const LEAST_VARIED = 0.1;
-/** Just above and below words there is nothing, unlike in codes, maps and photos: so much is of one shade, within these steps. */
-const [FREE, SAME_SHADE] = [0.7, 40];
+
+/** How much of its box a letter's ink fills, and how many of a row do: few are as full as an "I". */
+const [FULL, MOST_FULL] = [0.85, 0.4];
+/** The box of a letter that explains some ink is at least so much of that ink's height. */
+const LEAST_BOX = 0.5;
+
+interface RowRules {
+  /** How many letters stand on the row's line, but for so many pixels. */
+  countOnLine(letters: InkPiece[], off: number): number;
+  /** Just above and below words there is nothing, unlike in codes, maps and photos: so much is of one shade, within these steps. */
+  free: number;
+  sameShade: number;
+}
+
+const ON_PAGE: RowRules = { countOnLine: countOnBottom, free: 0.7, sameShade: 40 };
+/** Of rows in all directions, photos have many. */
+const IN_STRIP: RowRules = { countOnLine: countOnTilted, free: 0.85, sameShade: 20 };
 
 interface Row extends InkPiece {
   letters: InkPiece[];
@@ -31,10 +53,59 @@ interface Row extends InkPiece {
 
 /** In the pixels of a picture of the page at twice its size. */
 export function unreadRows(source: Page | DisplayList, lines: readonly TextLine[]): InkPiece[] {
-  const picture = drawInk(source, { scale: SCALE });
+  return levelRows(drawInk(source, { scale: SCALE }), lines);
+}
+
+const KINDS: InkKind[] = ['dark', 'light'];
+
+function levelRows(picture: InkPicture, lines: readonly TextLine[]): InkPiece[] {
   const ink = findInk(picture, LOOK);
-  const rowsOf = (kind: InkKind) => rowsOfLetters(ink(kind)).filter(row => looksLikeWords(row) && standsFree(picture, row));
-  return [...rowsOf('dark'), ...rowsOf('light')].filter(row => !isExplained(row, picture, lines));
+  return KINDS.flatMap(kind => wordsIn(picture, ink(kind))).filter(row => !isExplained(row, picture, picture, lines));
+}
+
+const wordsIn = (picture: InkPicture, pieces: InkPiece[], rules = ON_PAGE) =>
+  rowsOfLetters(pieces).filter(row => looksLikeWords(row, rules) && standsFree(picture, row, rules));
+
+/** How many rows no text explains, also such as run up, down or at an angle, or are as large and faint as watermarks. */
+export function countUnreadRows(source: Page | DisplayList, lines: readonly TextLine[]): number {
+  const picture = drawInk(source, { scale: SCALE });
+  const level = levelRows(picture, lines).length;
+  return level || countSlanted(picture, LOOK, lines, LEAST_SLOPE) || countSlanted(shrunk(picture), FAINT_LOOK, lines, 0);
+}
+
+function countSlanted(whole: InkPicture, look: typeof LOOK, lines: readonly TextLine[], leastSlope: number): number {
+  const ink = findInk(whole, look);
+  const strips = KINDS.flatMap(kind => levelStrips(whole, ink(kind), leastSlope).map(strip => ({ ...strip, kind })));
+  return strips.filter(({ picture, inWhole, kind }) =>
+    wordsIn(picture, findInk(picture, look)(kind), IN_STRIP).some(
+      row => !areCells(row) && !isExplained(row, picture, whole, lines, inWhole),
+    ),
+  ).length;
+}
+
+/** The white between the lines of a table stands in rows, too. */
+const areCells = ({ letters }: Row) =>
+  letters.filter(({ x0, y0, x1, y1, ink }) => ink > FULL * (x1 - x0) * (y1 - y0)).length > MOST_FULL * letters.length;
+
+/** Each pixel the mean of those of a square. */
+function shrunk({ pixels, width, height, scale, origin }: InkPicture): InkPicture {
+  const [across, down] = [Math.floor(width / SHRINK), Math.floor(height / SHRINK)];
+  const small = new Uint8ClampedArray(across * down);
+  for (let y = 0; y < down; y++) {
+    for (let x = 0; x < across; x++) {
+      let sum = 0;
+      for (let row = 0, at = y * SHRINK * width + x * SHRINK; row < SHRINK; row++, at += width)
+        for (let column = 0; column < SHRINK; column++) sum += pixels[at + column]!;
+      small[y * across + x] = sum / SHRINK ** 2;
+    }
+  }
+  return {
+    pixels: small,
+    width: across,
+    height: down,
+    scale: scale / SHRINK,
+    origin: [origin[0] / SHRINK, origin[1] / SHRINK],
+  };
 }
 
 /** Each letter goes on with the nearest that ends before it, and is of about its height. */
@@ -79,40 +150,62 @@ function areNeighbours(a: InkPiece, b: InkPiece): boolean {
   );
 }
 
-function looksLikeWords({ letters }: Row): boolean {
+function countOnBottom(letters: InkPiece[], off: number): number {
   const bottom = median(letters.map(({ y1 }) => y1));
+  return letters.filter(({ y1 }) => Math.abs(y1 - bottom) <= off).length;
+}
+
+/** In a strip the line may still lean a little, and lie above the letters: then they stand on their heads. */
+function countOnTilted(letters: InkPiece[], off: number): number {
+  const counts = (['y0', 'y1'] as const).map(edge => {
+    const slopes = letters.flatMap((a, at) => letters.slice(at + 1).map(b => (b[edge] - a[edge]) / (b.x0 - a.x0)));
+    const slope = median(slopes.filter(Number.isFinite));
+    const heights = letters.map(letter => letter[edge] - slope * letter.x0);
+    const line = median(heights);
+    return heights.filter(height => Math.abs(height - line) <= off).length;
+  });
+  return Math.max(...counts);
+}
+
+function looksLikeWords({ letters }: Row, { countOnLine }: RowRules): boolean {
   const height = median(letters.map(({ y0, y1 }) => y1 - y0));
-  const onLine = letters.filter(({ y1 }) => Math.abs(y1 - bottom) <= Math.max(1, 0.1 * height));
   const wide = letters.filter(({ x0, x1 }) => x1 - x0 >= WIDER_THAN_STROKE * height);
   const mean = letters.reduce((sum, { ink }) => sum + ink, 0) / letters.length;
   const variance = letters.reduce((sum, { ink }) => sum + (ink - mean) ** 2, 0) / letters.length;
   return (
-    onLine.length >= ON_LINE * letters.length &&
+    countOnLine(letters, Math.max(1, 0.1 * height)) >= ON_LINE * letters.length &&
     wide.length >= WIDE_LETTERS * letters.length &&
     new Set(wide.map(({ x0, x1 }) => x1 - x0)).size > 1 &&
     Math.sqrt(variance) >= LEAST_VARIED * mean
   );
 }
 
-function standsFree({ pixels, width, height }: InkPicture, { x0, y0, x1, y1 }: Row): boolean {
+function standsFree({ pixels, width, height }: InkPicture, { x0, y0, x1, y1 }: Row, { free, sameShade }: RowRules): boolean {
   return [y0 - 2, y1 + 1].every(y => {
     if (y < 0 || y >= height) return true;
     const beside = pixels.slice(y * width + x0, y * width + x1);
     const usual = median(beside);
-    return beside.filter(pixel => Math.abs(pixel - usual) <= SAME_SHADE).length >= FREE * beside.length;
+    return beside.filter(pixel => Math.abs(pixel - usual) <= sameShade).length >= free * beside.length;
   });
 }
 
-/** By letters that lie on its ink: unseen ones, or those that draw themselves. */
-function isExplained({ letters }: Row, { scale, origin }: InkPicture, lines: readonly TextLine[]): boolean {
-  const centres = letters.map(({ x0, y0, x1, y1 }): [number, number] => [
-    ((x0 + x1) / 2 + origin[0]) / scale,
-    ((y0 + y1) / 2 + origin[1]) / scale,
-  ]);
-  const near = lines.filter(({ bbox }) => centres.some(centre => insideRect(centre, bbox)));
+/** By letters that lie on its ink: unseen ones, or those that draw themselves. Those within a much larger letter tell nothing of it. */
+function isExplained(
+  { letters }: Row,
+  picture: InkPicture,
+  { scale, origin }: InkPicture,
+  lines: readonly TextLine[],
+  inWhole = (x: number, y: number): Point => [x, y],
+): boolean {
+  const places = letters.map(({ x0, y0, x1, y1 }) => {
+    const [x, y] = inWhole((x0 + x1) / 2, (y0 + y1) / 2);
+    return { centre: [(x + origin[0]) / scale, (y + origin[1]) / scale] as Point, height: (y1 - y0) / picture.scale };
+  });
+  const near = lines.filter(({ bbox }) => places.some(({ centre }) => insideRect(centre, bbox)));
   const boxes = near.flatMap(({ chars }) => chars.filter(({ c }) => c.trim()).map(({ quad }) => quadBounds(quad)));
-  const unread = centres.filter(centre => !boxes.some(box => insideRect(centre, box)));
-  return unread.length < FEWEST_LETTERS;
+  const isTold = ({ centre, height }: (typeof places)[number]) =>
+    boxes.some(box => box[3] - box[1] >= LEAST_BOX * height && insideRect(centre, box));
+  return places.filter(place => !isTold(place)).length < FEWEST_LETTERS;
 }
 
 const median = (values: Iterable<number>) => {

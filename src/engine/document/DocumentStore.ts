@@ -29,6 +29,8 @@ export class DocumentStore implements EngineContext {
   /** The runtime sets these two for the length of a call. */
   watcher?: PageWatcher;
   memoryCheckpoint = false;
+  /** Whether the running call has begun to change a document. */
+  isChanging = false;
   private nextDocId = 1;
 
   /** `complete` adds what is seen on a page that has just been loaded, but never saved. */
@@ -167,6 +169,7 @@ export class DocumentStore implements EngineContext {
 
   private alter(docId: string, label: string, altered: Altered, change: Change): OpResult {
     const record = this.get(docId);
+    this.isChanging = true;
     if (record.transaction) {
       changeInTransaction(record, altered, change);
       return provisionalResult(record, altered.pages);

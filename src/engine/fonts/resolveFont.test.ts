@@ -149,7 +149,7 @@ describe('decoding', () => {
 
 describe('measuring', () => {
   test.each<[string, Record<number, number>]>([
-    ['/BaseFont/Helvetica', { 39: 222, 65: 667, 208: 1000, 1: 500 }],
+    ['/BaseFont/Helvetica', { 39: 222, 65: 667, 208: 1000, 1: 278 }],
     ['/BaseFont/Helvetica/Encoding<</Differences[39/quotesingle]>>', { 39: 191 }],
     ['/BaseFont/Helvetica/FirstChar 65/Widths[10/odd]', { 39: 0, 65: 10, 66: 0, 67: 0 }],
     ['/BaseFont/Other/FirstChar 65/Widths[10]/FontDescriptor<</MissingWidth 250>>', { 65: 10, 66: 250 }],

@@ -94,6 +94,9 @@ const STANDARD_CODES = [
   ...[202, 203, 205, 206, 207, 208, 225, 227, 232, 233, 234, 235, 241, 245, 248, 249, 250, 251],
 ];
 
+/** Codes that Windows leaves free. */
+const WINDOWS_BULLETS = new Set([127, 129, 141, 143, 144, 157]);
+
 /** What MacRomanEncoding and PDFDocEncoding have beyond WinAnsiEncoding and the glyph table. */
 const RARE_GLYPHS = namedCharacters(
   'fi fl fraction breve dotaccent ring hungarumlaut ogonek caron partialdiff radical lozenge Delta',
@@ -108,7 +111,10 @@ export function standardWidths(base: string, { unicode, names }: SimpleEncoding,
   const glyphNames = [...metrics.widths.keys()];
   const nameOfText = new Map(encodedGlyphs('WinAnsiEncoding').map(({ name, text }) => [text, name]));
   for (const [name, text] of RARE_GLYPHS) nameOfText.set(text, name);
-  const builtInName = (code: number) => (base === 'StandardEncoding' ? glyphNames[STANDARD_CODES.indexOf(code)] : undefined);
+  function builtInName(code: number): string | undefined {
+    if (base === 'StandardEncoding') return glyphNames[STANDARD_CODES.indexOf(code)];
+    return base === 'WinAnsiEncoding' && WINDOWS_BULLETS.has(code) ? 'bullet' : undefined;
+  }
 
   const widths = new Map<number, number>();
   for (const code of range(0, 255)) {

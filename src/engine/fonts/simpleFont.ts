@@ -42,8 +42,12 @@ export function simpleFont({ font, descriptor, flags, encoding: entry, scale }: 
   const statedWidths = new Map(numbers(get(font, 'Widths')).map((width, index) => [firstChar + index, width * scale.x]));
   // Where a font states widths, readers know no others.
   const builtInWidths = metrics && !statedWidths.size ? standardWidths(base, encoding, metrics) : undefined;
-  const missingWidth = n(get(descriptor, 'MissingWidth'), statedWidths.size ? 0 : DEFAULT_WIDTH);
-  const width = (code: number) => statedWidths.get(code) ?? builtInWidths?.get(code) ?? missingWidth;
+  const missing = (width: number) => n(get(descriptor, 'MissingWidth'), statedWidths.size ? 0 : width);
+  const missingWidth = missing(DEFAULT_WIDTH);
+  // A code without a glyph, such as a tab, takes as much room as a blank.
+  const unnamedWidth = missing((builtInWidths && metrics?.widths.get('space')) ?? DEFAULT_WIDTH);
+  const width = (code: number) =>
+    statedWidths.get(code) ?? builtInWidths?.get(code) ?? (encoding.names.has(code) ? missingWidth : unnamedWidth);
 
   function writableCodes(): Map<string, number> {
     const mayHaveGlyph = (code: number) => !info.subset || (statedWidths.has(code) && encoding.names.has(code));

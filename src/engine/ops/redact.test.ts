@@ -168,6 +168,21 @@ describe('finding', () => {
     expect(texts.map(text => text.replace(/\s+/g, ' ').trim())).toEqual([', and fa Ana', 'Ticket']);
   });
 
+  test('a name that a program has misread in a scan is listed beside the hits, but not one that is real text', async () => {
+    const content = 'BT /F1 10 Tf 40 700 Td (Mr Smltb) Tj 3 Tr 0 -20 Td (Smith and Srnith) Tj ET';
+    const { hits, otherwise = [] } = await engine.call('redact.find', { docId: await open({ content }), spec: typed('smith') });
+    expect([hits, otherwise].map(list => list.map(({ text }) => text))).toEqual([['Smith'], ['Srnith']]);
+  });
+
+  test('a name behind tabs, which have no glyph, goes whole and takes no neighbours along', async () => {
+    const docId = await open({ content: 'BT /F1 10 Tf 40 700 Td (\\t\\t \\tState \\t\\177\\tEO Jane Doe 20 May) Tj ET' });
+    const { hits } = await engine.call('redact.find', { docId, spec: typed('jane doe') });
+    await engine.call('redact.markHits', { docId, hits });
+    const { residuals } = await engine.call('redact.apply', { docId, options: OPTIONS });
+    const [text] = await textsInSecondReader(await save(docId));
+    expect([residuals, text!.replace(/[^\w]+/g, ' ').trim()]).toEqual([[], 'State EO 20 May']);
+  });
+
   test('a typed signature, and text that is drawn as a picture, are found and go whole', async () => {
     const docId = await open(inLines('Signed by'));
     const stamp = { type: 'Stamp', image: png() } as const;

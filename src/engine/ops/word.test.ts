@@ -1196,6 +1196,15 @@ describe('what is seen stays in', () => {
     expect((await convertFile(await printPage(page))).texts).toEqual([text]);
   });
 
+  test('what lies behind a text that reads from the right hangs on a paragraph of its own, and so stays on its side', async () => {
+    const ground =
+      '<div style="position: absolute; left: 0; top: 0; width: 40%; height: 90vh; background: #fdb; z-index: -1"></div>';
+    const page = `<style>@page { margin: 0 } body { font: 16px DejaVu Sans }</style>${ground}<p dir="rtl">חוזה שכירות ותעודת זהות`;
+    const { part } = await convertFile(await printPage(page));
+    const holders = (part('document').match(/<w:p>.*?<\/w:p>/gs) ?? []).filter(xml => xml.includes('<wp:anchor'));
+    expect(holders.map(xml => xml.includes('<w:bidi/>'))).toEqual([false]);
+  });
+
   test('the drawn bullets of a list that reads from the right are bullets', async () => {
     const page = '<style>body { font: 16px DejaVu Sans }</style><ul dir="rtl"><li>חוזה שכירות<li>תעודת זהות</ul>';
     const { paragraphs, pictures } = await convertFile(await printPage(page));
@@ -1750,6 +1759,15 @@ test("TeX's ligatures are letters also where the file tells only their places in
   expect(texts).toEqual(['different']);
 });
 
+test('the title of most pages is no header where others have their own, nor is the line below it where the first page begins higher', async () => {
+  const text = [690, 676].map(y => line(SENTENCE, 72, y)).join('');
+  const titles = ['Riders', 'Clauses', 'Clauses', 'Clauses', 'Clauses', 'Clauses'];
+  const pages = titles.map(title => ({ content: `${line(title, 72, 760)} 72 750 m 520 750 l S ${text}` }));
+  const { part, texts } = await convert([{ content: line('Lease', 72, 790, 20) + line(SENTENCE, 72, 740) }, ...pages]);
+  expect([texts.filter(text => text === 'Clauses').length, part('header1')]).toEqual([5, '']);
+  expect(Number(/w:top="(\d+)"/.exec(part('document'))![1]) / 20).toBeLessThan(842 - 790);
+});
+
 test('a line above the running rules keeps its place and its tab, though it differs from page to page', async () => {
   const text = [700, 686, 672].map(y => line(SENTENCE, 72, y)).join('');
   const pages = ['Boats', 'Nets', 'Ropes', 'Sails'].map(title => ({
@@ -2297,6 +2315,19 @@ test('the three dots under an abbreviation underline it', async () => {
   expect(paragraphs[0]!.xml).toContain('<w:u ');
 });
 
+test('a line that begins with a bold label begins a paragraph, as the first one did', async () => {
+  const bold = '/Font<</F1 3 0 R/F2<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>>>';
+  const entry = (label: string, x: number, text: string, y: number) =>
+    `BT /F2 11 Tf 72 ${y} Td (${label}) Tj ET ${line(text, x, y)}`;
+  const rows = [
+    entry('Members in attendance:', 206, 'Sanae Ferrier, Jeff Kroesch, Dawn McBride, Ken', 700),
+    line('Ota, Catrina Murphy, Darren Sampson, Noha Shawki, Kyle Silver, Akiko Wil', 72, 687),
+    entry('Excused Absence:', 174, 'Cody Hendricks', 674),
+  ];
+  const { texts } = await convert([{ content: rows.join(''), resources: bold }]);
+  expect(texts.map(text => text.split(':')[0])).toEqual(['Members in attendance', 'Excused Absence']);
+});
+
 test('the lines of an address stay apart, however long they are', async () => {
   const lines = ['Studio Karpathia', 'Str. Lung 55', '500035 Brasov'].map((text, row) => line(text, 475, 700 - 13.5 * row));
   const { texts } = await convert([{ content: line('Invoice', 72, 700) + lines.join('') }]);
@@ -2313,25 +2344,58 @@ const muteFont = (glyphs: Record<number, string>) => {
   return { resources: `/Font<</F1 3 0 R/T ${reference()}>>`, objects: [font, ...codes.map(code => stream(glyphs[code]!))] };
 };
 
-test('signs without a character are known by their shape; others stand as boxes, and are counted', async () => {
+test('signs without a character are known by their shape; others are small pictures, or within a word boxes that are counted', async () => {
   const { resources, objects } = muteFont({
     1: '600 0 d0 60 230 480 40 re f',
     2: '600 0 d0 60 0 200 900 re 300 300 240 500 re f',
+    72: '600 0 d0 60 0 90 700 re 450 0 90 700 re 60 320 480 80 re f',
   });
-  const sign = (code: number, x: number, y: number) => `BT /T 11 Tf ${x} ${y} Td <0${code}> Tj ET `;
-  const { texts, page } = await convertFile(
-    pdfOfPages(
-      [
-        {
-          content: `${line('Frost of', 72, 700)}${sign(1, 118, 700)}${line('7 degrees', 124, 700)}${line('Field', 72, 660)}${sign(2, 104, 660)}`,
-          resources,
-        },
-      ],
-      { objects },
-    ),
-  );
-  expect(texts.map(text => text.replace(/\s/g, ''))).toEqual(['Frostof−7degrees', 'Field□']);
-  expect(page.unreadSigns).toBe(1);
+  const sign = (code: string, x: number, y: number) => `BT /T 11 Tf ${x} ${y} Td <${code}> Tj ET `;
+  const frost = line('Frost of', 72, 700) + sign('01', 118, 700) + line('7 degrees', 124, 700);
+  const content = frost + line('Field', 72, 660) + sign('02', 104, 660) + sign('4802', 72, 620);
+  const { texts, page, part } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect(texts.map(text => text.replace(/\s/g, ''))).toEqual(['Frostof−7degrees', 'Field', 'H□']);
+  expect([page.unreadSigns, part('document').split('<wp:inline').length - 1]).toEqual([1, 1]);
+});
+
+test('an icon that is told by its name is a small picture, and the words beside it read as they are drawn', async () => {
+  const name = [...'HOUSE-CHIMNEY'].map(letter => `00${letter.charCodeAt(0).toString(16)}`).join('');
+  const map = `1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <41> <${name}> endbfchar`;
+  const font = `<</Type/Font/Subtype/Type3/FontBBox[0 0 900 900]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 65/LastChar 65/Widths[900]/Encoding<</Differences[65/a]>>/CharProcs<</a ${reference(1)}>>/ToUnicode ${reference()}>>`;
+  const span = `/Span<</ActualText(homepage: www.example.org)>>BDC BT /F2 11 Tf 72 700 Td (A) Tj ET ${line('www.example.org', 84, 700)} EMC`;
+  const page = { content: `${span} ${line(SENTENCE, 72, 660)}`, resources: `/Font<</F1 3 0 R/F2 ${font}>>` };
+  const { texts, part } = await convert([page], { objects: [stream(map), stream('900 0 0 0 900 900 d1 0 0 900 400 re f')] });
+  expect([texts, part('document').split('<wp:inline').length - 1]).toEqual([['www.example.org', SENTENCE], 1]);
+});
+
+test('an icon that looks a little like a letter is none beside others that are like nothing', async () => {
+  const { resources, objects } = muteFont({
+    2: '600 0 d0 60 0 200 900 re 300 300 240 500 re f',
+    10: '700 0 d0 40 0 240 90 re 420 0 240 90 re 190 90 90 160 re 420 90 90 160 re 40 250 150 330 re 510 250 150 330 re 120 580 460 120 re 190 250 320 170 re f',
+  });
+  const row = (code: string, y: number) => `BT /T 11 Tf 72 ${y} Td <${code}> Tj ET ${line(SENTENCE, 90, y)}`;
+  const { texts } = await convertFile(pdfOfPages([{ content: row('0a', 700) + row('02', 660), resources }], { objects }));
+  expect(texts.map(text => text.trim())).toEqual([SENTENCE, SENTENCE]);
+});
+
+test('pictures that a font gives private codes or those of letters are no letters in Word', async () => {
+  const codes = ['e800', '017d'].map((unicode, at) => `<4${at + 1}> <${unicode}>`);
+  const map = `1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfchar ${codes.join(' ')} endbfchar`;
+  const art = '0 0 900 200 re 0 400 900 400 re f';
+  // Some are drawn at once, as if they were no letters.
+  const icons = [`900 0 d0 ${art}`, `900 0 0 0 900 900 d1 ${art}`];
+  const glyphs = [1, 2].map(at => `/${'ab'[at - 1]} ${reference(at)}`).join('');
+  const fontOf = (name: string) =>
+    `<</Type/Font/Subtype/Type3/Name/${name}/FontBBox[0 0 900 900]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 65/LastChar 66/Widths[900 900]/Encoding<</Differences[65/a/b]>>/CharProcs<<${glyphs}>>/ToUnicode ${reference()}>>`;
+  const resources = `/Font<</F1 3 0 R/F2 ${fontOf('X')}/F3 ${fontOf('Y')}>>`;
+  const row = (font: string, sign: string, text: string, y: number) =>
+    `BT /${font} 11 Tf 72 ${y} Td (${sign}) Tj ET ${line(text, 90, y)}`;
+  const content = row('F2', 'A', '01502 716370', 700) + row('F3', 'B', SENTENCE, 660);
+  const { texts, page, part } = await convert([{ content, resources }], {
+    objects: [stream(map), ...icons.map(icon => stream(icon))],
+  });
+  expect(texts).toEqual(['01502 716370', SENTENCE]);
+  expect([page.unreadSigns, page.formulas, part('document').split('<wp:inline').length - 1]).toEqual([undefined, undefined, 2]);
 });
 
 test('a letter without a character is known by its shape where it stands in a word', async () => {
@@ -2650,7 +2714,7 @@ test('a prime of which only the program of its font tells is no zero', async () 
   expect(paragraphs.map(({ text }) => text).join('')).toContain('5′');
 });
 
-test('a sign that the file calls a blank, as another one of its font, stands as a box', async () => {
+test('a sign that the file calls a blank, as another one of its font, is seen', async () => {
   const first = pageObject(1);
   const program = readFileSync('resources/fonts/LiberationSans-Regular.ttf');
   const [sign, blank] = destroyAfter(new mupdf.Font('F', program), font =>
@@ -2660,8 +2724,8 @@ test('a sign that the file calls a blank, as another one of its font, stands as 
   const objects = [...namelessFont(program, first, `/ToUnicode ${first + 4} 0 R`), stream(map)];
   const content = `BT /U 11 Tf 72 700 Td <${sign}${blank}> Tj ET ${line('of the paper', 90, 700)}`;
   const resources = `/Font<</F1 3 0 R/U ${first} 0 R>>`;
-  const { texts, page } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
-  expect([texts, page.unreadSigns]).toEqual([['□ of the paper'], 1]);
+  const { texts, part } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect([texts, part('document').split('<wp:inline').length - 1]).toEqual([['of the paper'], 1]);
 });
 
 test("the letters of Word's equations are known by their numbers, and others by another part of their font", async () => {
@@ -3442,6 +3506,25 @@ test.each([
   const indents = part('document').match(/(?<=<w:pBdr>.*?)<w:ind [^>]*>/gs)!;
   // Word draws the border of neighbours that are alike only once.
   expect(new Set(indents).size).toBe(2);
+});
+
+test('each line to write on stands behind its label, in the last column too', async () => {
+  const labels = ['Start date', 'End date', 'Rent amount'];
+  const row = (label: string, y: number) =>
+    `${line(label, 72, y)}${line('Deposit', 320, y)} 200 ${y - 3} m 300 ${y - 3} l 440 ${y - 3} m 540 ${y - 3} l S `;
+  const { page } = await convert([{ content: labels.map((label, at) => row(label, 700 - 34 * at)).join('') }]);
+  const [table] = blocksOf(page).filter(block => block.type === 'table');
+  const linesIn = table!.cells.map(({ blocks }) => blocks.filter(block => isParagraph(block) && block.rule).length);
+  expect([blocksOf(page).length, linesIn]).toEqual([1, labels.flatMap(() => [1, 1])]);
+});
+
+test('a frame of narrow pictures stays around the text, and pushes nothing away', async () => {
+  const sides = ['560 0 0 3 20 700', '560 0 0 3 20 100', '3 0 0 600 20 100', '3 0 0 600 577 100'].map(
+    at => `q ${at} cm /I Do Q `,
+  );
+  const square = stream('~', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
+  const { page } = await convert([withImage(sides.join('') + line(SENTENCE, 72, 640))], { objects: [square] });
+  expect([blocksOf(page).length, page.overlays?.map(({ behind }) => behind)]).toEqual([1, [true, true, true, true]]);
 });
 
 test("an upright line beside text keeps its place, but not those that are left of a form's boxes", async () => {

@@ -193,6 +193,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     if (ENDS_IN_DOTS.test(line.text) || [line, next].some(({ text }) => isContact(text))) return false;
     if (isRowOfCells(line) || isRowOfCells(next) || areEntriesOfHead(line, next) || areApartInCell(line, next)) return false;
     if (isHeadingBeside(line, next, model.fonts, dominantStyle.size)) return false;
+    if (!isStretched && [lines[0]!, next].every(one => beginsWithBoldLabel(one, model.fonts))) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;
     if (endedEarly > SHARE_IN_LISTING) return false;
@@ -272,6 +273,18 @@ function isHeadingBeside(line: PageLine, next: PageLine, fonts: PageModel['fonts
     isBold(line) !== isBold(next) &&
     !next.runs.some(run => shared.has(run.fontKey))
   );
+}
+
+/** "Absent: Ann Lee", of which the first word is bold. */
+function beginsWithBoldLabel({ runs, direction }: PageLine, fonts: PageModel['fonts']): boolean {
+  if (direction === 'rtl') return false;
+  const isBold = ({ fontKey, text }: PageLine['runs'][number]) => {
+    const font = fonts.get(fontKey);
+    return !text.trim() || (font !== undefined && fontStyle(font).bold);
+  };
+  const end = runs.findIndex(run => !isBold(run));
+  const label = runs.slice(0, Math.max(0, end)).map(({ text }) => text);
+  return /^\s*\p{Lu}.*:\s*$/u.test(label.join(''));
 }
 
 /** Running text, and no list, verse or code. */

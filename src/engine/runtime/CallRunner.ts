@@ -41,6 +41,7 @@ export class CallRunner {
     try {
       clearDiagnostics();
       this.context.memoryCheckpoint = call.checkpoint !== false;
+      this.context.isChanging = false;
       await this.answer(call);
     } catch (error) {
       this.dead = trapped(error);
@@ -49,7 +50,7 @@ export class CallRunner {
         id: call.id,
         ok: false,
         error: this.describe(error, call.method),
-        ...(this.dead && { fatal: true }),
+        ...(this.dead && { fatal: true, ...(!this.context.isChanging && { untouched: true }) }),
         ...(revision !== undefined && { revision }),
       });
     } finally {

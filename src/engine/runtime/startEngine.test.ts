@@ -75,7 +75,7 @@ describe('failures', () => {
     };
     const search = engine.send('core.search', { docId, query: 'Page' });
     const later = engine.send('example.pageCount', { docId });
-    expect(await search.reply).toEqual({ id: search.id, ok: false, error: 'unreachable', fatal: true });
+    expect(await search.reply).toEqual({ id: search.id, ok: false, error: 'unreachable', fatal: true, untouched: true });
     expect(saidOf(engine, search.id)).toContainEqual({
       type: 'progress',
       id: 2,

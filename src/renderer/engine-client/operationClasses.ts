@@ -40,6 +40,9 @@ export const CHANGES_SENT_AGAIN = methods([
   'pages.setLabels', 'pages.stamp', 'redact.markAreas', 'text.commit',
 ]);
 
+/** They look at other pages before they change any. One that they hang or end at is left out, as it is of reads. */
+export const LOOKS_AROUND = methods(['erase.area', 'redact.apply']);
+
 /** They run one page's content, and so are refused for a blocked page. */
 // prettier-ignore
 export const RUNS_PAGE = methods([

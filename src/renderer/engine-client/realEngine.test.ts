@@ -86,6 +86,31 @@ test('a page that traps costs neither a change nor the history', async () => {
   expect(await rotations()).toEqual([90, 0, 90]);
 });
 
+async function redactPage1() {
+  await client.call('redact.markAreas', { docId, pageId: 1, rects: [[0, 0, 600, 90]] });
+  const options = { blackBoxes: true, images: 'pixels', lineArt: 'covered', removeAnnotations: true } as const;
+  return client.call('redact.apply', { docId, options });
+}
+const erase = () => client.call('erase.area', { docId, pageId: 1, rect: [0, 0, 600, 90], scope: 'all' });
+
+test.each([
+  { what: 'a redaction', how: 'traps', file: trappingPage, run: redactPage1, report: { applied: true, unseenCopies: [1] } },
+  { what: 'a redaction', how: 'hangs', file: endlessPage, run: redactPage1, report: { applied: true, unseenCopies: [1] } },
+  { what: 'the eraser', how: 'traps', file: trappingPage, run: erase, report: { blockedPages: [1] } },
+  { what: 'the eraser', how: 'hangs', file: endlessPage, run: erase, report: { blockedPages: [1] } },
+])('$what leaves out another page that $how, and goes on', async ({ how, file, run, report }) => {
+  const session = await open(file());
+  const answer = run();
+  if (how === 'hangs') {
+    await expect.poll(() => session.visitsToPage2).toBe(1);
+    scaleLimits(0.0001);
+  }
+  expect(await answer).toMatchObject(report);
+  expect(session.events).toMatchObject([{ type: 'blocked', pages: [2] }, { identical: true }, { type: 'skipped' }]);
+  const { text } = await client.call('core.text', { docId, pageId: 1 });
+  expect(text.trim()).toBe('');
+});
+
 test.each([
   { how: 'traps', file: trappingPage },
   { how: 'hangs', file: endlessPage },

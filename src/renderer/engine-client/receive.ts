@@ -6,7 +6,7 @@ import type { ClientDocument } from './document/ClientDocument';
 import { learn, learnFailure, learnRepair, learnStateAfterFailure } from './document/learn';
 import { dropResult, type PendingCall } from './document/PendingCall';
 import { ENGINE_FAILED, errorOfReply, wasCancelled } from './errors';
-import { isChange, SAVES } from './operationClasses';
+import { isChange, LOOKS_AROUND, SAVES } from './operationClasses';
 import { fault } from './restart/restart';
 import { announceSkipped, grown } from './scouts/blockedPages';
 import { finished } from './scouts/evidence';
@@ -34,6 +34,7 @@ export function receive(doc: ClientDocument, message: WorkerMessage): void {
 /** A worker that has taken its document back may still answer calls that were made elsewhere meanwhile. */
 function receiveReply(doc: ClientDocument, call: PendingCall | undefined, reply: ReplyMessage): void {
   if (!reply.ok) {
+    if (call) call.diedLooking = reply.untouched && LOOKS_AROUND.has(call.method);
     if (reply.fatal) fault(doc, reply.error || ENGINE_FAILED, call);
     else if (call) receiveFailure(doc, call, errorOfReply(reply.error, call.method), reply.revision);
     return;

@@ -107,8 +107,8 @@ function matchesInOrder(lines: TextLine[], order: number[], query: string, optio
   const letters: (Letter & { line: number; start: number })[] = [];
   for (const [place, line] of order.entries()) {
     let start = 0;
-    for (const { c, isDoubtful, isRaised } of lines[line]!.chars) {
-      letters.push({ c, isDoubtful, isRaised, line, start });
+    for (const { c, isDoubtful, isRaised, isInvisible } of lines[line]!.chars) {
+      letters.push({ c, isDoubtful, isRaised, isInvisible, line, start });
       start += c.length;
     }
     const next = lines[order[place + 1] ?? -1];

@@ -82,11 +82,16 @@ export class ContentRewrite {
   }
 
   /** Streams that have not changed stay, and the others keep their places and their keys. */
-  writeToPage(page: PDFObject): void {
+  writeToPage(page: PDFObject, leftovers: Leftovers): void {
     const { pdf, source } = this;
     const parts = source.parts ?? [];
     const changed = changedParts(source.parsed, parts);
-    const streams = parts.map(({ ref, index }) => (changed.has(index) ? streamLike(pdf, ref, changed.get(index)!) : ref));
+    const streams = parts.map(({ ref, index }) => {
+      if (!changed.has(index)) return ref;
+      const successor = streamLike(pdf, ref, changed.get(index)!);
+      leftovers.noteContent(ref, successor);
+      return successor;
+    });
     page.put('Contents', streams.length === 1 ? streams[0] : streams);
     this.writeResources(page);
   }

@@ -4,6 +4,7 @@ import { isInvisible } from '../../annots/annotations';
 import { deleteEntries, deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { annotationsOf, catalogOf, elements, firstVisits, get, identityOf, isPresent, n, subtypeOf } from '../../base/pdfObjects';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
+import { contentRefs } from '../../content/contentStreams';
 import { drawingOf, usedNames } from '../../content/drawings';
 import { DESCRIPTION_KEYS } from '../../content/syntax/vocabulary';
 import { fieldNodes } from '../../forms/fieldTree';
@@ -27,6 +28,9 @@ export function withLeftovers<Result>(pdf: PDFDocument, work: (leftovers: Leftov
 export class Leftovers {
   /** Pictures and forms by number, each with what was drawn in its place. */
   private readonly replaced = new Map<number, PDFObject | undefined>();
+  /** Streams of pages by number, each with the one that took its place; and of the latter, the first that had it. */
+  private readonly contents = new Map<number, PDFObject>();
+  private readonly firstContents = new Map<number, number>();
   /** "<number of the page or form> <marked-content id>"; and with the number 0, for tags that name no page. */
   private readonly sections = new Set<string>();
   /** The same for those that drew nothing before, without the number 0. */
@@ -50,6 +54,17 @@ export class Leftovers {
 
   noteReplaced(number: number, successor?: PDFObject): void {
     this.replaced.set(number, successor);
+  }
+
+  /** Tags may name the old one, and would have it saved. */
+  noteContent(old: PDFObject, successor: PDFObject): void {
+    const first = this.firstOf(old);
+    this.firstContents.set(successor.asIndirect(), first);
+    for (const number of [first, old.asIndirect()]) this.contents.set(number, successor);
+  }
+
+  private firstOf(content: PDFObject): number {
+    return this.firstContents.get(content.asIndirect()) ?? content.asIndirect();
   }
 
   /** With everything that it draws in turn, which shared resources may list. */
@@ -98,11 +113,11 @@ export class Leftovers {
   }
 
   noteSection(holder: PDFObject, id: number): void {
-    this.sections.add(`${holder.asIndirect()} ${id}`).add(`0 ${id}`);
+    this.sections.add(`${this.firstOf(holder)} ${id}`).add(`0 ${id}`);
   }
 
   noteEmptySection(holder: PDFObject, id: number): void {
-    this.emptySections.add(`${holder.asIndirect()} ${id}`);
+    this.emptySections.add(`${this.firstOf(holder)} ${id}`);
   }
 
   noteWordSign(sign: WordSign): void {
@@ -116,12 +131,22 @@ export class Leftovers {
   clear(): void {
     forgetWordSigns(this.pdf, this.wordSigns);
     const undrawn = removeUndrawn(this.pdf, new Set([...this.replaced.keys(), ...this.unused]));
-    if (this.replaced.size + this.sections.size + this.emptySections.size + this.annotations.size > 0)
+    const unread = this.unreadContents();
+    if (unread.length + this.replaced.size + this.sections.size + this.emptySections.size + this.annotations.size > 0)
       this.clearStructure(undrawn);
+    for (const number of unread) emptyDictionary(this.pdf.newIndirect(number));
     const gone = [...undrawn].filter(number => number && this.replaced.has(number));
     const shown = gone.length ? this.shownAppearances() : new Set();
     // Whatever else may still lead to them, such as a button's icon or an editor's private data, finds nothing.
     for (const number of gone) if (!shown.has(number)) emptyDictionary(this.pdf.newIndirect(number));
+  }
+
+  /** Pages may share a stream, of which only some have been changed. */
+  private unreadContents(): number[] {
+    const pages = this.contents.size ? Array.from({ length: this.pdf.countPages() }, (_, index) => this.pdf.findPage(index)) : [];
+    const read = new Set(pages.flatMap(contentRefs).map(stream => stream.asIndirect()));
+    for (const number of read) this.contents.delete(number);
+    return [...this.contents.keys()].filter(Boolean);
   }
 
   /** What was content on one page may be an annotation on others, such as headers that were baked before the redaction. */
@@ -163,6 +188,8 @@ export class Leftovers {
   private followReplacement(content: PDFObject, undrawn: Set<number>): void {
     for (const key of ['Stm', 'Obj']) {
       const number = get(content, key).asIndirect();
+      const ofPage = key === 'Stm' && this.contents.get(number);
+      if (ofPage) content.put(key, ofPage);
       const successor = undrawn.has(number) && this.replaced.get(number);
       if (successor) content.put(key, successor);
     }

@@ -133,7 +133,7 @@ function writeAll(page: PDFObject, rewrites: Rewrites, leftovers: Leftovers, fin
     for (const [number, successor] of rewrite.replaced) leftovers.noteReplaced(number, successor);
     const { parent } = rewrite.source;
     if (parent) takePlace(rewrites.get(parent.source)!, parent.op, rewrite.writeAsForm(leftovers));
-    else rewrite.writeToPage(page);
+    else rewrite.writeToPage(page, leftovers);
   }
 }
 
@@ -209,8 +209,10 @@ function noteUnseen(page: PDFObject, rewrite: ContentRewrite, leftovers: Leftove
   for (const id of emptySectionIds(rewrite)) for (const holder of holders) leftovers.noteEmptySection(holder, id);
 }
 
-/** A form without a place of its own in the structure tree counts its sections among the page's. */
-function sectionHolders(page: PDFObject, { parent, ref }: ContentSource): PDFObject[] {
-  if (!parent) return [page];
+/**
+ * A form without a place of its own in the structure tree counts its sections among the page's, of which some programs name the stream.
+ */
+function sectionHolders(page: PDFObject, { parent, ref, parts = [] }: ContentSource): PDFObject[] {
+  if (!parent) return [page, ...parts.map(part => part.ref)];
   return isPresent(get(ref, 'StructParents')) ? [ref] : [ref, page];
 }

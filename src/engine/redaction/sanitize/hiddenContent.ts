@@ -88,7 +88,8 @@ export function stripHiddenContent(pdf: PDFDocument, drawing: Drawing, hidden: G
     if (hasClip) replaceOperation(operations[index]!, 'n');
   }
   removeGlyphs(operations, showings);
-  for (const id of removeDescriptions(pdf, holder, rewrite)) leftovers.noteSection(holder, id);
+  const holders = [holder, ...(rewrite.source.parts ?? []).map(({ ref }) => ref)];
+  for (const id of removeDescriptions(pdf, holder, rewrite)) for (const one of holders) leftovers.noteSection(one, id);
   const enclosed = enclosedOperations(operations, indexes);
   for (const index of indexes) {
     const operation = operations[index]!;
@@ -99,7 +100,7 @@ export function stripHiddenContent(pdf: PDFDocument, drawing: Drawing, hidden: G
 
   // Hidden content is hidden wherever a form is drawn, so the form itself changes.
   if (holder.isStream()) holder.writeStream(serializeContent(rewrite.source.parsed));
-  else rewrite.writeToPage(holder);
+  else rewrite.writeToPage(holder, leftovers);
 }
 
 /** The hidden operations between a q and a Q that are hidden with all between them: what they set reaches nothing that stays. */

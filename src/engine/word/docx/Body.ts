@@ -164,6 +164,11 @@ export class Body {
       return cursor;
     }
 
+    // On a paragraph that reads from the right, some word processors measure a picture's place from there.
+    if (isParagraph(block) && block.rtl && this.unanchored.length && !this.unanchored.some(({ float }) => float)) {
+      children.push(spacer(writer, this.takeExtras()));
+      cursor += HAIRLINE;
+    }
     const gap = extent(block)[0] - cursor;
     const place = { area, before: area.used ? gap : this.narrowed(gap, cursor), ...this.takeExtras() };
     if (block.type === 'table') this.addTable(block, place, cursor);

@@ -132,6 +132,12 @@ test('what stands below a panel is in the same column as what is on it', () => {
   expect(others).toEqual([]);
 });
 
+test('what stands below the end of a panel, beside the next column, stays beside that', () => {
+  const [onPanel, below, beside] = [text(50, 260, 100, 20), text(70, 240, 360), text(290, 500, 100, 24)];
+  const [first, ...others] = arrange([onPanel, below, beside], SIZE, [[275, 90, 275, 345]]);
+  expect([first, others]).toMatchObject([{ lists: [[onPanel, below], [beside]] }, []]);
+});
+
 test('the edge of a picture beside which nothing stands parts no labels from their values', () => {
   const blocks = [100, 120, 140].flatMap(top => [text(50, 100, top), text(120, 250, top)]);
   expect(arrange(blocks, SIZE, [[300, 115, 300, 400]]).map(({ way }) => way)).toEqual(['line', 'line', 'line']);

@@ -8,6 +8,7 @@ import {
   height,
   meet,
   middleX,
+  middleY,
   overlapX,
   overlapY,
   type Boxed,
@@ -78,9 +79,17 @@ export function arrange(blocks: WordBlock[], body: number, panels: PanelEdge[] =
   // What stands below another panel may stand between the same edges as what is on it.
   const sides = stretches(beside.toSorted(byLeft), ({ bbox }, column) => bbox[0] < boxAround(column)[2] - 1);
   if (sides.length < 2) return runsOfSlabs(blocks, body).flatMap(run => arrangeRun(run, body));
-  const lists = sides.map(column => column.flatMap(({ things }) => things).sort(byTopThenLeft));
-  const columns = lists.map((list): Span => [boxAround(list)[0], boxAround(list)[2]]);
-  const others = parts.flatMap(({ things, isBeside }) => (isBeside ? [] : things));
+  const onPanels = sides.map(column => column.flatMap(({ things }) => things));
+  const columns = onPanels.map((list): Span => [boxAround(list)[0], boxAround(list)[2]]);
+  const [, top, , bottom] = boxAround(onPanels.flat());
+  const around = parts.flatMap(({ things, isBeside }) => (isBeside ? [] : things));
+  // Below the end of a panel, a line may still stand beside what is on the next one.
+  const standsIn = ({ bbox }: WordBlock, [from, to]: Span) =>
+    bbox[0] >= from && bbox[2] <= to && middleY(bbox) > top && middleY(bbox) < bottom;
+  const lists = onPanels.map((list, at) =>
+    [...list, ...around.filter(block => standsIn(block, columns[at]!))].sort(byTopThenLeft),
+  );
+  const others = around.filter(block => !columns.some(column => standsIn(block, column)));
   return [{ way: holdFlowingText(columns, lists) ? 'columns' : 'row', columns, lists }, ...arrange(others, body)];
 }
 

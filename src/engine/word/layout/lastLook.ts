@@ -9,6 +9,7 @@ import {
   paragraphsInCells,
   paragraphsOf,
   picturesIn,
+  picturesInText,
   withMarkerAsText,
 } from '../measures/blocks';
 import { holdsCentre, isEmpty, meet, middleX, middleY, overlapX, type Boxed } from '../../base/boxes';
@@ -43,7 +44,7 @@ export function compareLines(
 
   const drawn = [
     ...picturesIn(blocksOf(page)),
-    ...formulasOf(page),
+    ...picturesInText(page),
     ...(page.overlays ?? []),
     ...(page.ground ?? []).filter(({ drawing }) => drawing),
   ];

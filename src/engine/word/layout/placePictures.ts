@@ -39,6 +39,7 @@ export interface PlacedPictures {
 // In points.
 const LEAST_OVERLAP = 4;
 const PAGE_FOOT = 12;
+const [THICKEST_LINE, SHORTEST_SIDE] = [6, 144];
 /** In text sizes. Text so close above or below a picture goes on there, and shows how wide its column is. */
 const NEARBY = 3;
 /** In text sizes: so far a picture may reach out of its column. */
@@ -55,8 +56,14 @@ export function placePictures(
   { page, body, tables, turned }: PageWork,
 ): PlacedPictures {
   const lines = flow.flatMap(paragraph => paragraph.lines);
-  const placed: PlacedPictures = { pinned: [], floats: [], inline: [], inRows: [] };
-  for (const picture of pictures) {
+  const frame = framePieces(pictures);
+  const placed: PlacedPictures = {
+    pinned: frame.map(picture => ({ ...picture, behind: true })),
+    floats: [],
+    inline: [],
+    inRows: [],
+  };
+  for (const picture of pictures.filter(picture => !frame.includes(picture))) {
     if (picture.formula) {
       placed.inline.push(picture);
       continue;
@@ -91,6 +98,16 @@ export function placePictures(
     else placed.inline.push(picture);
   }
   return placed;
+}
+
+/** Pictures of lines that frame the page's text: beside an upright one, nothing as wide as the page would find room. */
+function framePieces(pictures: WordPicture[]): WordPicture[] {
+  const strips = pictures.filter(({ bbox }) => {
+    const [thick, long] = [width(bbox), height(bbox)].sort((a, b) => a - b);
+    return thick! <= THICKEST_LINE && long! >= SHORTEST_SIDE;
+  });
+  const upright = strips.filter(({ bbox }) => height(bbox) > width(bbox));
+  return strips.filter(strip => upright.some(side => side === strip || meet(side.bbox, strip.bbox, THICKEST_LINE)));
 }
 
 /** Text that has to keep further off than it does on the page goes below the picture in some word processors. */

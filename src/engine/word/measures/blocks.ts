@@ -31,13 +31,15 @@ export const footnotesOf = (page: PageLayout) =>
     .flatMap(({ footnote }) => footnote ?? []);
 export const noteParagraphsOf = (page: PageLayout) => footnotesOf(page).flatMap(({ paragraphs }) => paragraphs);
 
-/** Those that are pictures, also within lines of text. */
-export function formulasOf(page: PageLayout): WordPicture[] {
-  const inText = paragraphsOf(page)
+/** Within lines of text. */
+export const picturesInText = (page: PageLayout): WordPicture[] =>
+  paragraphsOf(page)
     .flatMap(runsOf)
     .flatMap(({ shows }) => shows?.picture ?? []);
-  return [...picturesIn(blocksOf(page)), ...inText].filter(({ formula }) => formula);
-}
+
+/** Those that are pictures, also within lines of text. */
+export const formulasOf = (page: PageLayout): WordPicture[] =>
+  [...picturesIn(blocksOf(page)), ...picturesInText(page)].filter(({ formula }) => formula);
 
 export function picturesIn(blocks: WordBlock[]): WordPicture[] {
   return blocks.flatMap(block => {

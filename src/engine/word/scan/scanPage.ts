@@ -39,10 +39,12 @@ import { scanDrawing, type ScannedDrawing } from './scanDrawing';
 import { takeSeenColours } from './seeThroughText';
 import { keepShownText } from './shownText';
 import { takeUnseenLetters } from './unseenLetters';
+import { forgetLettersOfIcons, ICON, takeIcons } from './icons';
 import { joinStackedSigns } from './stackedSigns';
 import { straighten } from './straighten';
 import { tickBoxesToText } from './tickBoxes';
 import { markTypewriters } from './typewriters';
+import { isMostlyUnread } from '../../letters/unknownSigns';
 import { readUntoldLetters, takeEmptyLetters } from '../../letters/untoldLetters';
 import { takeWatermarks } from './watermarks';
 import { writeWingdings } from './wingdings';
@@ -69,7 +71,7 @@ export function scanPage<Result>(
     const letterShapes = takeLooksOfShapes(model);
     const blackedOut = takeUnseenLetters(model, page, recorded);
     const shownGlyphs = new Set(textRuns(model).flatMap(({ glyphs }) => glyphs));
-    const { isUnread, lettersInOrder } = readUntoldLetters(pdf, model);
+    const { isUnread: isUntold, lettersInOrder } = readUntoldLetters(pdf, model);
     joinStackedSigns(model);
     raiseLowQuotes(model);
     straighten(model);
@@ -90,6 +92,14 @@ export function scanPage<Result>(
     takeSeenColours(model, box => colourBehind(transformRect(box, userToLayout)));
     const textAsPictures = [...takeLineNumbers(model, drawing, visible), ...takeDrawnSigns(model, visible)];
     const unprinted = writeWingdings(model, readFields(pdf, page, pageToLayout, nextId, visible));
+    forgetLettersOfIcons(pdf, model);
+    const isUnread =
+      isUntold ||
+      isMostlyUnread(
+        textRuns(model)
+          .map(({ text }) => text)
+          .join(''),
+      );
     const { fields, tickBoxes } = tickBoxesToText(model, drawing, unprinted, framedBoxes(page, pageToLayout));
     blanksToText(
       model,
@@ -102,6 +112,10 @@ export function scanPage<Result>(
       blackedOut.map(box => transformRect(box, userToLayout)),
     );
     const formulas = isUnread ? [] : takeFormulas(page, model, drawing, pageToLayout);
+    const picture = (bbox: Box, encoded: Encoded): WordPicture => ({ type: 'picture', id: nextId(), bbox, ...encoded });
+    const sharp = (box: Box, leftOut?: Box[]) =>
+      picture(box, render(recorded(), pageToLayout, box, 'png', leftOut, FORMULA_SCALE));
+    const icons = isUnread ? [] : takeIcons(page, model, drawing, pageToLayout, sharp);
     const detected = apartFromHidden(model).flatMap(layer => {
       const found = detectParagraphs(layer);
       return found.flatMap(one => readParagraph(one, softEnds(layer, one, found), setting, nextId()) ?? []);
@@ -126,13 +140,10 @@ export function scanPage<Result>(
       fields: [...fields, ...readTextBoxes(page, pageToLayout, nextId, visible)],
     };
 
-    const picture = (bbox: Box, encoded: Encoded): WordPicture => ({ type: 'picture', id: nextId(), bbox, ...encoded });
-    const pictureOf = ({ bbox, numbers, strangers }: Formula): WordPicture => {
-      return {
-        ...picture(bbox, render(recorded(), pageToLayout, bbox, 'png', strangers, FORMULA_SCALE)),
-        formula: { numbers },
-      };
-    };
+    const pictureOf = ({ bbox, numbers, strangers }: Formula): WordPicture => ({
+      ...sharp(bbox, strangers),
+      formula: { numbers },
+    });
     primitives.pictures = [
       ...primitives.pictures.flatMap(one => {
         const covers = drawing.hiding.get(one);
@@ -141,6 +152,7 @@ export function scanPage<Result>(
       ...formulas.filter(({ letter }) => !letter).map(pictureOf),
       ...textAsPictures.map(box => ({ ...picture(box, render(recorded(), pageToLayout, box, 'png')), drawing: true })),
     ];
+    if (icons.length) inText.set(ICON, icons);
     for (const formula of formulas) {
       const { letter } = formula;
       if (letter) inText.set(letter, [...(inText.get(letter) ?? []), pictureOf(formula)]);
@@ -182,6 +194,7 @@ function asCovered(picture: WordPicture, covers: Box[], page: DisplayList, pageT
 function withoutEmojis(drawing: ScannedDrawing, model: PageModel): ScannedDrawing {
   const { userToLayout } = layoutBasis(model);
   const emojis = textRuns(model)
+    .filter(({ renderMode }) => renderMode !== INVISIBLE_MODE)
     .flatMap(({ glyphs }) => glyphs)
     .filter(({ unicode }) => /\p{Extended_Pictographic}/u.test(unicode))
     .map(({ bbox }) => transformRect(bbox, userToLayout));

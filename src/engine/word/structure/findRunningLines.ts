@@ -1,6 +1,6 @@
 // Finds the lines that repeat at the top and bottom of the pages, drawn ones too, and the page numbers in them.
 import type { PageLayout, WordBlock, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
-import { middleX } from '../../base/boxes';
+import { meet, middleX } from '../../base/boxes';
 import { groupBy } from '../../base/groups';
 import { best, commonest, isNear, spread } from '../../base/numbers';
 import { blocksOf, isParagraph, isRowOfTexts, withMarkerAsText } from '../measures/blocks';
@@ -63,11 +63,36 @@ export function findRunningLines(pages: PageLayout[], zone: Zone): RunningLine[]
         .filter(({ paragraph, text }) => text || paragraph.rule)
     );
   });
-  return groupBy(candidates, ({ text }) => text.replace(DIGITS, '#').replace(/\s+/g, ' ').toLowerCase())
+  const found = groupBy(candidates, ({ text }) => text.replace(DIGITS, '#').replace(/\s+/g, ' ').toLowerCase())
     .flatMap(atOnePlace)
     .map(group => group.filter(({ page }, index) => page !== group[index - 1]?.page))
     .flatMap(group => asRunningLine(group, pages.length, zone) ?? [])
     .sort((a, b) => baselineOf(a) - baselineOf(b));
+  if (zone === 'footer') return found;
+  const running = found.filter(line => !coversOthers(line, pages));
+  const held = new Set(running.flatMap(({ occurrences }) => occurrences.map(({ paragraph }) => paragraph)));
+  return running.filter(line => !partsTitles(line, pages, held));
+}
+
+/** A chapter's title, in whose place other pages have their own. The first page gets a header of its own. */
+function coversOthers({ occurrences, paragraph, side }: RunningLine, pages: PageLayout[]): boolean {
+  const own = new Set(occurrences.map(({ page }) => page));
+  return pages.some(
+    (layout, page) =>
+      page > 0 &&
+      !own.has(page) &&
+      (side === 'all' || isOdd(page) === (side === 'odd')) &&
+      textsOf(blocksOf(layout)).some(text => !text.rule && meet(text.bbox, paragraph.bbox)),
+  );
+}
+
+/** The line below the titles of later pages: in a header, it would push down the first page, whose text begins further up. */
+function partsTitles({ occurrences }: RunningLine, pages: PageLayout[], running: ReadonlySet<WordParagraph>): boolean {
+  const [{ page: first, paragraph }] = occurrences as [Occurrence];
+  if (!paragraph.rule || first === 0) return false;
+  const isBelowText = (layout: PageLayout) =>
+    textsOf(blocksOf(layout)).some(text => !running.has(text) && text.bbox[3] <= paragraph.bbox[3]);
+  return isBelowText(pages[0]!) && isBelowText(pages[first]!);
 }
 
 /** Also those that stand beside a logo, or beside each other. */

@@ -44,7 +44,7 @@ export function post(doc: ClientDocument, call: PendingCall): void {
 function send(doc: ClientDocument, call: PendingCall): void {
   const { id, method, chance } = call;
   place(doc, call);
-  call.startedAt = call.lastPage = undefined;
+  call.startedAt = call.lastPage = call.diedLooking = undefined;
   doc.posted.add(call);
   // Starting the history afresh for lack of memory would spoil a replay, so it is allowed only where none is left to spoil.
   const checkpoint = !doc.replayable || call.flips === true;

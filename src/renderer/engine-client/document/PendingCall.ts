@@ -1,6 +1,6 @@
 // A call on its way through a document's worker, from its making to its one answer.
 import type { Chance } from '../../../shared/engineProtocol';
-import { SENT_AGAIN, type Args } from '../operationClasses';
+import { LOOKS_AROUND, SENT_AGAIN, type Args } from '../operationClasses';
 import type { CallOptions } from '../types';
 
 const MAX_RESENT = 8;
@@ -29,6 +29,8 @@ export interface PendingCall {
   startedAt?: number;
   /** The page that the worker last said it was at. */
   lastPage?: number;
+  /** It ended its worker before it changed anything. */
+  diedLooking?: boolean;
   /** How often it was sent again after hanging on a page. */
   resent: number;
   /** Its answer, held back until the reopen has shown what was kept. */
@@ -41,16 +43,19 @@ export function pageIdOf(args: Args): number | undefined {
 
 /** The page that the call is working on, when that is known. */
 export function pageOf(call: PendingCall): number | undefined {
-  return call.pageId ?? call.lastPage;
+  return LOOKS_AROUND.has(call.method) ? (call.lastPage ?? call.pageId) : (call.pageId ?? call.lastPage);
 }
 
 export function inOrder(calls: Iterable<PendingCall>): PendingCall[] {
   return [...calls].sort((a, b) => a.id - b.id);
 }
 
-/** A read of many pages that met a page which is now blocked may go again, without that page. Counts the try. */
+/** Who met a page which is now blocked, while reading many, may go again without that page. Counts the try. */
 export function takesAnotherTry(call: PendingCall): boolean {
-  if (call.pageId !== undefined || call.internal || call.cancelled || !SENT_AGAIN.has(call.method)) return false;
+  const readsMany = LOOKS_AROUND.has(call.method)
+    ? call.lastPage !== call.pageId
+    : call.pageId === undefined && SENT_AGAIN.has(call.method);
+  if (!readsMany || call.internal || call.cancelled) return false;
   return ++call.resent <= MAX_RESENT;
 }
 

@@ -45,7 +45,7 @@ function restart(doc: ClientDocument, culprit: PendingCall | undefined, failed: 
 }
 
 function pageToBlame(culprit: PendingCall, failed: boolean): number | undefined {
-  const blamesPage = failed ? isRead(culprit) : !runsTypedPattern(culprit);
+  const blamesPage = failed ? isRead(culprit) || culprit.diedLooking : !runsTypedPattern(culprit);
   return blamesPage ? pageOf(culprit) : undefined;
 }
 

@@ -1,7 +1,7 @@
 // Tables that stand above each other on a page often share columns, though a heading or a line of text parts them: the prices of a
 // menu, the hours of a timetable. In a spreadsheet, what lines up on the page then stands in one column too.
 import { FIGURE, overlap, spanAround, type Cell, type Span } from '../../../shared/text/tableCells';
-import type { CopiedTable } from './ruledCells';
+import type { CopiedTable } from './copiedTable';
 
 interface Column extends Span {
   figures: Span[];

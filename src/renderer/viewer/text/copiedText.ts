@@ -5,7 +5,8 @@ import { areOfOneText } from '../../../shared/text/countedLines';
 import { SOFT_END, withoutSoftEnds } from '../../../shared/text/softEnds';
 import { FIGURE, type Cell, type RowPlace } from '../../../shared/text/tableCells';
 import { commonColumns } from './commonColumns';
-import { tablesToCopy, type CopiedCell, type CopiedTable } from './ruledCells';
+import type { CopiedCell, CopiedTable } from './copiedTable';
+import { tablesToCopy } from './ruledCells';
 import type { LineRange } from './textLines';
 
 const FEWEST_NUMBERED = 5;

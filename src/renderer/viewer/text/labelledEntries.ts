@@ -3,7 +3,7 @@
 import { areOfOneText } from '../../../shared/text/countedLines';
 import { FIGURE, MARKER, spanAround, type Cell, type RowPlace } from '../../../shared/text/tableCells';
 import { LINES_OF_MAP } from '../../../shared/text/tablesWithEntries';
-import type { CopiedCell, CopiedTable } from './ruledCells';
+import type { CopiedCell, CopiedTable } from './copiedTable';
 
 type Lines = readonly (RowPlace | undefined)[];
 

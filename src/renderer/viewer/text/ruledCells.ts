@@ -1,17 +1,10 @@
 // The tables among a page's lines where the page draws cells: an entry of several lines is one, wherever its lines stand.
 import type { RuledTable } from '../../../shared/operations/core';
 import { LINES_OF_MAP, tablesWithEntries } from '../../../shared/text/tablesWithEntries';
-import {
-  FIGURE,
-  runAlike,
-  spanAround,
-  type Cell,
-  type CellTable,
-  type RowPlace,
-  type Span,
-} from '../../../shared/text/tableCells';
+import { FIGURE, runAlike, spanAround, type Cell, type RowPlace, type Span } from '../../../shared/text/tableCells';
 import { readingOrder } from '../../../shared/text/readingOrder';
 import { withWholeEntries } from '../../../shared/text/wholeEntries';
+import type { CopiedTable } from './copiedTable';
 import { withBoxesJoined } from './joinedBoxes';
 import { withLabelledEntries } from './labelledEntries';
 import { isOfRows, tablesOfRows } from './levelCells';
@@ -25,18 +18,6 @@ interface Entry {
   words: Cell['words'];
   /** Their numbers. */
   lines: number[];
-}
-
-export interface CopiedCell extends Cell {
-  /** It goes on below the cell in its column, though nothing else stands in its row. */
-  isBeside?: true;
-}
-
-export interface CopiedTable extends Pick<CellTable, 'columns'> {
-  rows: CopiedCell[][];
-  /** The page draws its cells. */
-  isRuled?: true;
-  hasColumns?: boolean;
 }
 
 /** In the letters' size: how far above the baseline their middle is. */

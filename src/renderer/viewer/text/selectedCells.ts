@@ -14,7 +14,7 @@ import {
   type RowPlace,
 } from '../../../shared/text/tableCells';
 import { LINES_OF_MAP } from '../../../shared/text/tablesWithEntries';
-import type { CopiedTable } from './ruledCells';
+import type { CopiedTable } from './copiedTable';
 import type { Caret, LineRange, PlacedLine } from './textLines';
 
 export interface Taken {

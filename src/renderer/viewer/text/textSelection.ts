@@ -10,7 +10,7 @@ import { toast } from '../../state/ui';
 import { pageIndexOf, pagesBetween } from '../pageElements';
 import { copiedText } from './copiedText';
 import { copyWholeText, wholeTextSelected } from './wholeText';
-import type { CopiedTable } from './ruledCells';
+import type { CopiedTable } from './copiedTable';
 import { besideRow, takenBetween, type Taken } from './selectedCells';
 import { hitText, type Caret, type LineRange, type PlacedLine } from './textLines';
 

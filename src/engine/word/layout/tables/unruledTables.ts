@@ -6,6 +6,8 @@ import {
   byLeft,
   gutters,
   height,
+  holdsCentre,
+  meet,
   middleX,
   middleY,
   overlap,
@@ -272,8 +274,15 @@ function tableOf(rows: Row[], columns: Column[], work: OwnWork, spans?: Spans): 
     isNear(x0, last.bbox[0], RULE_REACH) &&
     y0 > top - RULE_REACH &&
     y0 < bottom + RULE_REACH;
+  const others = freeLines(work).filter(({ line }) => !rows.some(row => holdsCentre(row.bbox, line.bbox)));
+  /** Behind the last label of its row. */
+  const isLineBehind = ({ vertical, x0, x1, y0 }: Rule) =>
+    !vertical &&
+    x0 >= last.bbox[2] &&
+    rows.some(({ baseline }) => y0 >= baseline && y0 < baseline + RULE_REACH) &&
+    !others.some(({ line }) => meet(line.bbox, [last.bbox[2], y0 - work.body, x1, y0]));
   const ends = freeRules(work)
-    .filter(isLineOf)
+    .filter(rule => isLineOf(rule) || isLineBehind(rule))
     .map(({ x1 }) => x1);
   const [left, right] = [columns[0]!.bbox[0], largest([last.bbox[2] + Math.max(6, 0.6 * work.body), ...ends])];
   const ys = [top, ...neighbours(rows).map(([above, below]) => edgeBelow(above, below, work)), bottom];
