@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fittingSize, wrapLine } from './boxText';
+import { countRows, fittingSize, wrapLine } from './boxText';
 
 test.each([
   { line: 'one two three', rows: ['one two', 'three'] },
@@ -11,6 +11,14 @@ test.each([
   { line: '', rows: [''] },
 ])('"$line" is wrapped at nine letters', ({ line, rows }) => {
   expect(wrapLine(line, part => [...part].length <= 9)).toEqual(rows);
+});
+
+test.each([
+  { why: 'an amount is not cut in two', text: 'of 1,185,000.00', rows: Infinity },
+  { why: 'the number of a shipment may be', text: '003404341234567890123456', rows: 3 },
+  { why: 'dots behind a digit are no part of it', text: '1...............', rows: 2 },
+])('in rows of nine letters, $why', ({ text, rows }) => {
+  expect(countRows(text, part => part.length <= 9)).toBe(rows);
 });
 
 test('a letter that is wider than the box has a row of its own', () => {

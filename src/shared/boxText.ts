@@ -45,10 +45,15 @@ export function wrapLine(line: string, fits: (part: string) => boolean): string[
   return [...rows, row.trimEnd()];
 }
 
+/** Longer ones, as the numbers of shipments, are known as one in several rows. */
+const LONGEST_FIGURE = 20;
+
 /** Infinite where a figure would be cut in two: in a row of its own, its first part is another figure. */
 export function countRows(text: string, fits: (part: string) => boolean): number {
-  const figures = text.match(/\d[\d.,'’]*/g) ?? [];
-  return figures.every(fits) ? linesOf(text).flatMap(line => wrapLine(line, fits)).length : Infinity;
+  const figures = text.match(/\d+(?:[.,'’]\d+)*/g) ?? [];
+  return figures.every(figure => figure.length > LONGEST_FIGURE || fits(figure))
+    ? linesOf(text).flatMap(line => wrapLine(line, fits)).length
+    : Infinity;
 }
 
 function wordsOf(line: string): string[] {

@@ -27,6 +27,15 @@ function plot(): Uint8Array {
   });
 }
 
+test('a logo that is named like a sign is none', async () => {
+  const logo = stream('0 0 120 40 re f', '/Type/XObject/Subtype/Form/BBox[0 0 120 40]');
+  const content = 'BT /F1 12 Tf 40 700 Td (Dear Sir) Tj ET /Logo-theta Do';
+  const resources = `/Font<</F1 3 0 R>>/XObject<</Logo-theta ${pageObject(1)} 0 R>>`;
+  const engine = await startTestEngine();
+  const { docId } = await engine.open(pdfOfPages([{ content, resources }], { objects: [logo] }));
+  expect((await engine.call('core.text', { docId, pageId: 1 })).text.trim()).toBe('Dear Sir');
+});
+
 test('signs that a plot draws as forms are read where they stand, and a redaction takes them along', async () => {
   const engine = await startTestEngine();
   const { docId } = await engine.open(plot());

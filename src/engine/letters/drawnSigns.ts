@@ -4,7 +4,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import type { DrawnSign } from '../../mupdf/text/letters/drawnSigns';
 import { concat, point } from '../base/geometry';
-import { entries, get, objectId, subtypeOf } from '../base/pdfObjects';
+import { entries, get, objectId, rectOf, subtypeOf } from '../base/pdfObjects';
 import { flattenObjects, type FormObject, type PageModel } from '../content/model';
 import { glyphUnicode, namedCharacters } from '../fonts/glyphNames';
 
@@ -27,19 +27,22 @@ const MORE_SIGNS = new Map([
   ...namedCharacters('approxequal partialdiff gradient proportional radical similar element', '≈∂∇∝√∼∈'),
 ]);
 
-function signOf(resourceName: string): string {
+/** The form has the box of its whole font, which goes below the line: a "Logo-theta" is no letter. */
+function signOf(resourceName: string, form: PDFObject): string {
   const name = NAMED_SIGN.exec(resourceName)?.[1] ?? '';
-  const sign = MORE_SIGNS.get(name) ?? glyphUnicode(name);
-  return [...sign].length === 1 && sign.codePointAt(0)! > LAST_OF_FONT ? sign : '';
+  const sign = name && (MORE_SIGNS.get(name) ?? glyphUnicode(name));
+  if ([...sign].length !== 1 || sign.codePointAt(0)! <= LAST_OF_FONT) return '';
+  const [, foot, , top] = rectOf(get(form, 'BBox')) ?? [0, 0, 0, 0];
+  return foot < 0 && top - foot > EM / 2 ? sign : '';
 }
 
 /** None for a page that can't be read. `content` is asked for only where the page may have some. */
 export const drawnSigns = (pdf: PDFDocument, index: number, content: () => PageModel): DrawnSign[] =>
-  attempt(() => (mayDrawSigns(pdf.findPage(index).getInheritable('Resources')) ? signsIn(content()) : [])) ?? [];
+  attempt(() => (mayDrawSigns(pdf.findPage(index).getInheritable('Resources')) ? signsIn(pdf, content()) : [])) ?? [];
 
 function mayDrawSigns(resources: PDFObject, levels = MOST_LEVELS, seen = new Set<number>()): boolean {
   const named = entries(get(resources, 'XObject'));
-  if (named.some(([name]) => signOf(name))) return true;
+  if (named.some(([name, form]) => signOf(name, form))) return true;
   return (
     levels > 1 &&
     named.some(([, form]) => {
@@ -51,9 +54,9 @@ function mayDrawSigns(resources: PDFObject, levels = MOST_LEVELS, seen = new Set
   );
 }
 
-function signsIn(model: PageModel): DrawnSign[] {
+function signsIn(pdf: PDFDocument, model: PageModel): DrawnSign[] {
   return flattenObjects(model.objects).flatMap(object => {
-    const text = object.kind === 'form' ? signOf(object.resName) : '';
+    const text = object.kind === 'form' ? signOf(object.resName, pdf.newIndirect(object.objNum)) : '';
     return text && (object as FormObject).children.length ? placedSign(text, object as FormObject, model) : [];
   });
 }

@@ -4,10 +4,10 @@ import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/p
 import { startTestEngine } from '../../../test/support/testEngine';
 import { programFolder } from '../../main/programFolder';
 
-/** The numbers of the font's glyphs, as a page shows them from the left: "می دیگر یک ک گ". */
-const WORDS = [[399], [375], [376, 598], [212, 401, 598, 181], [596, 485]];
-const WIDTHS = '/W[181[414]212[404]375[722 776]399[722]401[459]485[456]596[687]598[343]]';
-/** The final yeh and keheh and the medial gaf are left out, as in files of TeX. */
+/** The numbers of the font's glyphs, as a page shows them from the left: "می دیگر یک ک گ می مس". */
+const WORDS = [[248, 485], [596, 485], [399], [375], [376, 598], [212, 401, 598, 181], [596, 485]];
+const WIDTHS = '/W[181[414]212[404]248[1017]375[722 776]399[722]401[459]485[456]596[687]598[343]]';
+/** The final yeh and keheh and the medial gaf are left out, as in files of TeX; and the final seen, which looks nearly like that yeh. */
 const TOLD = new Map([
   [399, 'گ'],
   [375, 'ک'],
@@ -38,5 +38,5 @@ test('Persian letters are known in the shapes that a file doesn’t tell', async
       ],
     }),
   );
-  expect((await engine.call('core.text', { docId, pageId: 1 })).text.trim()).toBe('می دیگر یک ک گ');
+  expect((await engine.call('core.text', { docId, pageId: 1 })).text.trim()).toBe('می دیگر یک ک گ می م\ufffd');
 });

@@ -31,7 +31,8 @@ const drawnCodes = (objects: readonly ContentObject[]): string =>
 
 async function inWord(info: DocumentInfo): Promise<string[]> {
   const { bytes } = await convertToWord(engine.call.bind(engine), info);
-  return wordParagraphs(unpackWordFile(bytes).get('word/document.xml')!.toString()).map(({ text }) => text);
+  const content = unpackWordFile(bytes).get('word/document.xml')!.toString();
+  return wordParagraphs(content.replace(/<w:drawing>.*?<\/w:drawing>/gs, '<w:t>[picture]</w:t>')).map(({ text }) => text);
 }
 
 test('a name whose letters the file doesn’t tell is found, copied and sent to Word, and a redaction takes all of them', async () => {
@@ -80,10 +81,10 @@ test('joined letters that a page tells as a sign read as they look, though their
   expect((await engine.call('core.text', { docId, pageId: 1 })).text.trim()).toBe(lines.join('\n'));
 });
 
-test('what no shape tells stays open: the search names the page, and Word shows a box', async () => {
+test('what no shape tells stays open: the search names the page, and Word shows a picture, or a box within a word', async () => {
   const info = await openUntold('&', 'Smith & Sons wrote to Ann&Bob');
   expect(await engine.call('core.hiddenWords', { docId: info.docId, pageId: 1 })).toBe('few');
-  expect(await inWord(info)).toEqual(['Smith □ Sons wrote to Ann□Bob']);
+  expect(await inWord(info)).toEqual(['Smith [picture] Sons wrote to Ann□Bob']);
 });
 
 test('blanks and hyphens of which a Mac tells all characters read as one, and the blank without any before a page’s number as none', async () => {

@@ -220,6 +220,11 @@ test.each([
   expect(pieces.every(isSeen)).toBe(!isCutOff);
 });
 
+test.each(['/F 2/Rect[20 140 30 150]', '/Rect[0 0 0 0]'])('a sum that nobody sees is not told as cut off: %s', async entries => {
+  const field = await openField(`/FT/Tx/T(name)/DA(/Helv 10 Tf 0 g)${entries}`);
+  expect((await field.fill('85,000.00')).isCutOff).toBe(false);
+});
+
 test('a field that only its appearance turns stays turned', async () => {
   const turned = stream('', '/Subtype/Form/BBox[0 0 160 14]/Matrix[0 1 -1 0 0 0]');
   const field = await openField(`/FT/Tx/T(name)/Rect[20 20 34 180]/AP<</N ${pageObject(1) + 1} 0 R>>`, [turned]);

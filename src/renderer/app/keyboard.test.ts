@@ -38,7 +38,7 @@ test('Undo waits for the end of a drag, or the release would change what is no l
   expect(undone).toEqual([0, 0, 1]);
 });
 
-test('while a command may still open a dialog, letters wait for it, but controls keep their keys', async () => {
+test('while a command may still open a dialog, letters wait for it, but controls keep their keys, as another dialog does', async () => {
   let end!: () => void;
   host.ctx.commands.register({ id: 'slow', title: 'Slow', run: () => new Promise<void>(resolve => (end = resolve)) });
   run('slow');
@@ -56,6 +56,9 @@ test('while a command may still open a dialog, letters wait for it, but controls
     ['button', ' '],
   ];
   expect(presses.map(([selector, key]) => isTaken(selector!, key!))).toEqual([false, false, false, true, true, true]);
+  // As one that asks for a password while a file opens.
+  document.body.innerHTML = '<div role="dialog"><button></button></div>';
+  expect(isTaken('button', 'Enter')).toBe(false);
   end();
 });
 

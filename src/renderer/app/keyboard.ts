@@ -20,7 +20,8 @@ const POINTER_EVENTS = ['pointerdown', 'pointermove', 'pointerup', 'pointercance
 
 /** Comes before the plugins, which else would get these events first, and may keep them. */
 export function followInput(): void {
-  window.addEventListener('keydown', event => takesLetters(event.target) || holdKeyBehindLetter(event), { capture: true });
+  const isForField = ({ target }: KeyboardEvent) => takesLetters(target) || anyDialogOpen();
+  window.addEventListener('keydown', event => isForField(event) || holdKeyBehindLetter(event), { capture: true });
   window.addEventListener('input', event => (typedIn = event.target), { capture: true });
   window.addEventListener('focusin', () => (typedIn = null), { capture: true });
   window.addEventListener('beforeinput', keepUndoInField, { capture: true });

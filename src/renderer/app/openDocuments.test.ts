@@ -17,7 +17,7 @@ import { activeTab, updateInfo, updateTab, useApp } from '../state/store';
 import { request, useUI } from '../state/ui';
 import { onWindowDrop } from './fileDrops';
 import { useFrame } from './frameStore';
-import { openBytes, openFiles } from './openDocuments';
+import { filesShown, openBytes, openFiles } from './openDocuments';
 import { countSignsOfWork } from './typing';
 import { windowActions } from './windowActions';
 
@@ -47,7 +47,10 @@ test('a file that is opened twice at once gets one tab, and is announced once', 
 test('a file on a slow drive holds up no other, and comes behind those that were chosen after it, which is said', async () => {
   const slow = holdNextCall(main.readFile);
   const opening = openFiles([a, b, c]);
+  useFrame.setState({ starting: false });
+  const areShown = filesShown();
   await vi.waitFor(() => expect(openNames()).toEqual(['b.pdf', 'c.pdf']), 10_000);
+  await areShown; // Find, asked for meanwhile, doesn't wait for the drive either
   slow.release();
   await opening;
   expect([openNames(), activeTab()?.file.name]).toEqual([['b.pdf', 'c.pdf', 'a.pdf'], 'c.pdf']);

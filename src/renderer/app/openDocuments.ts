@@ -50,7 +50,10 @@ export async function openFiles(files: FileDescriptor[]): Promise<void> {
   await Promise.all(files.map(file => openOrShow(file).catch(error => tell(file, error))));
 }
 
-/** Settles when the files that the window has been asked for so far are shown, or can't be. */
+/**
+ * Settles when the files that the window has been asked for so far are shown, or can't be. Once there is one to work on, nobody waits
+ * for a slow drive.
+ */
 export async function filesShown(): Promise<void> {
   while (useFrame.getState().starting) {
     await new Promise<void>(resolve => {
@@ -60,7 +63,10 @@ export async function filesShown(): Promise<void> {
       });
     });
   }
-  await Promise.allSettled(underWay);
+  let stop: () => void;
+  const hasTab = new Promise<void>(resolve => (stop = useApp.subscribe(() => activeTab() && resolve())));
+  if (!activeTab()) await Promise.race([Promise.allSettled(underWay), hasTab]);
+  stop!();
   await openings.run(() => {});
 }
 

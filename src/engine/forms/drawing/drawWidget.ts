@@ -5,6 +5,7 @@ import { LARGEST_FITTED } from '../../../shared/boxText';
 import { BEYOND_STANDARD_FONTS, inDrawnLetters } from '../../../shared/standardLetters';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { LineWriter } from '../../annots/drawing/LineWriter';
+import { isInvisible } from '../../annots/annotations';
 import { sizeOf } from '../../annots/placement';
 import { copyEntries, dictionaryAt } from '../../base/dictionaries';
 import { get, latin, n, nameOf, numbers, rectOf, textOf } from '../../base/pdfObjects';
@@ -96,12 +97,14 @@ export function lacksLetters({ dictionary }: Widget, fonts: BoxFonts): boolean {
   return letters.some(letter => isLacking(letter) && /\p{L}/u.test(letter)) && !BEYOND_STANDARD_FONTS.test(drawn);
 }
 
-/** Whether the page shows all of its text, and that at the size which the field asks for. */
+/** Whether the page shows all of its text, and that at the size which the field asks for. Forms keep sums in fields that nobody sees. */
 export function sightOf({ dictionary }: Widget, fonts: BoxFonts): { isWhole: boolean; isAsAsked: boolean } {
   const facts = asLaidOut(dictionary);
   const { fontSize, type, multiline } = facts;
-  if (!fontSize || (type !== 'text' && type !== 'combobox')) return { isWhole: true, isAsAsked: true };
-  const frame = frameOf(dictionary, turnedSizeOf(dictionary), fonts);
+  const extent = turnedSizeOf(dictionary);
+  const isUnseen = isInvisible(dictionary) || Math.min(...extent) <= 0;
+  if (isUnseen || !fontSize || (type !== 'text' && type !== 'combobox')) return { isWhole: true, isAsAsked: true };
+  const frame = frameOf(dictionary, extent, fonts);
   const size = (multiline ? sizeSeenInRows : sizeSeenInLine)(shownText(facts), facts, frame);
   return { isWhole: size !== undefined, isAsAsked: size === fontSize };
 }

@@ -33,8 +33,8 @@ export function leaveToReaders(pdf: PDFDocument, field: Field, fonts: BoxFonts):
 }
 
 /**
- * When one that was `written` needs our appearance, all fields get theirs and the request goes. Choices and ticks need it too: in the forms of
- * office programs, some readers leave them blank when they draw them.
+ * When one that was `written` needs our appearance, all fields get theirs and the request goes. Choices and ticks need it too: in the
+ * forms of office programs, some readers leave them blank when they draw them.
  */
 export function takeOverDrawing(pdf: PDFDocument, fonts: BoxFonts, written: Field[], fields: Field[]): void {
   if (!leavesDrawingToReaders(pdf) || written.every(field => field.type === 'text' && !needsOurs(field, fonts))) return;

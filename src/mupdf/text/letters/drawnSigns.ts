@@ -32,11 +32,15 @@ export function withDrawnSigns(blocks: TextLine[][], signs: readonly DrawnSign[]
 function isPutBeside(sign: DrawnSign, blocks: TextLine[][]): boolean {
   const char = charOf(sign);
   const own = placed(char, sign.direction);
+  const [left, top, right, foot] = extentOf([char]);
+  const reach = BESIDE * sign.size;
+  const isNear = ([x0, y0, x1, y1]: TextLine['bbox']) =>
+    x0 < right + reach && x1 > left - reach && y0 < foot + reach && y1 > top - reach;
   let nearest: { lines: TextLine[]; line: number; at: number } | undefined;
   let least = BESIDE * sign.size;
   for (const lines of blocks) {
-    for (const [line, { chars, direction }] of lines.entries()) {
-      if (direction[0] * sign.direction[0] + direction[1] * sign.direction[1] < 0.999) continue;
+    for (const [line, { chars, direction, bbox }] of lines.entries()) {
+      if (!isNear(bbox) || direction[0] * sign.direction[0] + direction[1] * sign.direction[1] < 0.999) continue;
       for (const [at, other] of chars.entries()) {
         const { baseline, start, end } = placed(other, direction);
         if (Math.abs(baseline - own.baseline) > SAME_BASELINE * sign.size) continue;

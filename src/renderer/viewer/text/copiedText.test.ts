@@ -41,7 +41,8 @@ function raised(before: string, power: string, after: string): TextLine {
   const isRaised = (place: number) => place >= before.length && place < before.length + power.length;
   return { ...line, chars: line.chars.map((char, place) => (isRaised(place) ? { ...char, isRaised: true } : char)) };
 }
-const large = (line: TextLine): TextLine => ({ ...line, chars: line.chars.map(char => ({ ...char, size: 18 })) });
+const ofSize = (line: TextLine, size: number): TextLine => ({ ...line, chars: line.chars.map(char => ({ ...char, size })) });
+const large = (line: TextLine) => ofSize(line, 18);
 const numbered = (lines: string[]) =>
   lines.flatMap((line, row) => [at(line, 40, 20 + 24 * row), at(String(row + 7), row < 3 ? 6 : 0, 20 + 24 * row)]);
 
@@ -511,6 +512,15 @@ test.each([
       ...['Boiling point Range\t: 56 to 57 °C at 1 bar', 'Maker\t: Orr Ltd.', '\t7 Mill Lane', '\tBern'],
       ...['Sold by', 'Ann Hill', '9 Low Road', 'Biel', 'Sold to', 'Bob Lee and his sons', '2 High Road', 'Basel', 'Switzerland'],
     ].join('\n'),
+  },
+  {
+    why: 'no footnote with the last value of a data sheet',
+    lines: [
+      ...[at('Name', 0, 20), at('Power for schools', 100, 20), at('Maker', 0, 34), at('Orr and his sons', 100, 34)],
+      ...[at('Use', 0, 48), at('Lamps and small engines', 100, 48), at('of all kinds', 100, 60)],
+      ofSize(at('See page 9 for more of them', 100, 72), 6),
+    ],
+    text: 'Name\tPower for schools\nMaker\tOrr and his sons\nUse\tLamps and small engines of all kinds\nSee page 9 for more of them',
   },
   {
     why: 'the rows of a data sheet whose labels are drawn before their values, though only some have several',

@@ -52,6 +52,8 @@ const SAME_ROW = 0.2;
 const SAME_START = 0.5;
 const [FARTHEST_LINE, FARTHEST_PARAGRAPH] = [1.75, 3];
 const BLANK = 0.3;
+/** Of a value's further lines to its first: smaller ones are footnotes. */
+const LEAST_SIZE = 0.9;
 
 const COLON = /^:$/;
 /** As in "Tel.: 2 44 66". */
@@ -186,6 +188,7 @@ function restsOf(entries: Entry[], levels: Piece[][], lines: Lines): Map<Entry, 
       step < (isLabelled ? FARTHEST_LINE : FARTHEST_PARAGRAPH) &&
       (!isLabelled || isOfLabel(level[0]!)) &&
       (!values.length || isDrawnBehind(values[0]!, open.drawn, lines)) &&
+      values.every(({ last }) => last.size > LEAST_SIZE * value.last.size) &&
       (values.length < 2 || (values.length === 2 && MARKER.test(values[0]!.text))) &&
       (!isLabelled || !values.length || lineOf(level[0]!) < lineOf(value) || /^\p{Ll}/u.test(values[0]!.text)) &&
       values.every(({ cell }) => cell.start > start - SAME_START * size);
