@@ -281,6 +281,26 @@ test('a Hebrew word in recognised text, which is written in mirrored letters, is
   expect((await engine.pageTexts(docId))[0]).toBe('דהו');
 });
 
+test('nothing is said to be left of a word that begins behind joined letters', async () => {
+  const joined = 'begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <01> <00740069> endbfchar';
+  const font = '/Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/FirstChar 0/LastChar 126';
+  const widths = `/Widths[${Array(127).fill(600).join(' ')}]`;
+  const { docId } = await engine.open(
+    pdfOfObjects([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R>>>>>>',
+      '<</Type/Page/Parent 2 0 R/Contents 6 0 R>>',
+      `<<${font}${widths}/ToUnicode 5 0 R>>`,
+      stream(`${joined} 1 beginbfrange <20> <7e> <0020> endbfrange`),
+      stream('BT /F1 20 Tf 100 100 Td [(mul\\001) 20 (cultura)] TJ ET'),
+    ]),
+  );
+  const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'cultura' } });
+  await engine.call('redact.markHits', { docId, hits });
+  expect((await engine.call('redact.apply', { docId, options: OPTIONS })).residuals).toEqual([]);
+  expect((await engine.pageTexts(docId))[0]).toBe('multi');
+});
+
 test.each([
   { word: 'นี้', left: 'สิทธิที่' },
   { word: 'สิทธิ', left: 'นี้ที่' },

@@ -4,7 +4,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { joinBytes } from '../../shared/joinBytes';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { RedactionResidual } from '../../shared/operations/redact';
-import { IDENTITY, transformRect } from '../base/geometry';
+import { distance, IDENTITY, transformRect } from '../base/geometry';
 import { latinBytes } from '../base/latinText';
 import { annotationsOf, get, subtypeOf, textOf } from '../base/pdfObjects';
 import type { PageModel } from '../content/model';
@@ -80,15 +80,20 @@ function extractedText(lines: TextLine[], patches: Patch[], inkAt: InkAt = () =>
     .join('');
 }
 
-/** For a sign without width, or a letter below another one as in Khmer, the letter before it, if it touches that. */
+/**
+ * For a sign without width, or a letter below another one as in Khmer, the letter before it, if it touches that. Also for the last
+ * letter of a joined "ti", whose first one has all the width.
+ */
 function letterOf(chars: TextChar[], at: number): TextChar {
   const sign = chars[at]!;
   if (!standsStill(sign)) return sign;
   const before = chars.slice(0, at).findLastIndex(char => !standsStill(char));
   const letter = chars[before];
-  // Some fonts state no width for any letter.
-  if (!letter || isBlank(letter.c) || !/^\p{M}/u.test(chars[before + 1]!.c)) return sign;
+  if (!letter || isBlank(letter.c)) return sign;
   const [, , , , left, leftY, right, rightY] = letter.quad;
+  const isJoined = distance([right, rightY], [sign.quad[4], sign.quad[5]]) < NO_WIDTH;
+  // Some fonts state no width for any letter.
+  if (!isJoined && !/^\p{M}/u.test(chars[before + 1]!.c)) return sign;
   return touchesLetter(sign.origin, [left, leftY], [right, rightY], sign.size) ? letter : sign;
 }
 

@@ -88,9 +88,8 @@ export class ContentRewrite {
     const changed = changedParts(source.parsed, parts);
     const streams = parts.map(({ ref, index }) => {
       if (!changed.has(index)) return ref;
-      const successor = streamLike(pdf, ref, changed.get(index)!);
-      leftovers.noteContent(ref, successor);
-      return successor;
+      leftovers.noteOldContent(ref);
+      return streamLike(pdf, ref, changed.get(index)!);
     });
     page.put('Contents', streams.length === 1 ? streams[0] : streams);
     this.writeResources(page);

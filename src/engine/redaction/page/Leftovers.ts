@@ -7,6 +7,7 @@ import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
 import { contentRefs } from '../../content/contentStreams';
 import { drawingOf, usedNames } from '../../content/drawings';
 import { DESCRIPTION_KEYS } from '../../content/syntax/vocabulary';
+import { treePairs } from '../../base/trees';
 import { fieldNodes } from '../../forms/fieldTree';
 import { forgetWordSigns, type WordSign } from './forgetWordSigns';
 
@@ -28,9 +29,8 @@ export function withLeftovers<Result>(pdf: PDFDocument, work: (leftovers: Leftov
 export class Leftovers {
   /** Pictures and forms by number, each with what was drawn in its place. */
   private readonly replaced = new Map<number, PDFObject | undefined>();
-  /** Streams of pages by number, each with the one that took its place; and of the latter, the first that had it. */
-  private readonly contents = new Map<number, PDFObject>();
-  private readonly firstContents = new Map<number, number>();
+  /** The streams of pages in whose place others stand, by number. */
+  private readonly contents = new Set<number>();
   /** "<number of the page or form> <marked-content id>"; and with the number 0, for tags that name no page. */
   private readonly sections = new Set<string>();
   /** The same for those that drew nothing before, without the number 0. */
@@ -38,6 +38,8 @@ export class Leftovers {
   private readonly annotations = new Set<number>();
   private readonly wordSigns: WordSign[] = [];
   private readonly unused = new Set<number>();
+  /** The forms that tags name as their content, by number. Since another program's change, no page may draw them. */
+  private readonly taggedForms = new Set<number>();
   /** By identity. Holding them keeps their addresses from being given to others. */
   private readonly lists = new Map<number, PDFObject>();
   private annotationsOnPages?: Set<number>;
@@ -56,15 +58,8 @@ export class Leftovers {
     this.replaced.set(number, successor);
   }
 
-  /** Tags may name the old one, and would have it saved. */
-  noteContent(old: PDFObject, successor: PDFObject): void {
-    const first = this.firstOf(old);
-    this.firstContents.set(successor.asIndirect(), first);
-    for (const number of [first, old.asIndirect()]) this.contents.set(number, successor);
-  }
-
-  private firstOf(content: PDFObject): number {
-    return this.firstContents.get(content.asIndirect()) ?? content.asIndirect();
+  noteOldContent(stream: PDFObject): void {
+    this.contents.add(stream.asIndirect());
   }
 
   /** With everything that it draws in turn, which shared resources may list. */
@@ -113,11 +108,11 @@ export class Leftovers {
   }
 
   noteSection(holder: PDFObject, id: number): void {
-    this.sections.add(`${this.firstOf(holder)} ${id}`).add(`0 ${id}`);
+    this.sections.add(`${holder.asIndirect()} ${id}`).add(`0 ${id}`);
   }
 
   noteEmptySection(holder: PDFObject, id: number): void {
-    this.emptySections.add(`${this.firstOf(holder)} ${id}`);
+    this.emptySections.add(`${holder.asIndirect()} ${id}`);
   }
 
   noteWordSign(sign: WordSign): void {
@@ -131,11 +126,11 @@ export class Leftovers {
   clear(): void {
     forgetWordSigns(this.pdf, this.wordSigns);
     const undrawn = removeUndrawn(this.pdf, new Set([...this.replaced.keys(), ...this.unused]));
-    const unread = this.unreadContents();
-    if (unread.length + this.replaced.size + this.sections.size + this.emptySections.size + this.annotations.size > 0)
+    if (this.contents.size + this.replaced.size + this.sections.size + this.emptySections.size + this.annotations.size > 0)
       this.clearStructure(undrawn);
-    for (const number of unread) emptyDictionary(this.pdf.newIndirect(number));
+    for (const number of this.unreadContents()) emptyDictionary(this.pdf.newIndirect(number));
     const gone = [...undrawn].filter(number => number && this.replaced.has(number));
+    gone.push(...removeUndrawn(this.pdf, this.taggedForms));
     const shown = gone.length ? this.shownAppearances() : new Set();
     // Whatever else may still lead to them, such as a button's icon or an editor's private data, finds nothing.
     for (const number of gone) if (!shown.has(number)) emptyDictionary(this.pdf.newIndirect(number));
@@ -145,8 +140,7 @@ export class Leftovers {
   private unreadContents(): number[] {
     const pages = this.contents.size ? Array.from({ length: this.pdf.countPages() }, (_, index) => this.pdf.findPage(index)) : [];
     const read = new Set(pages.flatMap(contentRefs).map(stream => stream.asIndirect()));
-    for (const number of read) this.contents.delete(number);
-    return [...this.contents.keys()].filter(Boolean);
+    return [...this.contents].filter(number => number && !read.has(number));
   }
 
   /** What was content on one page may be an annotation on others, such as headers that were baked before the redaction. */
@@ -158,7 +152,16 @@ export class Leftovers {
 
   private clearStructure(undrawn: Set<number>): void {
     const isNew = firstVisits();
-    const waiting: Tag[] = [{ element: get(catalogOf(this.pdf), 'StructTreeRoot'), page: 0 }];
+    const root = get(catalogOf(this.pdf), 'StructTreeRoot');
+    this.clearTags({ element: root, page: 0 }, undrawn, isNew);
+    // Some programs take tags only out of the tree, and leave them in the list of what belongs to each page.
+    for (const [, listed] of treePairs(get(root, 'ParentTree'), 'Nums'))
+      for (const element of listed.isArray() ? elements(listed) : [listed])
+        if (element.isDictionary() && isNew(element)) this.clearTags({ element, page: 0 }, undrawn, isNew);
+  }
+
+  private clearTags(first: Tag, undrawn: Set<number>, isNew: (element: PDFObject) => boolean): void {
+    const waiting = [first];
     for (let tag = waiting.pop(); tag; tag = waiting.pop()) {
       const list = get(tag.element, 'K');
       const kids = list.isArray() ? elements(list) : [list];
@@ -186,19 +189,28 @@ export class Leftovers {
   }
 
   private followReplacement(content: PDFObject, undrawn: Set<number>): void {
+    // It may be the page's content as it was before some earlier change. Without it, the page's present one is meant.
+    if (namesPageContent(content)) content.delete('Stm');
     for (const key of ['Stm', 'Obj']) {
       const number = get(content, key).asIndirect();
-      const ofPage = key === 'Stm' && this.contents.get(number);
-      if (ofPage) content.put(key, ofPage);
       const successor = undrawn.has(number) && this.replaced.get(number);
       if (successor) content.put(key, successor);
     }
+    const form = get(content, 'Stm').asIndirect();
+    if (form) this.taggedForms.add(form);
   }
+}
+
+/** Tags should name only the streams of forms, but some programs name those of pages, too. */
+function namesPageContent(content: PDFObject): boolean {
+  const stream = get(content, 'Stm');
+  return stream.isStream() && !isPresent(get(stream, 'BBox')) && subtypeOf(stream) !== 'Form';
 }
 
 /** `content` is a marked-content id, or a reference to marked content. */
 function sectionOf(content: PDFObject, page: number): string {
-  const holder = get(content, 'Stm').asIndirect() || get(content, 'Pg').asIndirect() || page;
+  const form = namesPageContent(content) ? 0 : get(content, 'Stm').asIndirect();
+  const holder = form || get(content, 'Pg').asIndirect() || page;
   return `${holder} ${n(content.isNumber() ? content : get(content, 'MCID'), -1)}`;
 }
 

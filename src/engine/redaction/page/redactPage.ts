@@ -209,10 +209,8 @@ function noteUnseen(page: PDFObject, rewrite: ContentRewrite, leftovers: Leftove
   for (const id of emptySectionIds(rewrite)) for (const holder of holders) leftovers.noteEmptySection(holder, id);
 }
 
-/**
- * A form without a place of its own in the structure tree counts its sections among the page's, of which some programs name the stream.
- */
-function sectionHolders(page: PDFObject, { parent, ref, parts = [] }: ContentSource): PDFObject[] {
-  if (!parent) return [page, ...parts.map(part => part.ref)];
+/** A form without a place of its own in the structure tree counts its sections among the page's. */
+function sectionHolders(page: PDFObject, { parent, ref }: ContentSource): PDFObject[] {
+  if (!parent) return [page];
   return isPresent(get(ref, 'StructParents')) ? [ref] : [ref, page];
 }

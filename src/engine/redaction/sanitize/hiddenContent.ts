@@ -88,8 +88,7 @@ export function stripHiddenContent(pdf: PDFDocument, drawing: Drawing, hidden: G
     if (hasClip) replaceOperation(operations[index]!, 'n');
   }
   removeGlyphs(operations, showings);
-  const holders = [holder, ...(rewrite.source.parts ?? []).map(({ ref }) => ref)];
-  for (const id of removeDescriptions(pdf, holder, rewrite)) for (const one of holders) leftovers.noteSection(one, id);
+  for (const id of removeDescriptions(pdf, holder, rewrite)) leftovers.noteSection(holder, id);
   const enclosed = enclosedOperations(operations, indexes);
   for (const index of indexes) {
     const operation = operations[index]!;
