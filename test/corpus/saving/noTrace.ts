@@ -4,6 +4,7 @@ import { holdTicksInPlace } from '../../../src/engine/forms/drawing/drawWidget';
 import { enterMissingFonts } from '../../../src/engine/forms/drawing/missingFonts';
 import { mendPageTree } from '../../../src/engine/core/mendPageTree';
 import { readClearMetadata } from '../../../src/engine/core/readClearMetadata';
+import { proveAllCodes } from '../../../src/engine/letters/provenCodes';
 import { attempt } from '../../../src/mupdf/attempt';
 import { destroyAfter } from '../../../src/mupdf/destroyAfter';
 import { captureDiagnostics } from '../../../src/mupdf/diagnostics';
@@ -42,7 +43,7 @@ export async function checkSamePictures(engine: EngineCaller, docId: string, reo
   }
 }
 
-/** With what opening mends, but with no page ever loaded. The engine's own opening loads them all, so it is no measure. */
+/** With what opening and the first look at a page mend, but with no page ever loaded. The engine's own opening loads them all, so it is no measure. */
 async function savedUnseen({ path, password }: CorpusFile): Promise<Uint8Array> {
   await startMuPDFInNode();
   captureDiagnostics(); // keeps them off the terminal
@@ -54,6 +55,7 @@ async function savedUnseen({ path, password }: CorpusFile): Promise<Uint8Array> 
     attempt(() => enterMissingFonts(pdf));
     attempt(() => holdTicksInPlace(pdf));
     for (let index = 0; index < pdf.countPages(); index++) numberAnnotations(pdf, index);
+    proveAllCodes(pdf);
     attempt(() => outline(pdf));
     return save(pdf);
   });
