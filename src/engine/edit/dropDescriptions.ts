@@ -1,7 +1,7 @@
 // A tagged page says in words what its sections show. When the last object of a section is deleted, those words go too.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries } from '../base/dictionaries';
-import { firstVisits, get, isPresent, n } from '../base/pdfObjects';
+import { firstVisits, get, isPresent, n, textOf } from '../base/pdfObjects';
 import { namesPageContent } from '../content/changing/taggedContent';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../content/pageDetails';
 import { hasType, name } from '../content/syntax/operands';
@@ -68,19 +68,28 @@ export function dropTagDescriptions(pdf: PDFDocument, page: PDFObject, empty: re
 
 /**
  * A tag may also state what its text reads as, of a whole paragraph or table at once. Where some of that text changes or goes, other
- * readers would still hear and copy the old words.
+ * readers would still hear and copy the old words. Some programs repeat them as the tag's title, too, or as what they are short for.
  */
 export function dropStatedText(pdf: PDFDocument, page: PDFObject, changed: readonly ObjectDetail[]): void {
   const own = changed.filter(({ source, object }) => !source.parent && object.kind === 'text');
   const ids = own.length ? sectionsAround(own[0]!.source, new Set(own.map(({ object }) => object.ops.first))) : new Set();
   const tags = ids.size ? tagsOfPage(pdf, page) : [];
+  const old = lettersOf(own.map(({ object }) => (object.kind === 'text' ? object.text : '')).join(''));
+  const repeats = (words: string) =>
+    words === old || (Math.min(words.length, old.length) >= TELLING && (words.includes(old) || old.includes(words)));
   const isFirstVisit = firstVisits();
   // By what each tag says that it holds: some programs list the page's tags in another order.
   for (const changedTag of tags.filter(tag => contentsOf(tag).some(content => ids.has(contentId(content))))) {
     for (let tag = changedTag; tag.isDictionary() && isFirstVisit(tag); tag = get(tag, 'P'))
-      if (isPresent(get(tag, 'ActualText'))) tag.delete('ActualText');
+      deleteEntries(tag, (key, value) => key === 'ActualText' || (REPEATING.includes(key) && repeats(lettersOf(textOf(value)))));
   }
 }
+
+const REPEATING = ['T', 'E', 'Alt'];
+/** Fewer letters stand within any words. */
+const TELLING = 3;
+
+const lettersOf = (text: string) => text.normalize('NFKC').replace(/[^\p{L}\p{N}]+/gu, '');
 
 /** The marked-content ids of all sections in which one of the operations stands. */
 function sectionsAround(source: ContentSource, operations: ReadonlySet<number>): Set<number> {

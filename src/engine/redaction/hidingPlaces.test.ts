@@ -65,7 +65,8 @@ const IN_PROPERTIES = {
 /** The page doesn't say where its tags are listed. */
 const IN_TAGGED_CONTENT = {
   content: `/P <</MCID 0>> BDC ${SECRET} EMC`,
-  catalog: '/StructTreeRoot<</K<</S/P/ActualText(Secret)/Pg 3 0 R/K<</Type/MCR/Pg 3 0 R/Stm 7 0 R/MCID 0>>>>>>',
+  catalog:
+    '/StructTreeRoot<</K<</S/P/ActualText(Secret)/T(The Secret)/Alt(Other)/Pg 3 0 R/K<</Type/MCR/Pg 3 0 R/Stm 7 0 R/MCID 0>>>>>>',
   stays: ['/MCR'],
 };
 const IN_SIGNATURE = {
