@@ -179,8 +179,11 @@ describe('finding', () => {
     const { hits } = await engine.call('redact.find', { docId, spec: typed('jane doe') });
     await engine.call('redact.markHits', { docId, hits });
     const { residuals } = await engine.call('redact.apply', { docId, options: OPTIONS });
-    const [text] = await textsInSecondReader(await save(docId));
+    const bytes = await save(docId);
+    const [text] = await textsInSecondReader(bytes);
     expect([residuals, text!.replace(/[^\w]+/g, ' ').trim()]).toEqual([[], 'State EO 20 May']);
+    // Each reader gives them other room, and would show the box beside the gap.
+    expect(unpackedText(bytes)).not.toContain('\tState');
   });
 
   test('a typed signature, and text that is drawn as a picture, are found and go whole', async () => {
