@@ -2,7 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries } from '../base/dictionaries';
 import { firstVisits, get, isPresent, n, textOf } from '../base/pdfObjects';
-import { namesPageContent } from '../content/changing/taggedContent';
+import { namesPageContent } from '../content/changing/oldContent';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../content/pageDetails';
 import { hasType, name } from '../content/syntax/operands';
 import { DESCRIPTION_KEYS } from '../content/syntax/vocabulary';

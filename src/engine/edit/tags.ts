@@ -3,7 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { dictionariesWith } from '../base/dictionaries';
 import { catalogOf, elements, get, identityOf, isPresent, n } from '../base/pdfObjects';
 import { treePairs } from '../base/trees';
-import { namesPageContent } from '../content/changing/taggedContent';
+import { namesPageContent } from '../content/changing/oldContent';
 
 /** Of a page or a form, by marked-content id; of a picture, its one tag. */
 export function tagsOf(pdf: PDFDocument, holder: PDFObject): PDFObject[] {

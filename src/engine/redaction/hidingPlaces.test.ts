@@ -69,6 +69,12 @@ const IN_TAGGED_CONTENT = {
     '/StructTreeRoot<</K<</S/P/ActualText(Secret)/T(The Secret)/Alt(Other)/Pg 3 0 R/K<</Type/MCR/Pg 3 0 R/Stm 7 0 R/MCID 0>>>>>>',
   stays: ['/MCR'],
 };
+const IN_EDITORS_VERSION = {
+  page: '/Thumb 11 0 R/PieceInfo<</Illustrator 10 0 R/InDesign<</DocumentID(Other)>>>>',
+  nextPage: '/PieceInfo<</Illustrator 10 0 R>>',
+  objects: ['<</Private(Secret)>>', stream(PIXELS, GREY)],
+  stays: ['Other'],
+};
 const IN_SIGNATURE = {
   page: '/Annots[10 0 R]',
   catalog: '/AcroForm<</Fields[10 0 R]/DR<</XObject<</FRM 13 0 R>>>>>>/Perms<</DocMDP 11 0 R>>/DSS<</Certs[(Secret)]>>',
@@ -244,6 +250,8 @@ test.each<Sketch & { removal: keyof typeof OTHER_REMOVALS }>([
   { removal: 'erasing', why: 'a soft mask', ...IN_MASK },
   { removal: 'deleting text', why: 'a form in shared resources', ...IN_FORM },
   { removal: 'deleting text', why: "the page's earlier content, which its tags name", ...IN_TAGGED_CONTENT },
+  { removal: 'correcting text', why: 'a search index', ...IN_INDEX },
+  { removal: 'correcting text', why: "the page's thumbnail and an editor's version of the document", ...IN_EDITORS_VERSION },
   { removal: 'correcting text', why: "the page's earlier content, which its tags name", ...IN_TAGGED_CONTENT },
 ])('after $removal nothing stays in $why', async ({ removal, ...sketch }) => {
   const { docId } = await engine.open(fileOf(sketch));

@@ -4,7 +4,7 @@ import { isInvisible } from '../../annots/annotations';
 import { deleteEntries, deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { annotationsOf, catalogOf, elements, firstVisits, get, identityOf, isPresent, n, subtypeOf } from '../../base/pdfObjects';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
-import { namesPageContent } from '../../content/changing/taggedContent';
+import { namesPageContent } from '../../content/changing/oldContent';
 import { contentRefs } from '../../content/contentStreams';
 import { drawingOf, usedNames } from '../../content/drawings';
 import { DESCRIPTION_KEYS } from '../../content/syntax/vocabulary';
