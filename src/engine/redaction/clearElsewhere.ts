@@ -28,7 +28,7 @@ import { findTexts } from './findTexts';
 import { lastNamesIn, showsLastName } from './lastNames';
 import { namesAnyOf } from './namesAnyOf';
 import { replaceOperation } from './page/ContentRewrite';
-import { templatePages } from './removeUnseenCopies';
+import { templatePages } from '../base/strayPages';
 import { isActive } from './sanitize/findActions';
 import { photosNaming, removePhotoData } from './sanitize/photoData';
 import { sanitizeDocument } from './sanitize/sanitizeDocument';

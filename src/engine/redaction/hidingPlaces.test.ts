@@ -250,6 +250,12 @@ test.each<Sketch & { removal: keyof typeof OTHER_REMOVALS }>([
   { removal: 'erasing', why: 'a soft mask', ...IN_MASK },
   { removal: 'deleting text', why: 'a form in shared resources', ...IN_FORM },
   { removal: 'deleting text', why: "the page's earlier content, which its tags name", ...IN_TAGGED_CONTENT },
+  {
+    removal: 'correcting text',
+    why: 'a page that is no longer in the document, with the same content',
+    catalog: '/StructTreeRoot<</K<</S/P/Pg 10 0 R/K 0>>>>',
+    objects: ['<</Type/Page/Contents 7 0 R>>'],
+  },
   { removal: 'correcting text', why: 'a search index', ...IN_INDEX },
   { removal: 'correcting text', why: "the page's thumbnail and an editor's version of the document", ...IN_EDITORS_VERSION },
   { removal: 'correcting text', why: "the page's earlier content, which its tags name", ...IN_TAGGED_CONTENT },

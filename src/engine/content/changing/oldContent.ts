@@ -3,13 +3,15 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { forgetSearchIndex } from '../../base/catalogCopies';
 import { deleteEntries, dictionariesWith, emptyDictionary } from '../../base/dictionaries';
 import { catalogOf, get, isPresent, subtypeOf } from '../../base/pdfObjects';
+import { strayPages } from '../../base/strayPages';
 import { contentRefs } from '../contentStreams';
 
 /** Programs that store the whole document once more, in their own form, and open that in place of what the pages draw. */
 const KEEP_VERSIONS = ['Illustrator', 'AdobePhotoshop'];
 
-export function forgetOldContent(pdf: PDFDocument, page: PDFObject): void {
-  untagOldContent(pdf);
+/** `replaced` are the page's earlier streams, by number. */
+export function forgetOldContent(pdf: PDFDocument, page: PDFObject, replaced: ReadonlySet<number>): void {
+  releaseOldContent(pdf, replaced);
   forgetSearchIndex(pdf);
   deleteEntries(page, key => key === 'Thumb');
   for (const holder of [page, pdf.findPage(0)]) {
@@ -22,24 +24,29 @@ export function forgetOldContent(pdf: PDFDocument, page: PDFObject): void {
   }
 }
 
-/** Looking for tags that name the streams of pages takes a walk through the document, and no change of ours adds any. */
-const withoutThem = new WeakSet<PDFDocument>();
-
 /** Tags should name only the streams of forms, but some programs name those of pages, too. `content` is what a tag says that it holds. */
 export function namesPageContent(content: PDFObject): boolean {
   const stream = get(content, 'Stm');
   return stream.isStream() && !isPresent(get(stream, 'BBox')) && subtypeOf(stream) !== 'Form';
 }
 
-/** Without a stream, a tag means the present content of its page. */
-function untagOldContent(pdf: PDFDocument): void {
-  if (withoutThem.has(pdf) || !isPresent(get(catalogOf(pdf), 'StructTreeRoot'))) return;
-  const naming = dictionariesWith(pdf, 'Stm').filter(namesPageContent);
-  if (!naming.length) {
-    withoutThem.add(pdf);
+/** Looking for what else leads to pages' content takes a walk through the document, and no change of ours adds any. */
+const withoutOthers = new WeakSet<PDFDocument>();
+
+function releaseOldContent(pdf: PDFDocument, replaced: ReadonlySet<number>): void {
+  if (withoutOthers.has(pdf)) return;
+  const isTagged = isPresent(get(catalogOf(pdf), 'StructTreeRoot'));
+  const naming = isTagged ? dictionariesWith(pdf, 'Stm').filter(namesPageContent) : [];
+  // Some programs copy all pages, and leave the tags with the first ones, which nobody sees.
+  const strays = strayPages(pdf);
+  if (naming.length + strays.length === 0) {
+    withoutOthers.add(pdf);
     return;
   }
   const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
   const drawn = new Set(pages.flatMap(contentRefs).map(stream => stream.asIndirect()));
+  // Without a stream, a tag means the present content of its page.
   for (const content of naming) if (!drawn.has(get(content, 'Stm').asIndirect())) content.delete('Stm');
+  const isOld = (stream: PDFObject) => replaced.has(stream.asIndirect()) && !drawn.has(stream.asIndirect());
+  for (const stray of strays) if (contentRefs(stray).some(isOld)) stray.delete('Contents');
 }

@@ -6,6 +6,7 @@ import { latinBytes } from '../../base/latinText';
 import { get, rectOf } from '../../base/pdfObjects';
 import { pruneResources } from '../../content/changing/pruneResources';
 import { forgetOldContent } from '../../content/changing/oldContent';
+import { contentRefs } from '../../content/contentStreams';
 import type { PageModel } from '../../content/model';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
 import { serializeName } from '../../content/syntax/operands';
@@ -118,6 +119,7 @@ export class EditSession {
   write(): void {
     const { doc, pageIndex } = this;
     const page = doc.findPage(pageIndex);
+    const streams = new Set(contentRefs(page).map(stream => stream.asIndirect()));
     for (const source of this.changed) {
       if (source.parent) rewriteStream(this.copyOf(source), serializeContent(source.parsed));
       else writePageContent(doc, page, source, this.streamsOfTargetsIn(source));
@@ -125,7 +127,7 @@ export class EditSession {
     if (this.leavesUndrawn) for (const holder of [...this.formCopies.values(), page]) pruneResources(doc, holder);
     // Resources that other pages share would keep a form as it was before the edit.
     retireUndrawn(doc, new Map(Array.from(this.formCopies, ([form, copy]) => [form.ref.asIndirect(), copy])));
-    if ([...this.changed].some(({ parent }) => !parent)) forgetOldContent(doc, page);
+    if ([...this.changed].some(({ parent }) => !parent)) forgetOldContent(doc, page, streams);
     invalidateFontCache(doc);
   }
 

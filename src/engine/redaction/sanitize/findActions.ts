@@ -3,7 +3,7 @@ import type { PDFObject } from 'mupdf';
 import type { SanitizeKey } from '../../../shared/sanitizeKinds';
 import { deleteFromArray, dictionariesWith } from '../../base/dictionaries';
 import { catalogOf, elements, firstVisits, get, identityOf, nameOf, subtypeOf } from '../../base/pdfObjects';
-import { emptyStrayPage, templatePages } from '../removeUnseenCopies';
+import { emptyStrayPage, templatePages } from '../../base/strayPages';
 import type { Findings } from './Findings';
 
 const SCRIPT_ACTIONS = new Set(

@@ -4,7 +4,7 @@ import { deleteEntries, dictionariesWith } from '../../base/dictionaries';
 import { catalogOf, entries, get, nameOf, subtypeOf } from '../../base/pdfObjects';
 import { Usage } from '../../content/changing/pruneResources';
 import { allDrawings, drawingsOnPage } from '../../content/drawings';
-import { emptyStrayPage, strayPages } from '../removeUnseenCopies';
+import { emptyStrayPage, strayPages } from '../../base/strayPages';
 import type { Findings } from './Findings';
 import { photosWithData, removePhotoData } from './photoData';
 
