@@ -428,6 +428,7 @@ test.each([
   ['figures in a column', at(50, 100, '1000') + at(68, 122, '5'), { alignment: 'right' }],
   ['a figure below one of its length, in a column of others', at(50, 100, '1000') + at(50, 122, '2000') + at(68, 144, '5'), { alignment: 'right' }],
   ['a name in a column that is held at its end', at(300, 100, 'Long Garden') + at(318, 116, 'Its Road') + at(300, 700, 'Other text'), { alignment: 'right' }],
+  ['a dish that is held at its right, with its weight and price behind it', at(104, 100, 'Green salad ') + at(98, 112, 'with cheese,') + at(180, 112, '160 g | 580', '/F2 7'), { alignment: 'right' }],
   ['the date of a letter, at the end of its page', at(440, 100, 'Bern, 3 May') + at(50, 200, 'The lines of the text below it are ragged and end before that,') + at(50, 212, 'as they do in most letters.'), { alignment: 'right' }],
   ['a line that ends where all text does, as another one does further down', at(250, 100, 'A line that goes to the end of it') + at(50, 300, 'Other text') + at(430, 500, 'End'), { alignment: 'right' }],
   ['lines that end at one place, but for the hyphens that hang out of them', ['It is said by all who were there, and', 'by everyone else )-180(who has been put in-', 'side of it and )-180(who could not then be-', 'lieve it.'].map((line, row) => at(50, 100 + 12 * row, line)).join(''), { alignment: 'justified' }],
