@@ -1249,6 +1249,14 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await linesOf(page)).map(({ layoutBBox }) => Math.round(layoutBBox[2]))).toEqual([300, 350]);
   });
 
+  test('keeps the entries of a list in their rows, as close to the text beside them as they must, or says that they leave them', async () => {
+    const entries = ['Matthew 13:41', 'Acts 1:9-11', 'Jude 14-15'];
+    const page = await open(textPage(linesAt(50, 100, ...entries) + linesAt(134, 100, 'Revelation 1', 'Luke 21', 'Mark 3')));
+    const correct = (name: string) => page.retype(entries.join('\n').replace('Matthew', name));
+    expect(await correct('Matthhew')).toMatchObject({ lineCount: 3, overlap: false });
+    expect(await correct('Matthew and others')).toMatchObject({ overlap: true });
+  });
+
   test('says when the price of a dish no longer stands beside its name', async () => {
     const dishes = dishAt(100, 'Fish') + dishAt(140, 'Rice with corn and mousse') + dishAt(180, 'Green salad');
     const page = await open(textPage(`${dishes} 125 600 15 120 re f`, COURIER));

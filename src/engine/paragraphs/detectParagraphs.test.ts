@@ -456,6 +456,8 @@ test.each([
   ['not where a receipt has room, as its rows of one sign show', ['Portable SSD 2TB', 'black', 'member discount'], [false, false], at(160, 100, 'Price') + at(160, 112, 'euros') + at(50, 160, '='.repeat(24))],
   ['not where a typed break ends a line of a block, which was stretched all the same', ['Anna )-15500(Maria )-15500(Berg', 'Judge )-14000(emeritus )-14000(there', 'Long Street'], [false, false]],
   ['not in a column of classes beside their pupils', ['Kindergarten', 'Fourth Grade', 'Second Grade'], [false, false], at(160, 100, 'Ann') + at(160, 112, 'Bob') + at(160, 124, 'Eve') + '130 600 100 150 re S'],
+  ['nor in one of two rows', ['How it was paid', 'Reference'], [false], at(150, 100, 'Transfer') + at(150, 112, 'April')],
+  ['but where a cell takes two lines beside another', ['Delivery and', 'Installation'], [true], at(150, 100, 'Transfer') + at(150, 112, 'April')],
   ['not where each begins with the number of a part', ['L298HN (Horizontal)', 'L298P (Flat)'], [false], at(190, 100, 'Price') + at(190, 136, 'euros')],
   ['not in the head of a court paper, where each line has its label', ['Case No.: 17-10310', 'Hon.: Vera A. Roberts', 'Mag.: Steph D. Davies'], [false, false], at(200, 100, 'v.') + at(200, 112, 'v.') + at(200, 124, 'v.')],
   ['nor where an address follows the name', ['Appellant: Olive J. Thornbury, 4 Mill Lane, Orrin', 'Respondent: Lakeside Lettings'], [false], ''],

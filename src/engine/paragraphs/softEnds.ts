@@ -5,7 +5,7 @@ import { areEntries, isAddress, isContact } from './addresses';
 import { LEAST_INDENT } from './blocks';
 import { clustersAsRead } from './lineText';
 import { isClauseNumber, isItemStart, isListStart, startsItem } from './listMarkers';
-import { fontStyle, isBlankLine, type PageLine, type PageParagraph } from './runs';
+import { fontStyle, type PageLine, type PageParagraph } from './runs';
 import { BEGINS_SENTENCE, ENDS_SENTENCE, isRunningText } from './sentences';
 import { CJK } from '../base/scripts';
 import { growthFrame } from './growthRoom';
@@ -54,7 +54,8 @@ const LABELLED = /^(\p{Lu}[\p{L}. ]{1,15}:|\p{Lo}{2,8}[:\uff1a→]) ?\S/u;
 export const QUANTITY = /^\s*(\d+([ .,/\u2044\u2013-]\d+)*|\d* ?[\u00bc-\u00be\u2150-\u215e]) ?\p{L}/u;
 /** "L298HN (Horizontal)": the number of a part. */
 const BEGINS_WITH_CODE = /^\s*(?=\S*\p{Lu})(?=\S*\d)[\p{Lu}\d-]{3,}\s/u;
-const ENDS_WITH_NAME = /(^|\s)[\p{Lu}\p{N}]\S*\s*$/u;
+const ENDS_WITH_NAME = /(^|\s)[\p{Lu}\p{N}\p{Sc}]\S*\s*$/u;
+const ENDS_WITH_SMALL_WORD = /\s\p{Ll}{1,3}\s*$/u;
 /** In text sizes: the baselines of a row's cells lie closer to each other. */
 const SAME_ROW = 0.2;
 /** Behind a hyphen, a dash or a slash without a blank. */
@@ -131,13 +132,12 @@ function centredRoom(model: PageModel, paragraph: PageParagraph, all: readonly P
   const widths = paragraph.lines.slice(0, -1).map(widthOf);
   const { left, right, from, to } = growthFrame(model, all, paragraph);
   const free = to - from + 2 * Math.min(from - left, right - to);
-  if (widths.length > 1 && Math.min(...widths) >= ALIKE_SHARE * Math.max(...widths)) {
-    // Nobody sees where its column ends: only that no next word had room.
-    const { lines, dominantStyle } = paragraph;
-    const taken = widths.map((width, index) => width + NARROWEST_SPACE * dominantStyle.size + firstWordWidth(lines[index + 1]!));
-    return Math.max(longest, Math.min(free, 0.99 * Math.min(...taken)));
-  }
-  return longest >= ALIKE_SHARE * free ? longest : free;
+  const areAlike = widths.length > 1 && Math.min(...widths) >= ALIKE_SHARE * Math.max(...widths);
+  if (!areAlike && longest < ALIKE_SHARE * free) return free;
+  // Nobody sees where its column ends: only that no next word had room.
+  const { lines, dominantStyle } = paragraph;
+  const taken = widths.map((width, index) => width + NARROWEST_SPACE * dominantStyle.size + firstWordWidth(lines[index + 1]!));
+  return Math.max(longest, Math.min(free, 0.99 * Math.min(...taken)));
 }
 
 /** A receipt parts its entries by rows of one sign, which tell how wide its column is. */
@@ -256,14 +256,17 @@ const areSentences = (texts: readonly string[]) =>
 function areCellsOfRows({ lines, dominantStyle }: PageParagraph, all: readonly PageParagraph[]): boolean {
   const texts = lines.map(({ text }) => text);
   const mayBeCells = texts.every(text => BEGINS_SENTENCE.test(text)) && areEntries(texts) && !ENDS_IN_WORD.test(texts[0]!);
-  if (!mayBeCells || !(texts.length > 2 || ENDS_WITH_NAME.test(texts[0]!))) return false;
+  if (!mayBeCells || (texts.length === 2 && ENDS_WITH_SMALL_WORD.test(texts[0]!))) return false;
   // Sentences in capitals have more words than entries.
   if (!texts.some(text => /\p{Ll}/u.test(text)) && texts.some(text => /\S\s+\S+\s+\S/.test(text))) return false;
   // A cell of a timetable holds a teacher, and below in other letters a subject that may take two lines.
   if (!lines.every(({ runs }) => runs.some(run => run.fontKey === dominantStyle.fontKey))) return false;
   const reach = SAME_ROW * dominantStyle.size;
-  const others = all.flatMap(({ lines: own }) => (own === lines ? [] : own.filter(line => !isBlankLine(line))));
-  return lines.every(line => others.some(({ layoutBaseline }) => Math.abs(layoutBaseline - line.layoutBaseline) <= reach));
+  const mayRunOn = texts.length === 2 && !ENDS_WITH_NAME.test(texts[0]!);
+  const isCell = ({ text }: PageLine) => (mayRunOn ? BEGINS_SENTENCE.test(text) : text.trim() !== '');
+  const others = all.flatMap(({ lines: own }) => (own === lines ? [] : own.filter(isCell)));
+  const isBeside = (line: PageLine, other: PageLine) => Math.abs(other.layoutBaseline - line.layoutBaseline) <= reach;
+  return lines.every(line => others.some(other => isBeside(line, other)));
 }
 
 /** As the dishes of a menu, which stand further apart than the two lines that a long one takes. */
