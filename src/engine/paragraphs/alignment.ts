@@ -1,6 +1,7 @@
 // Tells how a paragraph is aligned: from its own lines, or for a single line from the other lines of the page.
 import type { Alignment, TextDirection } from '../../shared/text/paragraphs';
 import { transformRect, union, type Matrix, type Rect } from '../base/geometry';
+import { amountsBehind } from './amountsBehind';
 import { DEEPEST_INDENT, hangsAtStop, NARROWEST_TEXT } from './blocks';
 import { ONE_FIGURE } from './dividers';
 import { areCentred, type Line } from './lines';
@@ -42,8 +43,27 @@ export function classifyAlignment(lines: readonly Line[], direction: TextDirecti
   if ((spread('left') <= tolerance && spread('right') <= tolerance) || isStretched(lines, start, tolerance)) return 'justified';
   if (spread(start) <= 0.5) return start;
   if (spread('centre') <= tolerance) return 'centre';
-  return isHeldAtEnd(lines, start, tolerance) ? (start === 'left' ? 'right' : 'left') : start;
+  const names = start === 'left' ? namesOf(lines) : lines;
+  const haveAmounts = names.at(-1)!.clusters.length < lines.at(-1)!.clusters.length;
+  const areHeldAtEnd = [lines, names].some(some => isHeldAtEnd(some, start, tolerance));
+  return areHeldAtEnd || (haveAmounts && areNamesHeldAtRight(names)) ? (start === 'left' ? 'right' : 'left') : start;
 }
+
+/** Without blanks at their ends, nor what a menu sets behind the last line of a dish's name: its weight and price. */
+function namesOf(lines: readonly Line[]): Line[] {
+  return lines.map((line, index) => {
+    const { clusters, mainRun, rises, box } = line;
+    const amounts = index === lines.length - 1 ? amountsBehind(clusters, mainRun, rises) : [];
+    const name = clusters.slice(0, clusters.length - amounts.length);
+    const end = name.findLast(({ text }) => text.trim())?.end;
+    return end === undefined
+      ? line
+      : { ...line, clusters: name, box: [box[0], box[1], box[2] - clusters.at(-1)!.end + end, box[3]] };
+  });
+}
+
+/** A row with a price is no running text, whose first line may be set in. */
+const areNamesHeldAtRight = (names: readonly Line[]) => spreadOf(names, 'right') <= Math.min(1, spreadOf(names, 'left'));
 
 /** A first line may be indented, and those behind it may hang: so only others that begin at different places tell, or short ones. */
 function isHeldAtEnd(lines: readonly Line[], start: Edge, tolerance: number): boolean {
