@@ -14,6 +14,7 @@ const DRAWN = [
   [0x20, 0x7e],
   [0xab, 0xab],
   [0xbb, 0xbb],
+  [0x200c, 0x200d],
   [0x60c, 0x6d3],
   [0x6f0, 0x6f9],
   [0xfb50, 0xfbff],
@@ -78,11 +79,10 @@ function lettersOfProgram(program: Uint8Array): Map<number, string[]> {
   });
 }
 
-/** Marks may be drawn apart from the letter, and a figure has a module of its own. */
+/** A letter may be told with the marks that are drawn apart from it, and a figure has a module of its own. */
 function isSame(letter: string, told: string): boolean {
   const [one, other] = [letter, told].map(plain) as [string, string];
   return (
-    one === '' ||
     one === other ||
     [letter, told].every(text => MIRRORED.test(text)) ||
     [letter, told].every(text => FIGURE.test(text))
