@@ -82,11 +82,7 @@ function lettersOfProgram(program: Uint8Array): Map<number, string[]> {
 /** A letter may be told with the marks that are drawn apart from it, and a figure has a module of its own. */
 function isSame(letter: string, told: string): boolean {
   const [one, other] = [letter, told].map(plain) as [string, string];
-  return (
-    one === other ||
-    [letter, told].every(text => MIRRORED.test(text)) ||
-    [letter, told].every(text => FIGURE.test(text))
-  );
+  return one === other || [letter, told].every(text => MIRRORED.test(text)) || [letter, told].every(text => FIGURE.test(text));
 }
 
 const plain = (text: string) =>
