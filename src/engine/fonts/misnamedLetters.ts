@@ -26,15 +26,10 @@ const [FEWEST_ALIKE, LEAST_ALIKE] = [5, 1 / 3];
 /** These are named by what they are from right to left, and drawn the other way round. */
 const MIRRORED = /^[()<>[\]{}«»]$/;
 const FIGURE = /^\p{Nd}$/u;
-/** The same letters, as Arabic and Persian keyboards write them. */
-const SAME_LETTERS = new Map([
-  ['ى', 'ي'],
-  ['ی', 'ي'],
-  ['ک', 'ك'],
-  ['ھ', 'ه'],
-  ['ہ', 'ه'],
-  ['ە', 'ه'],
-]);
+/** The same letters, as Arabic and Persian keyboards write them, and signs that follow the figures or the language around them. */
+const SAME_LETTERS = new Map(
+  ['يىی', 'كک', 'هھہە', '.٫,٬،', ';؛', '?؟', '%٪'].flatMap(([first, ...others]) => others.map(other => [other, first!])),
+);
 
 /** By their codes, those that are something else. */
 export function misnamedLetters(font: PDFObject): Map<number, string> {
