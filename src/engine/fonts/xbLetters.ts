@@ -4,6 +4,7 @@ import type { PDFObject } from 'mupdf';
 import { get, s, streamBytes } from '../base/pdfObjects';
 import { toUnicodeMap } from './cmaps';
 import { fontDictionaries, SUBSET_PREFIX } from './describeFont';
+import { logicalUnicode } from './pdfText';
 
 const XB_FONT = /^XB ?[A-Z]/;
 
@@ -38,21 +39,54 @@ const NUMBERED: [from: number, letters: string[]][] = [
 ];
 const LETTERS = new Map(NUMBERED.flatMap(([from, letters]) => letters.map((letter, at) => [from + at, letter] as const)));
 
+/** The numbers of their glyphs in version 6 for those that most texts show, from a code on. Version 7 has a few more signs before them. */
+const GLYPHS: [from: number, first: number, last: number][] = [
+  [0x1a2, 0xe821, 0xe822],
+  [0x28e, 0xe800, 0xe811],
+  [0x366, 0xe912, 0xe91c],
+  [0x371, 0xe93d, 0xe943],
+];
+const MORE_SIGNS = [0, 6];
+/** Some letters that every text has, and which version it is. */
+const TELLING: [from: number, letters: string][] = [
+  [0x179, 'ددذذررزز'],
+  [0x1b0, 'للللممممننننههههوو'],
+];
+const FEWEST_TELLING = 4;
+
 /** Arabic and Persian share this shape. */
 const KAF_OR_KEHEH = 0xe940;
 const [KAF, KEHEH] = [/[\u0643\ufed9-\ufedc]/, /[\u06a9\ufb8e-\ufb91]/];
 
-/** What the font's codes are, if it shows some of these letters. */
-export function xbLetters(font: PDFObject): Map<number, string> {
+/** What the font's codes are, if it shows some of these letters. `drawn` answers which of some codes draw something. */
+export function xbLetters(font: PDFObject, drawn: (codes: number[]) => number[]): Map<number, string> {
   if (!XB_FONT.test(s(get(font, 'BaseFont')).replace(SUBSET_PREFIX, ''))) return new Map();
-  const glyphs = get(fontDictionaries(font).descendant, 'CIDToGIDMap');
-  const told = [...toUnicodeMap(get(font, 'ToUnicode'))];
-  // Its map may name every code there is.
+  const { descendant } = fontDictionaries(font);
+  const map = toUnicodeMap(get(font, 'ToUnicode'));
+  const glyphs = get(descendant, 'CIDToGIDMap');
+  // The map may name every code there is.
   const numbers = glyphs.isStream() ? streamBytes(glyphs) : undefined;
-  const shown = numbers ? told.filter(([code]) => numbers[2 * code] || numbers[2 * code + 1]) : told;
+  const told = [...map].filter(([code]) => !numbers || numbers[2 * code] || numbers[2 * code + 1]);
+  const shown = numbers ? told : [...told, ...untoldLetters(map, drawn)];
   const holds = (letter: RegExp) => shown.some(([, text]) => letter.test(text));
   const isPersian = !holds(KAF) && holds(KEHEH);
   const letterOf = (code: number) => (code === KAF_OR_KEHEH && !isPersian ? 'ك' : LETTERS.get(code));
   const read = shown.map(([code, text]) => [code, (text.length === 1 && letterOf(text.charCodeAt(0))) || text] as const);
   return read.some(([, text], at) => text !== shown[at]![1]) ? new Map(read) : new Map();
+}
+
+/** TeX writes the numbers of the glyphs, and tells only letters that have a code of Unicode's. Answers those of the font. */
+function untoldLetters(told: ReadonlyMap<number, string>, drawn: (codes: number[]) => number[]): [code: number, text: string][] {
+  const moreSigns = MORE_SIGNS.find(more => {
+    const letters = TELLING.flatMap(([from, row]) => [...row].map((letter, at) => [letter, told.get(from + more + at)] as const));
+    const known = letters.filter(([, text]) => text !== undefined);
+    return known.length >= FEWEST_TELLING && known.every(([letter, text]) => logicalUnicode(text!) === letter);
+  });
+  if (moreSigns === undefined) return [];
+  const letters = new Map(
+    GLYPHS.flatMap(([from, first, last]) =>
+      Array.from({ length: last - first + 1 }, (_, at) => [from + moreSigns + at, String.fromCharCode(first + at)] as const),
+    ),
+  );
+  return drawn([...letters.keys()].filter(code => !told.has(code))).map(code => [code, letters.get(code)!]);
 }

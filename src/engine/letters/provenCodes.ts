@@ -92,7 +92,7 @@ class Proof {
   }
 
   private proveFont(pdf: PDFDocument, source: PDFObject): void {
-    attempt(() => tellArabic(source));
+    attempt(() => tellArabic(pdf, source));
     attempt(() => tellBlank(pdf, source));
     const doubtful = doubtfulCodes(source);
     if (!doubtful.size) return;
@@ -143,9 +143,16 @@ class Proof {
   }
 }
 
-function tellArabic(source: PDFObject): void {
+function tellArabic(pdf: PDFDocument, source: PDFObject): void {
   const told = get(source, 'ToUnicode');
-  const read = xbLetters(source);
+  const read = xbLetters(source, codes => {
+    const areDrawn = drawnCodes(
+      pdf,
+      source,
+      codes.map(code => Uint8Array.of(code >> 8, code)),
+    );
+    return codes.filter((_, at) => areDrawn[at]);
+  });
   if (read.size) writeNames(told, read);
   for (const misnamed of [misnamedLetters, misnamedFigures]) {
     const letters = misnamed(source);
