@@ -1,14 +1,20 @@
 // Arabic letters that a font's map takes for others: Word does so where it stretches words, and tells "دليل" as "دییه" or leaves out
 // letters. The font's program holds its own map of characters, which is what draws them.
 import type { PDFObject } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
+import { readTables } from '../../shared/text/readFont';
 import { get, isPresent, s, streamBytes } from '../base/pdfObjects';
+import { cidWidths } from './cidMetrics';
 import { toUnicodeMap } from './cmaps';
 import { fontDictionaries } from './describeFont';
 import { logicalUnicode } from './pdfText';
+import { addShapesInWords } from './shapesInWords';
 
 const ARABIC = /\p{Script=Arabic}/u;
+/** Other scripts use its vowel signs, too. */
+const ARABIC_OR_SIGN = /\p{Script_Extensions=Arabic}/u;
 /** What such a font may draw: signs, Arabic letters, and their shapes within words. */
 const DRAWN = [
   [0x20, 0x7e],
@@ -41,7 +47,8 @@ export function misnamedLetters(font: PDFObject): Map<number, string> {
   const told = toUnicodeMap(map);
   if (!program.isStream() || ![...told.values()].some(text => ARABIC.test(text))) return new Map();
 
-  const drawn = lettersOfProgram(streamBytes(program));
+  const bytes = streamBytes(program);
+  const drawn = lettersOfProgram(bytes);
   const names = new Set(told.values());
   const misnamed = new Map<number, string>();
   let alike = 0;
@@ -53,7 +60,20 @@ export function misnamedLetters(font: PDFObject): Map<number, string> {
     else if (ARABIC.test(text)) alike++;
   }
   const isSure = alike >= FEWEST_ALIKE && alike >= LEAST_ALIKE * (alike + misnamed.size);
-  return isSure && [...misnamed.values()].some(letter => ARABIC.test(letter)) ? misnamed : new Map();
+  const untold = [...cidWidths(descendant).keys()].filter(code => !told.has(code) && !drawn.has(code));
+  const read = alike >= FEWEST_ALIKE && untold.length ? shapesInWords(bytes, drawn, untold) : [];
+  return new Map([...(isSure && [...misnamed.values()].some(letter => ARABIC.test(letter)) ? misnamed : []), ...read]);
+}
+
+/** What those of the `glyphs` read as that Arabic letters have beside others. Some fonts have them for all letters. */
+function shapesInWords(program: Uint8Array, drawn: Map<number, string[]>, glyphs: number[]): [code: number, text: string][] {
+  const table = readTables(program)?.get('GSUB');
+  const letters = new Map(Array.from(drawn, ([glyph, [letter]]) => [glyph, letter!]));
+  if (table) attempt(() => addShapesInWords(table, letters, isSame));
+  return glyphs.flatMap((glyph): [number, string][] => {
+    const text = letters.get(glyph) ?? '';
+    return ARABIC_OR_SIGN.test(text) ? [[glyph, text]] : [];
+  });
 }
 
 /** By the numbers of their glyphs. */

@@ -22,6 +22,12 @@ test.each([
     query: 'دلیل',
   },
   {
+    why: 'that Windows prints without a name, as they only stand beside others',
+    line: 'په کابل کې ماښام دی او سهار نه دی',
+    font: { tells: (letters: string) => (letters === 'ښ' ? undefined : letters) },
+    query: 'ماښام',
+  },
+  {
     why: 'with two vowel signs that share a glyph',
     line: 'كتب محَمَّد رسالة',
     font: { tells: (letters: string) => (letters.length > 1 ? '\ufc60' : letters) },
