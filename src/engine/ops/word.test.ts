@@ -70,6 +70,40 @@ test('a page number is as wide as its figures, though a blank is drawn upon them
   expect(number.bbox[2] - number.bbox[0]).toBeCloseTo(20, 0);
 });
 
+test('a list of Google Docs, with an unseen sign behind each number, is one, however large its letters', async () => {
+  const widths = Array.from({ length: 95 }, () => 500).join(' ');
+  const codes = Array.from(
+    { length: 95 },
+    (_, at) => `<${(32 + at).toString(16)}> <${at === 4 ? '200b' : (32 + at).toString(16)}>`,
+  );
+  const map = `1 begincodespacerange <00> <ff> endcodespacerange 95 beginbfchar ${codes.join(' ')} endbfchar`;
+  const font = `<</Type/Font/Subtype/TrueType/BaseFont/5cac73+Arial/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode ${reference()}>>`;
+  const put = (text: string, x: number, y: number) => `1 0 0 1 ${x} ${y} Tm (${text}) Tj`;
+  const items = ['Write to the board of the house', 'Ask for a list of all who were at home on the', 'Meet'];
+  const drawn = items.flatMap((item, at) => {
+    const y = 700 - 18 * (at + Number(at > 1));
+    return [
+      put(`${at + 1}.`, 90, y),
+      put('$', 104, y),
+      put(item, 113, y),
+      ...(at === 1 ? [put('day of the storm', 113, y - 18)] : []),
+    ];
+  });
+  const text = [0, 1, 2, 3].map(at => line(SENTENCE, 72, 600 - 13 * at)).join('');
+  const page = { content: `BT /F2 14 Tf ${drawn.join(' ')} ET ${text}`, resources: `/Font<</F1 3 0 R/F2 ${font}>>` };
+  const { paragraphs, part } = await convert([page], { objects: [stream(map)] });
+  const listed = paragraphs.filter(({ xml }) => xml.includes('<w:numPr>')).map(({ text }) => text);
+  expect(listed).toEqual([items[0], `${items[1]} day of the storm`, items[2]]);
+  expect(part('document')).toContain('w:ascii="Arial"');
+  expect(part('numbering')).toContain('<w:lvlText w:val="%1."/>');
+});
+
+test('a white frame around a link on white paper makes no table', async () => {
+  const frame = '1 g 1 G 150 696 60 14 re B 0 g 0 G';
+  const { texts, tables } = await convert([{ content: `${frame} ${line('Write to the office at board@example.org', 72, 700)}` }]);
+  expect({ texts, tables }).toEqual({ texts: ['Write to the office at board@example.org'], tables: 0 });
+});
+
 test('a report that a word processor made comes back with its headings, lists, tables, columns, header and page numbers', async () => {
   const { part, paragraphs, texts, tables } = await convertFile(readFileSync('test/fixtures/orchardReport.pdf'));
   const marked = (pattern: RegExp) =>
