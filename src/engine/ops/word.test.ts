@@ -2893,6 +2893,17 @@ test('a letter of two pages has a footer', async () => {
   expect(part('footer1')).toContain('PAGE');
 });
 
+test('the table at the foot of a letter keeps its head', async () => {
+  const board = ['Anna Miller', 'Ben Baker'].flatMap((name, at) => [
+    line(name, 72, 90 - 14 * at),
+    line(`0170/12345${at}`, 300, 90 - 14 * at),
+  ]);
+  const foot = line('Board:', 72, 106) + board.join('') + line('www.example.org', 200, 40);
+  const { part, texts } = await convert([700, 500].map(y => ({ content: line(SENTENCE, 72, y) + foot })));
+  expect(wordParagraphs(part('footer1')).map(({ text }) => text)).toEqual(['www.example.org']);
+  expect(texts.slice(0, 3)).toEqual([SENTENCE, 'Board:', 'Anna Miller']);
+});
+
 test('the number of a page that ends early is its footer, too', async () => {
   const pages = [60, 400, 60].map((y, index) => ({ content: line(SENTENCE, 72, 700) + line(`${24 + index}`, 300, y) }));
   const { part, texts } = await convert(pages);
