@@ -4124,7 +4124,7 @@ test.each([
   expect(paragraphsOf(page).every(({ side }) => side)).toBe(inPlace);
 });
 
-test('but not one with Hebrew text, whose lines nobody knows to be as long in Word', async () => {
+test('but not one with Hebrew text, whose lines nobody knows to be as long in Word, unless it stands on a picture', async () => {
   const row = (text: string, y: number) => `<p style="position: absolute; margin: 0; bottom: ${y}px">${text}`;
   const dishes = Array.from({ length: 14 }, (_, at) =>
     row(`Dish ${at} of the long menu of our house <span style="margin-left: 200px">5.00</span>`, 70 * at),
@@ -4136,6 +4136,9 @@ test('but not one with Hebrew text, whose lines nobody knows to be as long in Wo
   };
   expect(new Set(await places(''))).toEqual(new Set([true]));
   expect(await places(text)).toContain(false);
+  const picture = Buffer.from(jpeg(200).bytes).toString('base64');
+  const ground = `<img src="data:image/jpeg;base64,${picture}" style="position: fixed; z-index: -1; inset: 0; width: 100%; height: 100%">`;
+  expect(new Set(await places(text + ground))).toEqual(new Set([true]));
 });
 
 test('a page with many lines to write on keeps each beside its label', async () => {
