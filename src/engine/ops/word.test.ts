@@ -98,6 +98,19 @@ test('a list of Google Docs, with an unseen sign behind each number, is one, how
   expect(part('numbering')).toContain('<w:lvlText w:val="%1."/>');
 });
 
+test('the letters of a drawn font whose glyphs have their names are believed, whatever they look like', async () => {
+  const names = 'V S U P two zero one four period'.split(' ');
+  const shapes = names.map((_, at) =>
+    stream(`${400 + 30 * at} 0 0 0 ${300 + 20 * at} ${500 + 20 * at} d1 0 0 ${300 + 20 * at} ${30 * at + 90} re f`),
+  );
+  const glyphs = names.map((name, at) => `/${name} ${pageObject(1) + at} 0 R`).join('');
+  const font = `<</Type/Font/Subtype/Type3/FontBBox[0 0 700 700]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 0/LastChar 8/Widths[${names.map((_, at) => 400 + 30 * at).join(' ')}]/CharProcs<<${glyphs}>>/Encoding<</Differences[0/${names.join('/')}]>>>>`;
+  const content = `BT /F2 20 Tf 72 700 Td <0001010203> Tj 100 0 Td <0405060708> Tj ET`;
+  expect((await convert([{ content, resources: `/Font<</F2 ${font}>>` }], { objects: shapes })).texts.join(' ')).toMatch(
+    /VSSUP\s+2014\./,
+  );
+});
+
 test('a white frame around a link on white paper makes no table', async () => {
   const frame = '1 g 1 G 150 696 60 14 re B 0 g 0 G';
   const { texts, tables } = await convert([{ content: `${frame} ${line('Write to the office at board@example.org', 72, 700)}` }]);

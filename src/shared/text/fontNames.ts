@@ -55,7 +55,7 @@ const ALIASES = new Map([
 ]);
 
 /** Of a font that holds some letters only. Services that fill in leases number them: "5cac73+Arial". */
-const PART_OF_FONT = /^([A-Z]{6}|[\da-f]{6})\+/;
+const PART_OF_FONT = /^[A-Za-z\d]{6}\+/;
 
 export function normaliseFontName(name: string): FontName {
   const plain = name.replace(PART_OF_FONT, '').replaceAll(',', '-');
