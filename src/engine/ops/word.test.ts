@@ -2651,21 +2651,31 @@ test('the unseen mark in the place of a number is neither the sign of its code n
   expect((await convert([page], { objects: [font, stream(latinText(program)), stream(map)] })).texts).toEqual(['Page 2']);
 });
 
-test('of fonts that are named alike, their programs tell which is bold', async () => {
-  const first = pageObject(1);
-  const objects = ['Regular', 'Bold'].flatMap((face, at) => [
-    `<</Type/Font/Subtype/TrueType/BaseFont/MillSans/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[${'556 '.repeat(95)}]/FontDescriptor ${first + 3 * at + 1} 0 R>>`,
-    `<</Type/FontDescriptor/FontName/MillSans/Flags 32/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 ${first + 3 * at + 2} 0 R>>`,
-    stream(latinText(readFileSync(`resources/fonts/LiberationSans-${face}.ttf`))),
-  ]);
-  const content = `${line('Rent', 72, 700).replace('F1', 'B')}${line('is due on Monday', 72, 660).replace('F1', 'R')}`;
-  const resources = `/Font<</R ${first} 0 R/B ${first + 3} 0 R>>`;
-  const { paragraphs } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
-  expect(paragraphs.map(({ text, xml }) => [text, /<w:b\/>/.test(xml)])).toEqual([
-    ['Rent', true],
-    ['is due on Monday', false],
-  ]);
-});
+test.each(['', 'OS/2'])(
+  'of fonts that are named alike, their programs tell which is bold, also without the table "%s"',
+  async left => {
+    const first = pageObject(1);
+    const programOf = (face: string) => {
+      const tables = [...readTables(readFileSync(`resources/fonts/LiberationSans-${face}.ttf`))!];
+      return buildFont(
+        '\0\x01\0\0',
+        tables.filter(([tag]) => tag !== left).map(([tag, data]) => ({ tag, data })),
+      );
+    };
+    const objects = ['Regular', 'Bold'].flatMap((face, at) => [
+      `<</Type/Font/Subtype/TrueType/BaseFont/MillSans/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[${'556 '.repeat(95)}]/FontDescriptor ${first + 3 * at + 1} 0 R>>`,
+      `<</Type/FontDescriptor/FontName/MillSans/Flags 32/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 ${first + 3 * at + 2} 0 R>>`,
+      stream(latinText(programOf(face))),
+    ]);
+    const content = `${line('Rent', 72, 700).replace('F1', 'B')}${line('is due on Monday', 72, 660).replace('F1', 'R')}`;
+    const resources = `/Font<</R ${first} 0 R/B ${first + 3} 0 R>>`;
+    const { paragraphs } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+    expect(paragraphs.map(({ text, xml }) => [text, /<w:b\/>/.test(xml)])).toEqual([
+      ['Rent', true],
+      ['is due on Monday', false],
+    ]);
+  },
+);
 
 test('a font that tells no letter is read by all of its shapes, and of others only what nobody can tell is a picture', async () => {
   const program = readFileSync('resources/fonts/LiberationSerif-Regular.ttf');
