@@ -299,7 +299,8 @@ describe('applying', () => {
       [
         {
           text: 'Dear Ann Smith',
-          entries: '/Annots[10 0 R 11 0 R 12 0 R<</Subtype/Stamp/F 36/Rect[9 70 20 80]>>]/Metadata 16 0 R',
+          entries:
+            '/Annots[10 0 R 11 0 R 12 0 R<</Subtype/Stamp/F 36/Rect[9 70 20 80]>><</Subtype/Text/F 36/Rect[9 70 20 80]/Contents(Yes)>>]/Metadata 16 0 R',
         },
       ],
       {
