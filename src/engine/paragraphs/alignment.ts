@@ -2,7 +2,7 @@
 import type { Alignment, TextDirection } from '../../shared/text/paragraphs';
 import { transformRect, union, type Matrix, type Rect } from '../base/geometry';
 import { amountsBehind } from './amountsBehind';
-import { DEEPEST_INDENT, NARROWEST_TEXT } from './blocks';
+import { DEEPEST_INDENT, hangsAtStop, NARROWEST_TEXT } from './blocks';
 import { ONE_FIGURE } from './dividers';
 import { areCentred, type Line } from './lines';
 import { isLetter } from './runs';
@@ -36,6 +36,8 @@ export function classifyAlignment(lines: readonly Line[], direction: TextDirecti
   const spread = (edge: Edge) => spreadOf(lines, edge);
   const tolerance = Math.max(2, 0.3 * lines[0]!.runs[0]!.userSize);
   const start = startEdge(direction);
+  // The middle of an item's two lines may be the same by chance.
+  if (hangsAtStop(lines[0]!, lines[1]!)) return isStretched(lines, start, tolerance) ? 'justified' : start;
   // Two lines of a title may differ by less than a letter.
   if (areCentred(lines)) return 'centre';
   if ((spread('left') <= tolerance && spread('right') <= tolerance) || isStretched(lines, start, tolerance)) return 'justified';

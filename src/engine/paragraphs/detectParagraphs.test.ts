@@ -438,6 +438,7 @@ test.each([
   ['a cell with two blanks behind it, in a column that is centred', at(97, 100, 'Coil  ') + at(70, 122, 'Safety Shield ') + at(76, 144, 'Stop Collar ') + at(79, 166, 'Base Board '), { alignment: 'centre' }],
   ['a cell below its centred head', at(306, 122, '6400') + at(300, 100, 'Places') + at(315, 144, '-') + at(306, 166, '1200'), { alignment: 'centre' }],
   ['a numbered item', at(50, 100, '1.') + at(68, 100, 'First') + at(68, 112, 'on'), { numberStop: 18, hangingIndent: 18 }],
+  ['one whose two lines have the same middle by chance', at(50, 100, '1.') + at(68, 100, 'bbbbbbbb') + at(68, 112, 'bbbbb'), { alignment: 'left' }],
   ['one whose text stands further from its number', at(50, 100, '1.') + at(80, 100, 'First') + at(80, 112, 'on'), { numberStop: 30, hangingIndent: 30 }],
   ['a cut-out', `7 Tr ${at(50, 100, 'a')}`, { readOnly: true, reason: expect.stringContaining('cut out') }],
   ['at an angle', 'BT /F2 10 Tf .87 .5 -.5 .87 99 99 Tm (abc) Tj ET', { readOnly: true, turned: true }],
