@@ -7,6 +7,9 @@ const [MOST_ADDRESS_WORDS, MOST_ENTRY_WORDS] = [5, 7];
 const ENDS_IN_CONTACT = /(\d[\d ()/-]{6,}|\S@\S+\.\p{L}+)$/u;
 /** A postcode before its town, or behind it. */
 const TOWN = /^(\p{Lu}{1,2}-)?\d{4,6} \p{Lu}|\p{Lu}{2} \d{5}$/u;
+/** "17, Aviation Road" above "Paperfield". */
+const STREET = /^\d{1,4}\p{L}?,? \p{Lu}\p{L}+( \p{Lu}\p{L}+\.?){1,2},?$/u;
+const PLACE = /^\p{Lu}\p{L}+([ -]\p{L}+){0,2}$/u;
 
 /** Alone in its line, or behind what it is called. */
 const CONTACT = /^\s*(\p{L}+[.:]*\s+)?(\+?\(?(\d[ ()/.\u2010-\u2013-]*){7,}(?<!\.\s*)|\S+@\S+\.\p{L}+)\s*$/u;
@@ -15,6 +18,7 @@ export const isContact = (line: string) => CONTACT.test(line);
 export function isAddress(lines: readonly string[]): boolean {
   const texts = lines.map(line => line.trim());
   if (texts.slice(1).some(text => TOWN.test(text)) && areShort(texts, MOST_ADDRESS_WORDS)) return true;
+  if (texts.length === 2 && STREET.test(texts[0]!) && PLACE.test(texts[1]!)) return true;
   const count = texts.filter(text => ENDS_IN_CONTACT.test(text)).length;
   return count >= 2 && (count === texts.length || areEntries(texts));
 }

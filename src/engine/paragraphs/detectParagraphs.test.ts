@@ -457,6 +457,8 @@ test.each([
   ['not where a receipt has room, as its rows of one sign show', ['Portable SSD 2TB', 'black', 'member discount'], [false, false], at(160, 100, 'Price') + at(160, 112, 'euros') + at(50, 160, '='.repeat(24))],
   ['not where a typed break ends a line of a block, which was stretched all the same', ['Anna )-15500(Maria )-15500(Berg', 'Judge )-14000(emeritus )-14000(there', 'Long Street'], [false, false]],
   ['not in a column of classes beside their pupils', ['Kindergarten', 'Fourth Grade', 'Second Grade'], [false, false], at(160, 100, 'Ann') + at(160, 112, 'Bob') + at(160, 124, 'Eve') + '130 600 100 150 re S'],
+  ['nor where the size of a room stands below its name', ['GUEST ROOM', `18'-9"X11'-0"`], [false], at(130, 100, 'Up') + at(130, 136, 'Down')],
+  ['nor below a street', ['17, Aviation Road', 'Paperfield'], [false], at(170, 100, 'Price') + at(170, 136, 'euros')],
   ['nor in one of two rows', ['How it was paid', 'Reference'], [false], at(150, 100, 'Transfer') + at(150, 112, 'April')],
   ['but where a cell takes two lines beside another', ['Delivery and', 'Installation'], [true], at(150, 100, 'Transfer') + at(150, 112, 'April')],
   ['not where each begins with the number of a part', ['L298HN (Horizontal)', 'L298P (Flat)'], [false], at(190, 100, 'Price') + at(190, 136, 'euros')],

@@ -58,6 +58,9 @@ const ENDS_WITH_NAME = /(^|\s)[\p{Lu}\p{N}\p{Sc}]\S*\s*$/u;
 const ENDS_WITH_SMALL_WORD = /\s\p{Ll}{1,3}\s*$/u;
 /** In text sizes: the baselines of a row's cells lie closer to each other. */
 const SAME_ROW = 0.2;
+/** On a plan: "GUEST ROOM", and below it "18'-9\"X11'-0\"". */
+const ROOM = /^\s*\p{Lu}+( \p{Lu}+){0,2}\s*$/u;
+const MEASURE = /^\s*\d[^\p{L}]*\d['"]?( ?[xX×] ?\d[^\p{L}]*)\s*$/u;
 /** Behind a hyphen, a dash or a slash without a blank. */
 const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
 /** How much wider a row's widest gap is than its narrowest where it leads to another column. A full line's were all stretched. */
@@ -205,6 +208,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     if ([line, next].every(({ text }) => !/\p{L}/u.test(text))) return false;
     const isStretched = room.isBlock && Math.abs(room.widthOf(line) - widthOf(line)) <= SAME_END;
     if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
+    if (ROOM.test(line.text) && MEASURE.test(next.text)) return false;
     if (ENDS_IN_DOTS.test(line.text) || [line, next].some(({ text }) => isContact(text))) return false;
     if (isRowOfCells(line) || isRowOfCells(next) || areEntriesOfHead(line, next) || areApartInCell(line, next)) return false;
     if (isHeadingBeside(line, next, model.fonts, dominantStyle.size)) return false;
