@@ -43,12 +43,39 @@ const ACCENTED = String.fromCharCode(...Array.from({ length: 0x180 - 0xc0 }, (_,
 
 /** Of a page's letters, those from fonts that tell nothing of theirs; and of those, the ones that read as Latin letters or digits. */
 const [MUCH, READABLE] = [0.5, 0.6];
+/** Of a font's letters: others are signs, or have their own code by chance. */
+const MOSTLY_NAMED = 0.7;
 
 /** Whether a run's font draws its letters itself, and doesn't say which they are. */
-const isMuteIn =
-  ({ fonts }: PageModel) =>
-  ({ fontKey }: TextRun) =>
-    fonts.get(fontKey)?.subtype === 'Type3' && !fonts.get(fontKey)!.hasToUnicode;
+function isMuteIn(model: PageModel): (run: TextRun) => boolean {
+  const named = namedFonts(model);
+  return ({ fontKey }) => {
+    const font = model.fonts.get(fontKey);
+    return font?.subtype === 'Type3' && !font.hasToUnicode && !named.has(fontKey);
+  };
+}
+
+const namedFontsOf = new WeakMap<PageModel, ReadonlySet<string>>();
+
+/**
+ * Those whose glyphs have the names of their letters, as those of Apple's printing: only so can the first code be a "V". Where all are
+ * just called "A", "B" and so on, none is a figure or a full stop. They are the same once letters are read by their shapes.
+ */
+function namedFonts(model: PageModel): ReadonlySet<string> {
+  const isNamed = (own: Glyph[]) => {
+    const told = own.filter(({ unicode, code }) => /[!-~]/.test(unicode) && unicode !== String.fromCharCode(code));
+    return told.length >= MOSTLY_NAMED * own.length && told.some(({ unicode }) => /[\d\p{P}]/u.test(unicode));
+  };
+  const found =
+    namedFontsOf.get(model) ??
+    new Set(
+      groupBy(textRuns(model), ({ fontKey }) => fontKey).flatMap(runs =>
+        isNamed(runs.flatMap(({ glyphs }) => glyphs.filter(({ unicode }) => unicode !== ' '))) ? runs[0]!.fontKey : [],
+      ),
+    );
+  namedFontsOf.set(model, found);
+  return found;
+}
 
 /** In so much of a text, the boxes that stand for unknown signs leave nothing to read. */
 const [MANY_UNREAD, FEWEST_UNREAD] = [0.2, 3];

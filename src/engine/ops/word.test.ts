@@ -70,6 +70,53 @@ test('a page number is as wide as its figures, though a blank is drawn upon them
   expect(number.bbox[2] - number.bbox[0]).toBeCloseTo(20, 0);
 });
 
+test('a list of Google Docs, with an unseen sign behind each number, is one, however large its letters', async () => {
+  const widths = Array.from({ length: 95 }, () => 500).join(' ');
+  const codes = Array.from(
+    { length: 95 },
+    (_, at) => `<${(32 + at).toString(16)}> <${at === 4 ? '200b' : (32 + at).toString(16)}>`,
+  );
+  const map = `1 begincodespacerange <00> <ff> endcodespacerange 95 beginbfchar ${codes.join(' ')} endbfchar`;
+  const font = `<</Type/Font/Subtype/TrueType/BaseFont/5cac73+Arial/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode ${reference()}>>`;
+  const put = (text: string, x: number, y: number) => `1 0 0 1 ${x} ${y} Tm (${text}) Tj`;
+  const items = ['Write to the board of the house', 'Ask for a list of all who were at home on the', 'Meet'];
+  const drawn = items.flatMap((item, at) => {
+    const y = 700 - 18 * (at + Number(at > 1));
+    return [
+      put(`${at + 1}.`, 90, y),
+      put('$', 104, y),
+      put(item, 113, y),
+      ...(at === 1 ? [put('day of the storm', 113, y - 18)] : []),
+    ];
+  });
+  const text = [0, 1, 2, 3].map(at => line(SENTENCE, 72, 600 - 13 * at)).join('');
+  const page = { content: `BT /F2 14 Tf ${drawn.join(' ')} ET ${text}`, resources: `/Font<</F1 3 0 R/F2 ${font}>>` };
+  const { paragraphs, part } = await convert([page], { objects: [stream(map)] });
+  const listed = paragraphs.filter(({ xml }) => xml.includes('<w:numPr>')).map(({ text }) => text);
+  expect(listed).toEqual([items[0], `${items[1]} day of the storm`, items[2]]);
+  expect(part('document')).toContain('w:ascii="Arial"');
+  expect(part('numbering')).toContain('<w:lvlText w:val="%1."/>');
+});
+
+test('the letters of a drawn font whose glyphs have their names are believed, whatever they look like', async () => {
+  const names = 'V S U P two zero one four period'.split(' ');
+  const shapes = names.map((_, at) =>
+    stream(`${400 + 30 * at} 0 0 0 ${300 + 20 * at} ${500 + 20 * at} d1 0 0 ${300 + 20 * at} ${30 * at + 90} re f`),
+  );
+  const glyphs = names.map((name, at) => `/${name} ${pageObject(1) + at} 0 R`).join('');
+  const font = `<</Type/Font/Subtype/Type3/FontBBox[0 0 700 700]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 0/LastChar 8/Widths[${names.map((_, at) => 400 + 30 * at).join(' ')}]/CharProcs<<${glyphs}>>/Encoding<</Differences[0/${names.join('/')}]>>>>`;
+  const content = `BT /F2 20 Tf 72 700 Td <0001010203> Tj 100 0 Td <0405060708> Tj ET`;
+  expect((await convert([{ content, resources: `/Font<</F2 ${font}>>` }], { objects: shapes })).texts.join(' ')).toMatch(
+    /VSSUP\s+2014\./,
+  );
+});
+
+test('a white frame around a link on white paper makes no table', async () => {
+  const frame = '1 g 1 G 150 696 60 14 re B 0 g 0 G';
+  const { texts, tables } = await convert([{ content: `${frame} ${line('Write to the office at board@example.org', 72, 700)}` }]);
+  expect({ texts, tables }).toEqual({ texts: ['Write to the office at board@example.org'], tables: 0 });
+});
+
 test('a report that a word processor made comes back with its headings, lists, tables, columns, header and page numbers', async () => {
   const { part, paragraphs, texts, tables } = await convertFile(readFileSync('test/fixtures/orchardReport.pdf'));
   const marked = (pattern: RegExp) =>
@@ -2604,21 +2651,31 @@ test('the unseen mark in the place of a number is neither the sign of its code n
   expect((await convert([page], { objects: [font, stream(latinText(program)), stream(map)] })).texts).toEqual(['Page 2']);
 });
 
-test('of fonts that are named alike, their programs tell which is bold', async () => {
-  const first = pageObject(1);
-  const objects = ['Regular', 'Bold'].flatMap((face, at) => [
-    `<</Type/Font/Subtype/TrueType/BaseFont/MillSans/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[${'556 '.repeat(95)}]/FontDescriptor ${first + 3 * at + 1} 0 R>>`,
-    `<</Type/FontDescriptor/FontName/MillSans/Flags 32/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 ${first + 3 * at + 2} 0 R>>`,
-    stream(latinText(readFileSync(`resources/fonts/LiberationSans-${face}.ttf`))),
-  ]);
-  const content = `${line('Rent', 72, 700).replace('F1', 'B')}${line('is due on Monday', 72, 660).replace('F1', 'R')}`;
-  const resources = `/Font<</R ${first} 0 R/B ${first + 3} 0 R>>`;
-  const { paragraphs } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
-  expect(paragraphs.map(({ text, xml }) => [text, /<w:b\/>/.test(xml)])).toEqual([
-    ['Rent', true],
-    ['is due on Monday', false],
-  ]);
-});
+test.each(['', 'OS/2'])(
+  'of fonts that are named alike, their programs tell which is bold, also without the table "%s"',
+  async left => {
+    const first = pageObject(1);
+    const programOf = (face: string) => {
+      const tables = [...readTables(readFileSync(`resources/fonts/LiberationSans-${face}.ttf`))!];
+      return buildFont(
+        '\0\x01\0\0',
+        tables.filter(([tag]) => tag !== left).map(([tag, data]) => ({ tag, data })),
+      );
+    };
+    const objects = ['Regular', 'Bold'].flatMap((face, at) => [
+      `<</Type/Font/Subtype/TrueType/BaseFont/MillSans/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[${'556 '.repeat(95)}]/FontDescriptor ${first + 3 * at + 1} 0 R>>`,
+      `<</Type/FontDescriptor/FontName/MillSans/Flags 32/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 ${first + 3 * at + 2} 0 R>>`,
+      stream(latinText(programOf(face))),
+    ]);
+    const content = `${line('Rent', 72, 700).replace('F1', 'B')}${line('is due on Monday', 72, 660).replace('F1', 'R')}`;
+    const resources = `/Font<</R ${first} 0 R/B ${first + 3} 0 R>>`;
+    const { paragraphs } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+    expect(paragraphs.map(({ text, xml }) => [text, /<w:b\/>/.test(xml)])).toEqual([
+      ['Rent', true],
+      ['is due on Monday', false],
+    ]);
+  },
+);
 
 test('a font that tells no letter is read by all of its shapes, and of others only what nobody can tell is a picture', async () => {
   const program = readFileSync('resources/fonts/LiberationSerif-Regular.ttf');
@@ -2857,6 +2914,17 @@ test('a letter of two pages has a footer', async () => {
   const { texts, part } = await convert(pages);
   expect(texts).toEqual([`${SENTENCE} 1`, `${SENTENCE} 2`]);
   expect(part('footer1')).toContain('PAGE');
+});
+
+test('the table at the foot of a letter keeps its head', async () => {
+  const board = ['Anna Miller', 'Ben Baker'].flatMap((name, at) => [
+    line(name, 72, 90 - 14 * at),
+    line(`0170/12345${at}`, 300, 90 - 14 * at),
+  ]);
+  const foot = line('Board:', 72, 106) + board.join('') + line('www.example.org', 200, 40);
+  const { part, texts } = await convert([700, 500].map(y => ({ content: line(SENTENCE, 72, y) + foot })));
+  expect(wordParagraphs(part('footer1')).map(({ text }) => text)).toEqual(['www.example.org']);
+  expect(texts.slice(0, 3)).toEqual([SENTENCE, 'Board:', 'Anna Miller']);
 });
 
 test('the number of a page that ends early is its footer, too', async () => {
@@ -4079,7 +4147,7 @@ test.each([
   expect(paragraphsOf(page).every(({ side }) => side)).toBe(inPlace);
 });
 
-test('but not one with Hebrew text, whose lines nobody knows to be as long in Word', async () => {
+test('but not one with Hebrew text, whose lines nobody knows to be as long in Word, unless it stands on a picture', async () => {
   const row = (text: string, y: number) => `<p style="position: absolute; margin: 0; bottom: ${y}px">${text}`;
   const dishes = Array.from({ length: 14 }, (_, at) =>
     row(`Dish ${at} of the long menu of our house <span style="margin-left: 200px">5.00</span>`, 70 * at),
@@ -4091,6 +4159,9 @@ test('but not one with Hebrew text, whose lines nobody knows to be as long in Wo
   };
   expect(new Set(await places(''))).toEqual(new Set([true]));
   expect(await places(text)).toContain(false);
+  const picture = Buffer.from(jpeg(200).bytes).toString('base64');
+  const ground = `<img src="data:image/jpeg;base64,${picture}" style="position: fixed; z-index: -1; inset: 0; width: 100%; height: 100%">`;
+  expect(new Set(await places(text + ground))).toEqual(new Set([true]));
 });
 
 test('a page with many lines to write on keeps each beside its label', async () => {

@@ -4,6 +4,8 @@ import type { PlacedRun } from './runs';
 /** The private range is where symbol fonts keep their signs. */
 const BULLET_SIGN = /^[•◦▪‣●○■□▸►▶◆◇✓✔➢➤⁃∙\uf021-\uf0ff]$/;
 const DASH_OR_STAR = /^[*\-–—]$/;
+/** Google Docs sets one behind each number and bullet of a list, as wide as a blank. */
+const UNSEEN = /\u200b/g;
 const LONGEST_MARKER = 6;
 const CLAUSE_NUMBER = /^\d{1,2}(\.\d{1,2})+\.?$/;
 const SIGNED_NUMBER = /^[\u00a7\u00b6]\s?\d{1,3}\.?$/;
@@ -45,9 +47,9 @@ export function detachedMarker(runs: readonly PlacedRun[], rtl: boolean): Marker
   for (const [index, run] of runs.slice(0, -1).entries()) {
     const body = runs[index + 1]!;
     collected += run.text;
-    const token = collected.trim();
+    const token = collected.replace(UNSEEN, '').trim();
     if (token.length > LONGEST_MARKER) return undefined;
-    reach = Math.max(reach, rtl ? -run.left : run.right);
+    if (run.text.replace(UNSEEN, '')) reach = Math.max(reach, rtl ? -run.left : run.right);
     const gap = ((rtl ? -body.right : body.left) - reach) / Math.min(run.size, body.size);
     if (gap < 0.4) continue;
 

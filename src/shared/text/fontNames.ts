@@ -54,8 +54,11 @@ const ALIASES = new Map([
   ['notosansarabic', 'Noto Sans Arabic'],
 ]);
 
+/** Of a font that holds some letters only. Services that fill in leases number them: "5cac73+Arial". */
+const PART_OF_FONT = /^[A-Za-z\d]{6}\+/;
+
 export function normaliseFontName(name: string): FontName {
-  const plain = name.replace(/^[A-Z]{6}\+/, '').replaceAll(',', '-');
+  const plain = name.replace(PART_OF_FONT, '').replaceAll(',', '-');
   const family = plain
     .replace(SHORT_STYLE, '')
     .replace(STYLE_WORD, '')

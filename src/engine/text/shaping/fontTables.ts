@@ -27,10 +27,14 @@ export interface ProgramStyle {
   italic: boolean;
 }
 
-/** The style that the program says it has. */
+/** The style that the program says it has. Those of some forms have left the newer of its two tables out. */
 export function programStyle(program: Uint8Array, { bold, italic }: ProgramStyle): ProgramStyle {
-  const table = readTables(program)?.get('OS/2');
-  if (!table || table.length < 64) return { bold, italic };
+  const tables = readTables(program);
+  const [table, head] = [tables?.get('OS/2'), tables?.get('head')];
+  if (!table || table.length < 64) {
+    const style = head && head.length >= 46 ? viewOf(head).getUint16(44) : 0;
+    return { bold: bold || Boolean(style & 1), italic: italic || Boolean(style & 2) };
+  }
   const selection = viewOf(table).getUint16(62);
   return { bold: Boolean(selection & 32) || viewOf(table).getUint16(4) >= 700, italic: Boolean(selection & 1) };
 }

@@ -60,13 +60,15 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
   if (isPicture || isTornForm || hasDrawnTable(page, primitives)) return layoutInPlace(primitives, index, tools) ?? page;
 
   const ruled = lettersIn(blocksOf(page).filter(isGrid).flatMap(paragraphsInCells));
-  const isDesigned = running + ruled <= LEAST_PLAIN * letters || (page.ground ?? []).some(({ drawing }) => !drawing);
+  const isOnArt = (page.ground ?? []).some(({ drawing }) => !drawing);
+  const isDesigned = running + ruled <= LEAST_PLAIN * letters || isOnArt;
   const foot = isDesigned ? LEAST_FOOT : 0;
   const isList = running <= LEAST_PLAIN * letters;
   const isOffGround = leavesGround(page, primitives);
   if (!isOffGround && !hasTornFigure(page) && (isArticle || !fallsApart(page, { isDesigned, isList, foot }))) return page;
-  // Nobody knows how wide Word sets Arabic and Hebrew: in their places, such lines would reach over those beside them.
-  if (primitives.paragraphs.some(text => isRunningText(text) && text.lines.some(({ rtl }) => rtl))) return page;
+  // Nobody knows how wide Word sets Arabic and Hebrew: in their places, such lines may reach over those beside them. Where the page is
+  // drawn around its text, as in many a résumé, they would stand on something else if they flowed.
+  if (!isOnArt && primitives.paragraphs.some(text => isRunningText(text) && text.lines.some(({ rtl }) => rtl))) return page;
   const inPlace = layoutInPlace(primitives, index, tools);
   return inPlace && (isOffGround || readsBetter(inPlace, page, foot)) ? inPlace : page;
 }

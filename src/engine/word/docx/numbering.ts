@@ -22,5 +22,6 @@ function levelOptions({ kind, text, format = 'decimal', pattern = '%1.', start }
 
 function bulletFont(sign: string): string {
   if (sign === 'o') return 'Courier New';
-  return /[•◦▪■–\-*·]/.test(sign) ? 'Arial' : 'Segoe UI Symbol';
+  // In other fonts, the round one of Google Docs would be twice as large.
+  return /[•◦▪▫■□●○►–\-*·]/.test(sign) ? 'Arial' : 'Segoe UI Symbol';
 }

@@ -89,7 +89,7 @@ function spanOfNote(note: WordParagraph, pageWidth: number): Span {
   const { bbox, lines, rtl, align, onPicture } = note;
   const own = width(bbox) + 2;
   if (lines.length !== 1 || align !== startAligned(rtl)) return [bbox[0], own];
-  const isKnown = runsOf(note).every(({ font }) => isMeasured(font));
+  const isKnown = !rtl && runsOf(note).every(({ font }) => isMeasured(font));
   // Text that flows keeps off a note.
   const wanted = isKnown || !onPicture ? own + SPARE * note.size : own * MOST_SPARE;
   const across = Math.max(own, Math.min(wanted, rtl ? bbox[2] : pageWidth - bbox[0]));

@@ -1,6 +1,6 @@
 // Cuts a page into bands: those that are set in columns, and those that are not.
 import type { LayoutBand, Span, WordBlock, WordPicture, WordTable } from '../../../shared/word/pageLayout';
-import { boxAround, byTopThenLeft, meet } from '../../base/boxes';
+import { boxAround, byTopThenLeft, meet, overlapY } from '../../base/boxes';
 import { stretches } from '../../base/groups';
 import { largest, smallest } from '../../base/numbers';
 import { paragraphsInCells, WRAP_DISTANCE } from '../measures/blocks';
@@ -9,6 +9,9 @@ import { arrange, type Columns } from './arrange';
 import type { PanelEdge } from './panels';
 import { shortColumn } from './shortColumn';
 import { inArea, written } from './sideBySide';
+
+/** In points. */
+const LEAST_BESIDE = 3;
 
 export interface FloatingBlock {
   block: WordPicture | WordTable;
@@ -70,9 +73,13 @@ function placeFloat(bands: LayoutBand[], { block: float, anchor }: FloatingBlock
   const band = bands.find(({ blocks }) => blocks.some(isAnchor)) ?? bands.find(({ blocks }) => blocks.some(holdsInCell));
   if (band) {
     const index = band.blocks.findIndex(block => isAnchor(block) || holdsInCell(block));
-    // Text runs around a picture, but a table would be pushed below it.
+    // Text runs around a picture, but a table would be pushed below it, also from further right.
+    const beside = bands.flatMap(({ blocks }) => blocks.filter(({ bbox }) => overlapY(bbox, float.bbox) > LEAST_BESIDE));
+    const standsFirst = beside.every(({ bbox }) => bbox[0] >= float.bbox[2]);
     const meetsTable = bands.some(({ blocks }) =>
-      blocks.some(block => block.type === 'table' && meet(block.bbox, float.bbox, WRAP_DISTANCE)),
+      blocks.some(
+        block => block.type === 'table' && (meet(block.bbox, float.bbox, WRAP_DISTANCE) || (standsFirst && beside.includes(block))),
+      ),
     );
     insert(band, index, float.type === 'picture' ? { ...float, behind: meetsTable } : float, band.column[index]!);
   } else bands.push(singleBand([{ ...float, float: false }]));

@@ -134,7 +134,9 @@ function piecesInPlace(paragraph: WordParagraph, underlined: ReadonlySet<WordLin
   return cutParagraph(paragraph, isCutBefore, nextId).flatMap((part): WordParagraph[] => {
     const [line, ...more] = part.lines;
     if (!line) return [];
-    if (isRunningText(part) || (!part.field && wrapsWords(part))) return [{ ...withOwnLeading(part), ...IN_PLACE }];
+    const isWhole = isRunningText(part) || (!part.field && wrapsWords(part));
+    // Each line by itself has room to spare.
+    if (isWhole && !rtl) return [{ ...withOwnLeading(part), ...IN_PLACE }];
     if (more.length) return part.lines.flatMap(one => piecesInPlace(remake(part, [one], nextId()), underlined, nextId));
     return piecesOf(line, breaksIn(line)).map(piece => {
       const own = part.field ? withinField(piece) : withSpreadKept(piece);

@@ -22,3 +22,10 @@ test('a drawing across a table lies before its ground, but never before its word
   const { pinned } = placePictures([drawing([60, 90, 300, 500]), drawing([300, 120, 320, 180])], [], work);
   expect(pinned.map(({ behind }) => behind)).toEqual([true, false]);
 });
+
+test('the frame around a photo takes no room of its own', () => {
+  const work = { page: [0, 0, 595, 842], body: 11, tables: [], turned: [] } as unknown as PageWork;
+  const [frame, photo] = [pictureAt([96, 96, 304, 304]), pictureAt([100, 100, 300, 300])];
+  const { pinned, inline } = placePictures([frame, photo], [], work);
+  expect([pinned, inline]).toEqual([[{ ...frame, behind: true }], [photo]]);
+});

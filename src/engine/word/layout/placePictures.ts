@@ -40,6 +40,8 @@ export interface PlacedPictures {
 const LEAST_OVERLAP = 4;
 const PAGE_FOOT = 12;
 const [THICKEST_LINE, SHORTEST_SIDE] = [6, 144];
+/** Of a frame: a drawing that holds a smaller picture is no frame around it. */
+const LEAST_FRAMED = 0.7;
 /** In text sizes. Text so close above or below a picture goes on there, and shows how wide its column is. */
 const NEARBY = 3;
 /** In text sizes: so far a picture may reach out of its column. */
@@ -56,7 +58,7 @@ export function placePictures(
   { page, body, tables, turned }: PageWork,
 ): PlacedPictures {
   const lines = flow.flatMap(paragraph => paragraph.lines);
-  const frame = framePieces(pictures);
+  const frame = [...framePieces(pictures), ...framesOfPhotos(pictures)];
   const placed: PlacedPictures = {
     pinned: frame.map(picture => ({ ...picture, behind: true })),
     floats: [],
@@ -109,6 +111,15 @@ function framePieces(pictures: WordPicture[]): WordPicture[] {
   const upright = strips.filter(({ bbox }) => height(bbox) > width(bbox));
   return strips.filter(strip => upright.some(side => side === strip || meet(side.bbox, strip.bbox, THICKEST_LINE)));
 }
+
+/** Around a photo, perhaps with a shadow. One below the other, both would need the room of two. */
+const framesOfPhotos = (pictures: WordPicture[]): WordPicture[] =>
+  pictures.filter(({ bbox: frame }) =>
+    pictures.some(({ drawing, formula, bbox }) => {
+      const share = area(bbox) / area(frame);
+      return !drawing && !formula && holds(frame, bbox, 1) && share > LEAST_FRAMED && share < 1;
+    }),
+  );
 
 /** Text that has to keep further off than it does on the page goes below the picture in some word processors. */
 function distanceTo(beside: WordParagraph[], [left, , right]: Box): number {

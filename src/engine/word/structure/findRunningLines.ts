@@ -1,6 +1,6 @@
 // Finds the lines that repeat at the top and bottom of the pages, drawn ones too, and the page numbers in them.
 import type { PageLayout, WordBlock, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
-import { meet, middleX } from '../../base/boxes';
+import { meet, middleX, middleY } from '../../base/boxes';
 import { groupBy } from '../../base/groups';
 import { best, commonest, isNear, spread } from '../../base/numbers';
 import { blocksOf, isParagraph, isRowOfTexts, withMarkerAsText } from '../measures/blocks';
@@ -68,11 +68,19 @@ export function findRunningLines(pages: PageLayout[], zone: Zone): RunningLine[]
     .map(group => group.filter(({ page }, index) => page !== group[index - 1]?.page))
     .flatMap(group => asRunningLine(group, pages.length, zone) ?? [])
     .sort((a, b) => baselineOf(a) - baselineOf(b));
-  if (zone === 'footer') return found;
+  if (zone === 'footer') return found.filter(line => !headsTable(line, pages));
   const running = found.filter(line => !coversOthers(line, pages));
   const held = new Set(running.flatMap(({ occurrences }) => occurrences.map(({ paragraph }) => paragraph)));
   return running.filter(line => !partsTitles(line, pages, held));
 }
+
+/** The names of a board below "Board:", on each page of a letter. A table stays in the text, and its head with it. */
+const headsTable = ({ occurrences }: RunningLine, pages: PageLayout[]): boolean =>
+  occurrences.some(({ page, paragraph }) =>
+    blocksOf(pages[page]!).some(
+      block => block.type === 'table' && !isRowOfTexts(block) && middleY(block.bbox) > paragraph.bbox[3],
+    ),
+  );
 
 /** A chapter's title, in whose place other pages have their own. The first page gets a header of its own. */
 function coversOthers({ occurrences, paragraph, side }: RunningLine, pages: PageLayout[]): boolean {

@@ -36,9 +36,18 @@ export function headings(pages: PageLayout[], body: WordLook): WordLook[] {
 function headingsIn(blocks: WordBlock[], body: WordLook): WordParagraph[] {
   const flow = blocks.filter(block => !isParagraph(block) || (!block.side && !block.isContinuation && block.lines.length > 0));
   return flow.flatMap((block, index) => {
-    if (isParagraph(block)) return isHeading(block, flow[index + 1], body) ? [block] : [];
+    if (isParagraph(block)) {
+      const isItem = countsOn(flow[index - 1], block) || countsOn(block, flow[index + 1]);
+      return !isItem && isHeading(block, flow[index + 1], body) ? [block] : [];
+    }
     return block.type === 'table' && isRowOfTexts(block) ? block.cells.flatMap(cell => headingsIn(cell.blocks, body)) : [];
   });
+}
+
+/** Between the numbers of two headings stands some text. */
+function countsOn(above: WordBlock | undefined, below: WordBlock | undefined): boolean {
+  const [first, next] = [above, below].map(block => (block && isParagraph(block) ? block.marker : undefined));
+  return next?.value !== undefined && first?.value === next.value - 1 && first.pattern === next.pattern;
 }
 
 function isHeading(paragraph: WordParagraph, next: WordBlock | undefined, body: WordLook): boolean {

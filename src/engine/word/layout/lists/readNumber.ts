@@ -16,7 +16,9 @@ export interface NumberReading extends Count {
 const ROMAN = /^(?=.)c{0,3}(xc|xl|l?x{0,3})(ix|iv|v?i{0,3})$/;
 const ROMAN_DIGITS: Record<string, number> = { i: 1, v: 5, x: 10, l: 50, c: 100 };
 
-const THEN_SPACE = '(?:\\s+|$)';
+/** Google Docs sets an unseen sign there, too. */
+const SPACE = '[\\s\\u200b]+';
+const THEN_SPACE = `(?:${SPACE}|$)`;
 const closed = (number: string, then = THEN_SPACE) => new RegExp(`^(${number})[.)]${then}`, 'u');
 const glued = (number: string) => closed(number, '(?=\\p{Lu})');
 const bracketed = (number: string) => new RegExp(`^\\((${number})\\)${THEN_SPACE}`, 'u');
@@ -36,7 +38,8 @@ export function readNumber(text: string): NumberReading | undefined {
   for (const [form, read] of FORMS) {
     const [whole = '', number] = form.exec(text) ?? [];
     const count = number && read(number);
-    if (count) return { ...count, pattern: whole.trim().replace(number, '%1'), text: whole.trim(), length: whole.length };
+    const sign = whole.replace(new RegExp(SPACE, 'g'), '');
+    if (count) return { ...count, pattern: sign.replace(number, '%1'), text: sign, length: whole.length };
   }
 }
 

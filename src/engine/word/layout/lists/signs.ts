@@ -20,8 +20,8 @@ export interface LineSign {
 const BULLET_SIGNS = '•◦▪▫■□●○◆◇►▸▹➢➤❖✓✔✗✘‣⁃∙·\x80-\x9f\ue000-\uf8ff';
 const BULLET = new RegExp(`^[${BULLET_SIGNS}–—*-]$`);
 /** Signs in a row, as in "●●●○○", are a mark that somebody gives. */
-const BULLET_START = new RegExp(`^[${BULLET_SIGNS}](?![${BULLET_SIGNS}])\\s*(?=\\S)`);
-const WEAK_START = /^[-–—*o]\s+(?=\S)/;
+const BULLET_START = new RegExp(`^[${BULLET_SIGNS}](?![${BULLET_SIGNS}])[\\s\u200b]*(?=\\S)`);
+const WEAK_START = /^[-–—*o][\s\u200b]+(?=\S)/;
 
 const bullet = (sign: string): Sign => ({
   kind: 'bullet',
@@ -47,7 +47,7 @@ export function countsItem({ kind, text: sign, format, pattern, value }: Sign, t
 /** The sign of a paragraph that is nothing else. */
 export function loneSign(paragraph: WordParagraph): Sign | undefined {
   if (paragraph.lines.length !== 1 || !isPlainText(paragraph)) return undefined;
-  const text = lineText(paragraph.lines[0]!).trim();
+  const text = lineText(paragraph.lines[0]!).replaceAll('\u200b', '').trim();
   if (BULLET.test(text)) return bullet(text);
   const reading = readNumber(text);
   return reading?.text === text ? number(reading) : undefined;

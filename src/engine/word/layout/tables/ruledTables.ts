@@ -2,6 +2,7 @@
 import { cutIntoRows, hasAmountsOf, withNumberedRows } from './numberedRows';
 import type { Box, PageFrame, WordCell, WordLine, WordPicture, WordTable } from '../../../../shared/word/pageLayout';
 import { boxAround, byTop, height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../../base/boxes';
+import { isWhite } from '../../../base/colours';
 import { area, expand } from '../../../base/geometry';
 import { groupBy, neighbours } from '../../../base/groups';
 import { best, isNear, largest, smallest, sum } from '../../../base/numbers';
@@ -56,7 +57,7 @@ interface Ruled {
 export function ruledTables(before: PageWork): Ruled {
   const work = ownWork(before);
   const frames: PageFrame[] = [];
-  const groups = touchingSegments(freeRules(work));
+  const groups = touchingSegments(freeRules(work)).filter(group => isSeen(group, work));
   const plots = groups.filter(group => hasAxis(group, work)).map(boxOfRules);
   work.charts = plots;
   const drawnGrids = groups.flatMap(whole => {
@@ -119,6 +120,12 @@ function withAmounts(drawn: DrawnGrid[], work: PageWork): DrawnGrid[] {
       const grid = whole.length > one.group.length ? gridOf(whole) : undefined;
       return grid ? { group: whole, grid } : one;
     });
+}
+
+/** White lines part the cells of a coloured table. Around a link, some programs draw a frame that nobody sees. */
+function isSeen(group: Segment[], { fills, shapes, pictures }: PageWork): boolean {
+  const grounds = [...fills.map(({ rect }) => rect), ...shapes.map(({ bbox }) => bbox), ...pictures.map(({ bbox }) => bbox)];
+  return !group.every(({ color }) => isWhite(color)) || grounds.some(ground => meet(ground, boxOfRules(group)));
 }
 
 const boxOfRules = (group: Segment[]) => boxAround(group.flatMap(({ rules }) => rules.map(rule => ({ bbox: ruleBox(rule) }))));
