@@ -62,15 +62,15 @@ function* substitutionsIn(table: Uint8Array): Generator<Substitution> {
       if (kind === SINGLE) {
         const drawn =
           view.getUint16(at) === 1 ? first.map(glyph => (glyph + view.getUint16(at + 4)) % 0x10000) : numbersAt(at + 6);
-        for (const [index, glyph] of first.entries()) yield { glyphs: [glyph], drawn: drawn[index]! };
+        for (const [index, glyph] of first.slice(0, drawn.length).entries()) yield { glyphs: [glyph], drawn: drawn[index]! };
         continue;
       }
-      for (const [index, set] of numbersAt(at + 6)
-        .map(own => at + own)
-        .entries()) {
+      const sets = numbersAt(at + 6);
+      for (const [index, glyph] of first.slice(0, sets.length).entries()) {
+        const set = at + sets[index]!;
         for (const ligature of numbersAt(set + 2).map(own => set + own)) {
           const others = numbersAt(ligature + 4, view.getUint16(ligature + 2) - 1);
-          yield { glyphs: [first[index]!, ...others], drawn: view.getUint16(ligature) };
+          yield { glyphs: [glyph, ...others], drawn: view.getUint16(ligature) };
         }
       }
     }

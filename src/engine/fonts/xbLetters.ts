@@ -64,6 +64,9 @@ const TELLING: [from: number, letters: string][] = [
 ];
 const FEWEST_TELLING = 4;
 
+/** Blanks and joiners need no glyph. */
+const NO_INK = /^[\p{Zs}\p{Cf}]$/u;
+
 /** Arabic and Persian share this shape. */
 const KAF_OR_KEHEH = 0xe940;
 const [KAF, KEHEH] = [/[\u0643\ufed9-\ufedc]/, /[\u06a9\ufb8e-\ufb91]/];
@@ -74,9 +77,10 @@ export function xbLetters(font: PDFObject, drawn: (codes: number[]) => number[])
   const { descendant } = fontDictionaries(font);
   const map = toUnicodeMap(get(font, 'ToUnicode'));
   const glyphs = get(descendant, 'CIDToGIDMap');
-  // The map may name every code there is.
   const numbers = glyphs.isStream() ? streamBytes(glyphs) : undefined;
-  const told = [...map].filter(([code]) => !numbers || numbers[2 * code] || numbers[2 * code + 1]);
+  const isShown = (code: number) => !numbers || numbers[2 * code] || numbers[2 * code + 1];
+  // The map may name every code there is.
+  const told = [...map].filter(([code, text]) => isShown(code) || NO_INK.test(text));
   const shown = numbers ? told : [...told, ...untoldLetters(map, drawn)];
   const holds = (letter: RegExp) => shown.some(([, text]) => letter.test(text));
   const isPersian = !holds(KAF) && holds(KEHEH);
