@@ -79,7 +79,7 @@ export const FIELD_ROW_HEIGHT = 1.15;
 export const DESCENT = 0.22;
 /** Where the field leaves the font size to the reader. */
 export const LARGEST_FITTED = 12;
-/** To which a low field may be filled up to its edge. */
+/** To which a low field may be filled up to its edge, and at which running text can still be read with ease. */
 const SMALLEST_COMFORTABLE = 7;
 const SMALLEST_FITTED = 4;
 
@@ -88,15 +88,29 @@ export function fittingSize(height: number, rowsAt: (size: number) => number): n
   return largestFitted(LARGEST_FITTED, size => heightOfRows(rowsAt(size), size) <= height) ?? SMALLEST_FITTED;
 }
 
+/**
+ * The same for a field with a font size of its own, which is only left for what can still be read with ease. The end of a longer text
+ * stays out of sight.
+ */
+export function sizeOfRows(asked: number, areSeenAt: (size: number) => boolean): { size: number; areSeen: boolean } {
+  const least = Math.min(asked, SMALLEST_COMFORTABLE);
+  const size = largestFitted(asked, areSeenAt, least);
+  return { size: size ?? least, areSeen: size !== undefined };
+}
+
 export function heightOfRows(rows: number, size: number): number {
   return (1 + (rows - 1) * FIELD_ROW_HEIGHT + DESCENT) * size;
 }
 
 /** The largest size that fits: `most`, or one of the steps of half a point below. None where that couldn't be read. */
-export function largestFitted(most: number, fits: (size: number) => boolean): number | undefined {
+export function largestFitted(
+  most: number,
+  fits: (size: number) => boolean,
+  least: number = SMALLEST_FITTED,
+): number | undefined {
   if (fits(most)) return most;
-  const sizeAt = (step: number) => SMALLEST_FITTED + (step - 1) / 2;
-  const step = largest(Math.floor(2 * (most - SMALLEST_FITTED)) + 1, candidate => fits(sizeAt(candidate)));
+  const sizeAt = (step: number) => least + (step - 1) / 2;
+  const step = largest(Math.floor(2 * (most - least)) + 1, candidate => fits(sizeAt(candidate)));
   return step > 0 ? sizeAt(step) : undefined;
 }
 

@@ -22,6 +22,7 @@ test.each([
   { text: 'ΓΕΩΡΓΙΟΣ NGUYEN', query: 'Nguyễn', found: ['NGUYEN'] },
   { text: 'Фёдоров Федоров', query: 'федоров', found: ['Фёдоров', 'Федоров'] },
   { text: 'كتابي کتابی', query: 'کتابی', found: ['كتابي', 'کتابی'] },
+  { text: 'کوھنوردی', query: 'کوهنوردی', found: ['کوھنوردی'] },
   { text: 'Анна\u2011Мария', query: 'анна-мария', found: ['Анна\u2011Мария'] },
   { text: 'Keller–Frey, 2019–2020', query: 'keller-frey', found: ['Keller–Frey'] },
   { text: 'محمّد محمدٌ أ', query: 'محمد', found: ['محمّد', 'محمدٌ'] },

@@ -54,6 +54,8 @@ const SAME_SIGNS: Record<string, string> = {
   // Arabic and Persian keyboards write the same two letters by other codes, and old files mix them.
   '\u064a': '\u0649\u06cc',
   '\u0643': '\u06a9',
+  // Google's papers tell the one as the other.
+  '\u0647': '\u06be',
 };
 const plainSigns = new Map(
   Object.entries(SAME_SIGNS).flatMap(([plain, signs]) => [...signs].map(sign => [sign, plain] as const)),

@@ -18,9 +18,9 @@ const inFont = (text: string): PageSketch => ({
   resources: `/Font<</F2 ${pageObject(1) + 2} 0 R>>`,
 });
 /** A row of letters from (100, 200) on, at an angle in degrees. */
-function turned(angle: number, size = 1, colour = '0 G'): string {
+function turned(angle: number, size = 1, colour = '0 G', letters = [...LETTERS, ...LETTERS.slice(0, 2)]): string {
   const [cos, sin] = [Math.cos, Math.sin].map(of => (size * of((angle / 180) * Math.PI)).toFixed(3));
-  return `q ${colour} ${cos} ${sin} ${-Number(sin)} ${cos} 100 200 cm ${drawnLetters([...LETTERS, ...LETTERS.slice(0, 2)], 0, 0)} Q `;
+  return `q ${colour} ${cos} ${sin} ${-Number(sin)} ${cos} 100 200 cm ${drawnLetters(letters, 0, 0)} Q `;
 }
 const fullOfText = Array.from(
   { length: 40 },
@@ -38,6 +38,11 @@ test.each<{ why: string; page: PageSketch; hidden?: string }>([
   { why: 'a label in shapes that runs up', page: { text: 'Lease', content: turned(90) }, hidden: 'few' },
   { why: 'one that runs down', page: { text: 'Lease', content: turned(-90) }, hidden: 'few' },
   { why: 'a large pale watermark behind text', page: { content: turned(55, 9, '0.87 G') + fullOfText.join('') }, hidden: 'few' },
+  {
+    why: 'one of four letters',
+    page: { content: turned(50, 14, '0.85 G', LETTERS.slice(1)) + fullOfText.join('') },
+    hidden: 'few',
+  },
   { why: 'text at an angle', page: { content: 'BT /F1 40 Tf .7 .7 -.7 .7 100 200 Tm (Frank Bold) Tj ET' } },
   { why: 'a row of boxes to fill in', page: { content: drawnLetters(Array(12).fill(LETTERS[4]), 40, 700) } },
   {

@@ -9,7 +9,6 @@ export interface LevelStrip {
   inWhole(x: number, y: number): Point;
 }
 
-const FEWEST_LETTERS = 5;
 /** In pixels. A slanted letter's box is up to half as high again as the letter. */
 const [LEAST_SIZE, MOST_SIZE] = [5, 120];
 const LONGEST_SIDE = 4;
@@ -31,28 +30,37 @@ interface Spot {
   size: number;
 }
 
-/** The longest first. Those that lean less than `leastSlope` are left out. */
-export function levelStrips(whole: InkPicture, pieces: InkPiece[], leastSlope: number): LevelStrip[] {
+interface StripRules {
+  /** How much a row leans at least. */
+  slope: number;
+  letters: number;
+  /** Of a letter, in pixels. */
+  size: number;
+}
+
+/** The longest first. */
+export function levelStrips(whole: InkPicture, pieces: InkPiece[], least: StripRules): LevelStrip[] {
   const spots = pieces.flatMap(({ x0, y0, x1, y1 }): Spot[] => {
     const [width, height] = [x1 - x0, y1 - y0];
     const size = Math.max(width, height);
-    const isLetter = size >= LEAST_SIZE && size <= MOST_SIZE && size <= LONGEST_SIDE * Math.min(width, height);
+    const isLetter =
+      size >= Math.max(LEAST_SIZE, least.size) && size <= MOST_SIZE && size <= LONGEST_SIDE * Math.min(width, height);
     return isLetter ? [{ x: (x0 + x1) / 2, y: (y0 + y1) / 2, size }] : [];
   });
-  if (spots.length < FEWEST_LETTERS || spots.length > MOST_PIECES) return [];
+  if (spots.length < least.letters || spots.length > MOST_PIECES) return [];
   const strips: LevelStrip[] = [];
   const taken = new Set<Spot>();
-  for (const row of rowsOf(spots).sort((a, b) => b.length - a.length)) {
+  for (const row of rowsOf(spots, least.letters).sort((a, b) => b.length - a.length)) {
     if (strips.length === MOST_STRIPS) break;
     const [first, last] = [row[0]!, row.at(-1)!];
-    if (Math.abs(last.y - first.y) < leastSlope * Math.abs(last.x - first.x) || row.some(spot => taken.has(spot))) continue;
+    if (Math.abs(last.y - first.y) < least.slope * Math.abs(last.x - first.x) || row.some(spot => taken.has(spot))) continue;
     for (const spot of row) taken.add(spot);
     strips.push(levelled(whole, row));
   }
   return strips;
 }
 
-function rowsOf(spots: Spot[]): Spot[][] {
+function rowsOf(spots: Spot[], fewest: number): Spot[][] {
   const cells = new Map<string, Spot[]>();
   const cellOf = (at: number) => Math.floor(at / MOST_SIZE);
   for (const spot of spots) {
@@ -82,7 +90,7 @@ function rowsOf(spots: Spot[]): Spot[][] {
     neighboursOf(first)
       .filter(second => second.x - first.x > LEAST_RIGHT * Math.abs(second.y - first.y))
       .map(second => goneOn(first, second, neighboursOf))
-      .filter(row => row.length >= FEWEST_LETTERS),
+      .filter(row => row.length >= fewest),
   );
 }
 

@@ -14,8 +14,11 @@ const LOOK = { reach: 16, contrast: 48 };
 /** Word makes its watermarks half transparent, and as large as the page. They are looked for in a smaller picture. */
 const FAINT_LOOK = { reach: 32, contrast: 16 };
 const SHRINK = 4;
-/** How much a row leans: less is level. */
-const LEAST_SLOPE = 0.05;
+/** In the larger picture, rows that lean less have been looked at as level ones. */
+const SLANTED = { slope: 0.05, letters: 5, size: 0 };
+const WATERMARK = { ...SLANTED, slope: 0 };
+/** "COPY", "PAID" or "VOID", in letters of 20 pixels in the smaller picture: an inch and a half across a page. */
+const SHORT_WATERMARK = { slope: 0, letters: 4, size: 20 };
 
 /** In pixels. A letter is at most so many times as wide as high, as are two that touch. */
 const [LEAST_HEIGHT, MOST_HEIGHT, WIDEST] = [5, 80, 3];
@@ -35,6 +38,9 @@ const [FULL, MOST_FULL] = [0.85, 0.4];
 const LEAST_BOX = 0.5;
 
 interface RowRules {
+  fewest: number;
+  /** How much of its box each letter's ink fills at least. */
+  leastInk: number;
   /** How many letters stand on the row's line, but for so many pixels. */
   countOnLine(letters: InkPiece[], off: number): number;
   /** Just above and below words there is nothing, unlike in codes, maps and photos: so much is of one shade, within these steps. */
@@ -42,9 +48,11 @@ interface RowRules {
   sameShade: number;
 }
 
-const ON_PAGE: RowRules = { countOnLine: countOnBottom, free: 0.7, sameShade: 40 };
+const ON_PAGE: RowRules = { fewest: FEWEST_LETTERS, leastInk: 0, countOnLine: countOnBottom, free: 0.7, sameShade: 40 };
 /** Of rows in all directions, photos have many. */
-const IN_STRIP: RowRules = { countOnLine: countOnTilted, free: 0.85, sameShade: 20 };
+const IN_STRIP: RowRules = { fewest: FEWEST_LETTERS, leastInk: 0, countOnLine: countOnTilted, free: 0.85, sameShade: 20 };
+/** So few must be capitals, which all stand on one line and end at another. Less ink have the frames of tables. */
+const IN_SHORT_STRIP: RowRules = { ...IN_STRIP, fewest: SHORT_WATERMARK.letters, leastInk: 0.25, countOnLine: countBetweenLines };
 
 interface Row extends InkPiece {
   letters: InkPiece[];
@@ -64,21 +72,32 @@ function levelRows(picture: InkPicture, lines: readonly TextLine[]): InkPiece[] 
 }
 
 const wordsIn = (picture: InkPicture, pieces: InkPiece[], rules = ON_PAGE) =>
-  rowsOfLetters(pieces).filter(row => looksLikeWords(row, rules) && standsFree(picture, row, rules));
+  rowsOfLetters(pieces, rules.fewest).filter(row => looksLikeWords(row, rules) && standsFree(picture, row, rules));
 
 /** How many rows no text explains, also such as run up, down or at an angle, or are as large and faint as watermarks. */
 export function countUnreadRows(source: Page | DisplayList, lines: readonly TextLine[]): number {
   const picture = drawInk(source, { scale: SCALE });
   const level = levelRows(picture, lines).length;
-  return level || countSlanted(picture, LOOK, lines, LEAST_SLOPE) || countSlanted(shrunk(picture), FAINT_LOOK, lines, 0);
+  const slanted = level || countSlanted(picture, LOOK, lines, SLANTED);
+  if (slanted) return slanted;
+  const small = shrunk(picture);
+  return (
+    countSlanted(small, FAINT_LOOK, lines, WATERMARK) || countSlanted(small, FAINT_LOOK, lines, SHORT_WATERMARK, IN_SHORT_STRIP)
+  );
 }
 
-function countSlanted(whole: InkPicture, look: typeof LOOK, lines: readonly TextLine[], leastSlope: number): number {
+function countSlanted(
+  whole: InkPicture,
+  look: typeof LOOK,
+  lines: readonly TextLine[],
+  least: typeof SLANTED,
+  rules = IN_STRIP,
+): number {
   const ink = findInk(whole, look);
-  const strips = KINDS.flatMap(kind => levelStrips(whole, ink(kind), leastSlope).map(strip => ({ ...strip, kind })));
+  const strips = KINDS.flatMap(kind => levelStrips(whole, ink(kind), least).map(strip => ({ ...strip, kind })));
   return strips.filter(({ picture, inWhole, kind }) =>
-    wordsIn(picture, findInk(picture, look)(kind), IN_STRIP).some(
-      row => !areCells(row) && !isExplained(row, picture, whole, lines, inWhole),
+    wordsIn(picture, findInk(picture, look)(kind), rules).some(
+      row => !areCells(row) && !isExplained(row, picture, whole, lines, inWhole, rules.fewest),
     ),
   ).length;
 }
@@ -109,7 +128,7 @@ function shrunk({ pixels, width, height, scale, origin }: InkPicture): InkPictur
 }
 
 /** Each letter goes on with the nearest that ends before it, and is of about its height. */
-function rowsOfLetters(pieces: InkPiece[]): Row[] {
+function rowsOfLetters(pieces: InkPiece[], fewest: number): Row[] {
   const letters = pieces.filter(({ x0, y0, x1, y1 }) => {
     const height = y1 - y0;
     return height >= LEAST_HEIGHT && height <= MOST_HEIGHT && x1 - x0 <= WIDEST * height;
@@ -134,7 +153,7 @@ function rowsOfLetters(pieces: InkPiece[]): Row[] {
     before.y1 = Math.max(before.y1, letter.y1);
     open[band]!.push(before);
   }
-  return rows.filter(row => row.letters.length >= FEWEST_LETTERS);
+  return rows.filter(row => row.letters.length >= fewest);
 }
 
 function areNeighbours(a: InkPiece, b: InkPiece): boolean {
@@ -157,23 +176,33 @@ function countOnBottom(letters: InkPiece[], off: number): number {
 
 /** In a strip the line may still lean a little, and lie above the letters: then they stand on their heads. */
 function countOnTilted(letters: InkPiece[], off: number): number {
-  const counts = (['y0', 'y1'] as const).map(edge => {
+  return Math.max(...countAlongEdges(letters, off));
+}
+
+/** All or none. */
+function countBetweenLines(letters: InkPiece[], off: number): number {
+  return Math.min(...countAlongEdges(letters, 1.5 * off)) === letters.length ? letters.length : 0;
+}
+
+/** How many letters begin on one line, and how many end on one. */
+function countAlongEdges(letters: InkPiece[], off: number): number[] {
+  return (['y0', 'y1'] as const).map(edge => {
     const slopes = letters.flatMap((a, at) => letters.slice(at + 1).map(b => (b[edge] - a[edge]) / (b.x0 - a.x0)));
     const slope = median(slopes.filter(Number.isFinite));
     const heights = letters.map(letter => letter[edge] - slope * letter.x0);
     const line = median(heights);
     return heights.filter(height => Math.abs(height - line) <= off).length;
   });
-  return Math.max(...counts);
 }
 
-function looksLikeWords({ letters }: Row, { countOnLine }: RowRules): boolean {
+function looksLikeWords({ letters }: Row, { countOnLine, leastInk }: RowRules): boolean {
   const height = median(letters.map(({ y0, y1 }) => y1 - y0));
   const wide = letters.filter(({ x0, x1 }) => x1 - x0 >= WIDER_THAN_STROKE * height);
   const mean = letters.reduce((sum, { ink }) => sum + ink, 0) / letters.length;
   const variance = letters.reduce((sum, { ink }) => sum + (ink - mean) ** 2, 0) / letters.length;
   return (
     countOnLine(letters, Math.max(1, 0.1 * height)) >= ON_LINE * letters.length &&
+    letters.every(({ x0, y0, x1, y1, ink }) => ink >= leastInk * (x1 - x0) * (y1 - y0)) &&
     wide.length >= WIDE_LETTERS * letters.length &&
     new Set(wide.map(({ x0, x1 }) => x1 - x0)).size > 1 &&
     Math.sqrt(variance) >= LEAST_VARIED * mean
@@ -196,6 +225,7 @@ function isExplained(
   { scale, origin }: InkPicture,
   lines: readonly TextLine[],
   inWhole = (x: number, y: number): Point => [x, y],
+  fewest = FEWEST_LETTERS,
 ): boolean {
   const places = letters.map(({ x0, y0, x1, y1 }) => {
     const [x, y] = inWhole((x0 + x1) / 2, (y0 + y1) / 2);
@@ -205,7 +235,7 @@ function isExplained(
   const boxes = near.flatMap(({ chars }) => chars.filter(({ c }) => c.trim()).map(({ quad }) => quadBounds(quad)));
   const isTold = ({ centre, height }: (typeof places)[number]) =>
     boxes.some(box => box[3] - box[1] >= LEAST_BOX * height && insideRect(centre, box));
-  return places.filter(place => !isTold(place)).length < FEWEST_LETTERS;
+  return places.filter(place => !isTold(place)).length < fewest;
 }
 
 const median = (values: Iterable<number>) => {

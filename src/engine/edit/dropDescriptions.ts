@@ -1,13 +1,14 @@
 // A tagged page says in words what its sections show. When the last object of a section is deleted, those words go too.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries } from '../base/dictionaries';
-import { elements, firstVisits, get, isPresent, n } from '../base/pdfObjects';
+import { firstVisits, get, isPresent, n, textOf } from '../base/pdfObjects';
+import { namesPageContent } from '../content/changing/oldContent';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../content/pageDetails';
 import { hasType, name } from '../content/syntax/operands';
 import { DESCRIPTION_KEYS } from '../content/syntax/vocabulary';
-import { tagsOf } from './retireUndrawn';
 import type { EditSession } from './session/EditSession';
 import { drawsNothing } from './session/mapIds';
+import { contentId, contentsOf, tagsOfPage } from './tags';
 
 /** Marked content with properties. */
 export interface Section {
@@ -54,12 +55,9 @@ export function dropTagDescriptions(pdf: PDFDocument, page: PDFObject, empty: re
   const emptied = empty.flatMap(({ id, lost }) => (lost.length > 0 ? (id ?? []) : []));
   if (emptied.length === 0) return;
   const emptyIds = new Set(empty.map(({ id }) => id));
-  const tags = tagsOf(pdf, page);
+  const tags = tagsOfPage(pdf, page);
   const isFirstVisit = firstVisits();
-  const isEmpty = (content: PDFObject) => {
-    const id = content.isNumber() ? content : get(content, 'MCID');
-    return isPresent(id) && emptyIds.has(n(id));
-  };
+  const isEmpty = (content: PDFObject) => contentId(content) >= 0 && emptyIds.has(contentId(content));
   for (const id of emptied) {
     for (let tag = tags[id]; tag?.isDictionary() && isFirstVisit(tag); tag = get(tag, 'P')) {
       if (!holdsOnly(tag, page, isEmpty)) break;
@@ -70,25 +68,28 @@ export function dropTagDescriptions(pdf: PDFDocument, page: PDFObject, empty: re
 
 /**
  * A tag may also state what its text reads as, of a whole paragraph or table at once. Where some of that text changes or goes, other
- * readers would still hear and copy the old words.
+ * readers would still hear and copy the old words. Some programs repeat them as the tag's title, too, or as what they are short for.
  */
 export function dropStatedText(pdf: PDFDocument, page: PDFObject, changed: readonly ObjectDetail[]): void {
   const own = changed.filter(({ source, object }) => !source.parent && object.kind === 'text');
-  const tags = own.length ? tagsOf(pdf, page) : [];
-  if (!tags.length) return;
-  const ids = sectionsAround(own[0]!.source, new Set(own.map(({ object }) => object.ops.first)));
+  const ids = own.length ? sectionsAround(own[0]!.source, new Set(own.map(({ object }) => object.ops.first))) : new Set();
+  const tags = ids.size ? tagsOfPage(pdf, page) : [];
+  const old = lettersOf(own.map(({ object }) => (object.kind === 'text' ? object.text : '')).join(''));
+  const repeats = (words: string) =>
+    words === old || (Math.min(words.length, old.length) >= TELLING && (words.includes(old) || old.includes(words)));
   const isFirstVisit = firstVisits();
   // By what each tag says that it holds: some programs list the page's tags in another order.
-  for (const changedTag of tags.filter(tag => contentIds(tag).some(id => ids.has(id)))) {
+  for (const changedTag of tags.filter(tag => contentsOf(tag).some(content => ids.has(contentId(content))))) {
     for (let tag = changedTag; tag.isDictionary() && isFirstVisit(tag); tag = get(tag, 'P'))
-      if (isPresent(get(tag, 'ActualText'))) tag.delete('ActualText');
+      deleteEntries(tag, (key, value) => key === 'ActualText' || (REPEATING.includes(key) && repeats(lettersOf(textOf(value)))));
   }
 }
 
-function contentIds(tag: PDFObject): number[] {
-  const kids = get(tag, 'K');
-  return (kids.isArray() ? elements(kids) : [kids]).map(kid => n(kid.isNumber() ? kid : get(kid, 'MCID'), -1));
-}
+const REPEATING = ['T', 'E', 'Alt'];
+/** Fewer letters stand within any words. */
+const TELLING = 3;
+
+const lettersOf = (text: string) => text.normalize('NFKC').replace(/[^\p{L}\p{N}]+/gu, '');
 
 /** The marked-content ids of all sections in which one of the operations stands. */
 function sectionsAround(source: ContentSource, operations: ReadonlySet<number>): Set<number> {
@@ -109,9 +110,9 @@ function holdsOnly(tag: PDFObject, page: PDFObject, passes: (content: PDFObject)
   for (let node = waiting.pop(); node; node = waiting.pop()) {
     const itsPage = get(node, 'Pg').asIndirect();
     const kids = get(node, 'K');
-    if ((itsPage && itsPage !== page.asIndirect()) || isPresent(get(node, 'Stm'))) return false;
+    if ((itsPage && itsPage !== page.asIndirect()) || (isPresent(get(node, 'Stm')) && !namesPageContent(node))) return false;
     if (!isPresent(get(node, 'S')) && !passes(node)) return false;
-    if (isPresent(kids) && isFirstVisit(node)) for (const kid of kids.isArray() ? elements(kids) : [kids]) waiting.push(kid);
+    if (isPresent(kids) && isFirstVisit(node)) for (const kid of contentsOf(node)) waiting.push(kid);
   }
   return true;
 }

@@ -52,7 +52,11 @@ export function utf16(hex: string): string {
   return bytes.length % 2 ? bytes.map(byte => String.fromCharCode(byte)).join('') : bigEndianUnits(bytes);
 }
 
+/** The signs over Arabic letters also have shapes that stand on a blank. Within a word, that would part it. */
+const SIGN_ON_BLANK = /[\ufc5e-\ufc63\ufe70-\ufe7e]/g;
+
 /** Arabic presentation forms and Chinese radicals become the letters that a person types. */
 export function logicalUnicode(text: string): string {
-  return /[\ufb50-\ufdff\ufe70-\ufeff]/.test(text) ? text.normalize('NFKC') : withoutRadicals(text);
+  if (!/[\ufb50-\ufdff\ufe70-\ufeff]/.test(text)) return withoutRadicals(text);
+  return text.replace(SIGN_ON_BLANK, sign => sign.normalize('NFKC').trimStart()).normalize('NFKC');
 }

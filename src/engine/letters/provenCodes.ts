@@ -10,8 +10,10 @@ import { toUnicodeMap } from '../fonts/cmaps';
 import { SUBSET_PREFIX } from '../fonts/describeFont';
 import { doubtfulCodes } from '../fonts/doubtfulCodes';
 import { misnamedFigures } from '../fonts/misnamedFigures';
+import { misnamedLetters } from '../fonts/misnamedLetters';
 import { readFont } from '../fonts/resolveFont';
-import { writeNames } from '../resources/nameGlyphs';
+import { xbLetters } from '../fonts/xbLetters';
+import { LIGATURES, writeNames } from '../resources/nameGlyphs';
 import { drawnCodes, keepFonts, tryCodes } from './drawnGlyphs';
 import {
   alphabetOf,
@@ -90,9 +92,7 @@ class Proof {
   }
 
   private proveFont(pdf: PDFDocument, source: PDFObject): void {
-    const figures = misnamedFigures(source);
-    const told = get(source, 'ToUnicode');
-    if (figures.size) writeNames(told, new Map([...toUnicodeMap(told), ...figures]), 2);
+    attempt(() => tellArabic(pdf, source));
     attempt(() => tellBlank(pdf, source));
     const doubtful = doubtfulCodes(source);
     if (!doubtful.size) return;
@@ -140,6 +140,24 @@ class Proof {
     const letters = this.told.get(number) ?? attempt(() => toldLetters(font)) ?? new Map<string, ToldLetter>();
     this.told.set(number, letters);
     return letters;
+  }
+}
+
+function tellArabic(pdf: PDFDocument, source: PDFObject): void {
+  const told = get(source, 'ToUnicode');
+  const read = xbLetters(source, codes => {
+    const areDrawn = drawnCodes(
+      pdf,
+      source,
+      codes.map(code => Uint8Array.of(code >> 8, code)),
+    );
+    return codes.filter((_, at) => areDrawn[at]);
+  });
+  if (read.size) writeNames(told, read);
+  for (const misnamed of [misnamedLetters, misnamedFigures]) {
+    const letters = misnamed(source);
+    const names = Array.from(letters, ([code, text]) => [code, LIGATURES.get(text) ?? text] as const);
+    if (letters.size) writeNames(told, new Map([...toUnicodeMap(told), ...names]));
   }
 }
 

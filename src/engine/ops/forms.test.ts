@@ -114,6 +114,7 @@ async function openField(entries: string, further: string[] = [], root = pageObj
   return {
     widget: async () => (await engine.call('forms.list', { docId })).widgets[0]!,
     fill: (value: string) => engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: pageObject(1), value }),
+    calculate: () => engine.call('forms.calculate', { docId }),
     async flattenedWith(value: string) {
       await this.fill(value);
       expect(formOf(engine.context.get(docId).pdf).get('NeedAppearances').asJS()).toBeNull();
@@ -208,6 +209,13 @@ test.each([
   { why: 'at the smallest size up to the edge', more: '', value: '123456789012345', size: 4 },
   { why: 'several lines shrink until the last one is seen', more: '/Ff 4096', value: 'to be paid for work', size: 7 },
   { why: 'and until no amount is cut in two', more: '/Ff 4096', value: '85,000.00', size: 7 },
+  {
+    why: 'but stay legible, and what is out of sight then is told',
+    more: '/Ff 4096',
+    value: 'to be paid for work in May or June',
+    size: 7,
+    isCutOff: true,
+  },
   { why: 'what fits stays as large as the field asks', more: '', value: '85,000', size: 10 },
   { why: 'in the middle, it may reach up to the edges', more: '/Q 1', value: '5,000.0', size: 10 },
   { why: 'so does what could no longer be read, and that is told', more: '', value: 'M'.repeat(20), size: 10, isCutOff: true },
@@ -217,7 +225,24 @@ test.each([
   const pieces = (await piecesIn(await field.flattenedWith(value))).filter(piece => piece.text.trim());
   expect(new Set(pieces.map(piece => piece.size))).toEqual(new Set([size]));
   const isSeen = ({ origin: [x, y], width }: TextPiece) => x >= 20 && x + width <= 56 && y > 34 && y < 60;
-  expect(pieces.every(isSeen)).toBe(!isCutOff);
+  const drawn = pieces.map(piece => piece.text.replaceAll(' ', '')).join('');
+  expect(pieces.every(isSeen) && drawn === value.replaceAll(' ', '')).toBe(!isCutOff);
+});
+
+test('a long text is told as cut off where even the smallest automatic size shows only its beginning', async () => {
+  const field = await openField('/FT/Tx/T(name)/Ff 4096/DA(/Helv 0 Tf 0 g)/Rect[20 100 120 160]');
+  expect((await field.fill('to be paid for work in May '.repeat(5))).isCutOff).toBe(false);
+  expect((await field.fill('to be paid for work in May '.repeat(50))).isCutOff).toBe(true);
+});
+
+test.each([
+  { width: 15, isCutOff: true },
+  { width: 100, isCutOff: false },
+])('worked out first, a total that is $width points wide is told as cut off: $isCutOff', async ({ width, isCutOff }) => {
+  const scripts = { C: 'AFSimple_Calculate\\("SUM", "one"\\);', F: 'AFNumber_Format\\(10, 0, 0, 0, "", true\\);' };
+  const actions = Object.entries(scripts).map(([key, script]) => `/${key}<</S/JavaScript/JS(${script})>>`);
+  const field = await openField(`/FT/Tx/T(name)/DA(/Helv 10 Tf 0 g)/Rect[20 140 ${20 + width} 160]/AA<<${actions.join('')}>>`);
+  expect(await field.calculate()).toMatchObject({ updated: 1, isCutOff });
 });
 
 test.each(['/F 2/Rect[20 140 30 150]', '/Rect[0 0 0 0]'])('a sum that nobody sees is not told as cut off: %s', async entries => {

@@ -27,6 +27,9 @@ function pageIdsOf(fields: Field[], pages: PageInfo[]): number[] {
   return [...new Set(fields.flatMap(field => field.widgets.map(widget => pages[widget.pageIndex]!.id)))];
 }
 
+const areCutOff = (fields: Field[], fonts: BoxFonts) =>
+  fields.some(({ widgets }) => widgets.some(widget => !sightOf(widget, fonts).isWhole));
+
 const list: HandlerOf<'forms.list'> = async (context, { docId }) => {
   const { pdf, revision } = context.get(docId);
   const { supported, unsupported } = countCalculations(pdf);
@@ -74,8 +77,8 @@ const setValue: HandlerOf<'forms.setValue'> = async (context, request) => {
       written = runCalculations(pdf, fonts, totals, fields);
       takeOverDrawing(pdf, fonts, [field, ...written], fields);
     });
-    const isCutOff = [field, ...written].some(({ widgets }) => widgets.some(widget => !sightOf(widget, fonts).isWhole));
-    return { ...result, changedPages: pageIdsOf([...redrawn, ...written], pages), isCutOff };
+    const changedPages = pageIdsOf([...redrawn, ...written], pages);
+    return { ...result, changedPages, isCutOff: areCutOff([field, ...written], fonts) };
   });
 };
 
@@ -100,12 +103,12 @@ const redraw: HandlerOf<'forms.redraw'> = async (context, { docId }) =>
 
 const calculate: HandlerOf<'forms.calculate'> = async (context, { docId }) =>
   destroyAfter(await BoxFonts.prepare([]), fonts => {
-    let updated = 0;
+    let written: Field[] = [];
     const result = context.mutateOverlays(docId, 'Calculate form fields', 'all', pdf => {
       const fields = fieldsOf(pdf);
-      updated = runCalculations(pdf, fonts, calculatedFields(pdf, context.pages(docId), fields), fields).length;
+      written = runCalculations(pdf, fonts, calculatedFields(pdf, context.pages(docId), fields), fields);
     });
-    return { ...result, updated };
+    return { ...result, updated: written.length, isCutOff: areCutOff(written, fonts) };
   });
 
 export const namespace = 'forms';

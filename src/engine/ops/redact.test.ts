@@ -179,8 +179,11 @@ describe('finding', () => {
     const { hits } = await engine.call('redact.find', { docId, spec: typed('jane doe') });
     await engine.call('redact.markHits', { docId, hits });
     const { residuals } = await engine.call('redact.apply', { docId, options: OPTIONS });
-    const [text] = await textsInSecondReader(await save(docId));
+    const bytes = await save(docId);
+    const [text] = await textsInSecondReader(bytes);
     expect([residuals, text!.replace(/[^\w]+/g, ' ').trim()]).toEqual([[], 'State EO 20 May']);
+    // Each reader gives them other room, and would show the box beside the gap.
+    expect(unpackedText(bytes)).not.toContain('\tState');
   });
 
   test('a typed signature, and text that is drawn as a picture, are found and go whole', async () => {
@@ -296,7 +299,8 @@ describe('applying', () => {
       [
         {
           text: 'Dear Ann Smith',
-          entries: '/Annots[10 0 R 11 0 R 12 0 R<</Subtype/Stamp/F 36/Rect[9 70 20 80]>>]/Metadata 16 0 R',
+          entries:
+            '/Annots[10 0 R 11 0 R 12 0 R<</Subtype/Stamp/F 36/Rect[9 70 20 80]>><</Subtype/Text/F 36/Rect[9 70 20 80]/Contents(Yes)>>]/Metadata 16 0 R',
         },
       ],
       {
@@ -313,10 +317,11 @@ describe('applying', () => {
     const places = Object.fromEntries(count.map((place, at) => [place, at < 2 ? 2 : 1]));
     expect((await redactWord(docId, 'Ann Smith')).named).toEqual({
       names: [{ name: 'Ann Smith', pages: [], places }],
+      attached: [],
       unsearched,
     });
     await engine.call('core.gotoHistory', { docId, position: 0 });
-    expect((await redactWord(docId, 'Dear')).named).toEqual({ names: [], unsearched });
+    expect((await redactWord(docId, 'Dear')).named).toEqual({ names: [], attached: [], unsearched });
   });
 
   test('a person is told of who stands elsewhere by the last name alone, and a word that is no name is not', async () => {

@@ -18,12 +18,13 @@ import { dropPlaceNames } from '../pages/references/dropPlaceNames';
 import { ALL_LETTERS } from '../redaction/allLetters';
 import { applyPage } from '../redaction/applyPage';
 import { isLargeEnough, patchesOf, type RedactionArea } from '../redaction/areas';
+import { attachedWords } from '../redaction/attachedWords';
 import { drawOverlayText } from '../redaction/drawOverlayText';
 import { findHits } from '../redaction/find/findHits';
 import { flattenSignatures, signaturesOf } from '../redaction/flattenSignatures';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
 import { clearElsewhere } from '../redaction/clearElsewhere';
-import { withPages } from '../redaction/lastNames';
+import { lastNamesIn, withPages } from '../redaction/lastNames';
 import { namesAnyOf } from '../redaction/namesAnyOf';
 import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
 import { withLeftovers } from '../redaction/page/Leftovers';
@@ -143,7 +144,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
     redactedPages: marked.length,
     removedAnnotations: 0,
     removed: { fields: [] as string[], links: 0, comments: 0 },
-    named: { names: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
+    named: { names: [], attached: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
     residuals: [] as RedactionResidual[],
     unseenCopies: [] as number[],
     unsure: [] as number[],
@@ -216,7 +217,9 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   const result = destroyAfter(fonts, () => context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, change));
   const lastNames = withPages(context, docId, left.lastNames);
   const names = [...withPagesNaming(context, docId, left.phrases, lastNames), ...lastNames];
-  report.named = { names: withoutParts(names), unsearched: left.unsearched };
+  const attached = attachedWords(pdf, covered, lastNamesIn(covered));
+  const files = Math.max(0, left.unsearched.files - attached.length);
+  report.named = { names: withoutParts(names), attached, unsearched: { ...left.unsearched, files } };
   return { ...result, applied: true, ...report };
 };
 

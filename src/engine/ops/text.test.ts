@@ -1235,6 +1235,36 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await edgesOf(page))[0]! - end!).toBeLessThan(furthest);
   });
 
+  /** Held at 300, with its weight and price behind its last line. */
+  const dishAt = (down: number, ...names: string[]) => {
+    const lines = names.map((name, row) => linesAt(300 - 6 * name.length, down + 12 * row, name));
+    const amounts = linesAt(304, down + 12 * (names.length - 1), '140 g | 580').replace('F1 10', 'F1 7');
+    return (lines.join('') + amounts).replaceAll('F1', 'F2');
+  };
+  const COURIER = { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' };
+
+  test('lets the name of a dish grow to the left that is held at its right, where its price stands', async () => {
+    const page = await open(textPage(dishAt(100, 'Rice with corn', 'and some mousse'), COURIER));
+    await page.retype('Rice with sweet corn\nand some more mousse 140 g | 580');
+    expect((await linesOf(page)).map(({ layoutBBox }) => Math.round(layoutBBox[2]))).toEqual([300, 350]);
+  });
+
+  test('keeps the entries of a list in their rows, as close to the text beside them as they must, or says that they leave them', async () => {
+    const entries = ['Matthew 13:41', 'Acts 1:9-11', 'Jude 14-15'];
+    const page = await open(textPage(linesAt(50, 100, ...entries) + linesAt(134, 100, 'Revelation 1', 'Luke 21', 'Mark 3')));
+    const correct = (name: string) => page.retype(entries.join('\n').replace('Matthew', name));
+    expect(await correct('Matthhew')).toMatchObject({ lineCount: 3, overlap: false });
+    expect(await correct('Matthew and others')).toMatchObject({ overlap: true });
+  });
+
+  test('says when the price of a dish no longer stands beside its name', async () => {
+    const dishes = dishAt(100, 'Fish') + dishAt(140, 'Rice with corn and mousse') + dishAt(180, 'Green salad');
+    const page = await open(textPage(`${dishes} 125 600 15 120 re f`, COURIER));
+    const { id, text } = (await page.paragraphs())[1]!;
+    const correct = (corn: string) => page.commit(text.replace('corn', corn), { paragraphId: id });
+    expect(await correct('sweet corn and fish')).toMatchObject({ overlap: true });
+  });
+
   test('is rather set a little tighter than into the margin, as a single line', async () => {
     const text = 'lines of running text that go on far enough to the right to show where the margin begins';
     const page = await open(textPage(linesAt(50, 100, `1 ${text}`, `2 ${text}`, `3 ${text}`) + linesAt(50, 200, `4 ${text}`)));

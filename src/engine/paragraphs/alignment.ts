@@ -1,7 +1,8 @@
 // Tells how a paragraph is aligned: from its own lines, or for a single line from the other lines of the page.
 import type { Alignment, TextDirection } from '../../shared/text/paragraphs';
 import { transformRect, union, type Matrix, type Rect } from '../base/geometry';
-import { DEEPEST_INDENT, NARROWEST_TEXT } from './blocks';
+import { amountsBehind } from './amountsBehind';
+import { DEEPEST_INDENT, hangsAtStop, NARROWEST_TEXT } from './blocks';
 import { ONE_FIGURE } from './dividers';
 import { areCentred, type Line } from './lines';
 import { isLetter } from './runs';
@@ -35,13 +36,34 @@ export function classifyAlignment(lines: readonly Line[], direction: TextDirecti
   const spread = (edge: Edge) => spreadOf(lines, edge);
   const tolerance = Math.max(2, 0.3 * lines[0]!.runs[0]!.userSize);
   const start = startEdge(direction);
+  // The middle of an item's two lines may be the same by chance.
+  if (hangsAtStop(lines[0]!, lines[1]!)) return isStretched(lines, start, tolerance) ? 'justified' : start;
   // Two lines of a title may differ by less than a letter.
   if (areCentred(lines)) return 'centre';
   if ((spread('left') <= tolerance && spread('right') <= tolerance) || isStretched(lines, start, tolerance)) return 'justified';
   if (spread(start) <= 0.5) return start;
   if (spread('centre') <= tolerance) return 'centre';
-  return isHeldAtEnd(lines, start, tolerance) ? (start === 'left' ? 'right' : 'left') : start;
+  const names = start === 'left' ? namesOf(lines) : lines;
+  const haveAmounts = names.at(-1)!.clusters.length < lines.at(-1)!.clusters.length;
+  const areHeldAtEnd = [lines, names].some(some => isHeldAtEnd(some, start, tolerance));
+  return areHeldAtEnd || (haveAmounts && areNamesHeldAtRight(names)) ? (start === 'left' ? 'right' : 'left') : start;
 }
+
+/** Without blanks at their ends, nor what a menu sets behind the last line of a dish's name: its weight and price. */
+function namesOf(lines: readonly Line[]): Line[] {
+  return lines.map((line, index) => {
+    const { clusters, mainRun, rises, box } = line;
+    const amounts = index === lines.length - 1 ? amountsBehind(clusters, mainRun, rises) : [];
+    const name = clusters.slice(0, clusters.length - amounts.length);
+    const end = name.findLast(({ text }) => text.trim())?.end;
+    return end === undefined
+      ? line
+      : { ...line, clusters: name, box: [box[0], box[1], box[2] - clusters.at(-1)!.end + end, box[3]] };
+  });
+}
+
+/** A row with a price is no running text, whose first line may be set in. */
+const areNamesHeldAtRight = (names: readonly Line[]) => spreadOf(names, 'right') <= Math.min(1, spreadOf(names, 'left'));
 
 /** A first line may be indented, and those behind it may hang: so only others that begin at different places tell, or short ones. */
 function isHeldAtEnd(lines: readonly Line[], start: Edge, tolerance: number): boolean {

@@ -52,6 +52,12 @@ const DATE = /^(\p{L}{3,}\.? \d{1,2}|\d{1,2}\S{0,2} (de )?\p{L}{3,}\.?),? (de )?
 const LABELLED = /^(\p{Lu}[\p{L}. ]{1,15}:|\p{Lo}{2,8}[:\uff1a→]) ?\S/u;
 /** "1/4 c. sugar", "2 large eggs", "½ tsp salt". */
 export const QUANTITY = /^\s*(\d+([ .,/\u2044\u2013-]\d+)*|\d* ?[\u00bc-\u00be\u2150-\u215e]) ?\p{L}/u;
+/** "L298HN (Horizontal)": the number of a part. */
+const BEGINS_WITH_CODE = /^\s*(?=\S*\p{Lu})(?=\S*\d)[\p{Lu}\d-]{3,}\s/u;
+const ENDS_WITH_NAME = /(^|\s)[\p{Lu}\p{N}\p{Sc}]\S*\s*$/u;
+const ENDS_WITH_SMALL_WORD = /\s\p{Ll}{1,3}\s*$/u;
+/** In text sizes: the baselines of a row's cells lie closer to each other. */
+const SAME_ROW = 0.2;
 /** Behind a hyphen, a dash or a slash without a blank. */
 const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
 /** How much wider a row's widest gap is than its narrowest where it leads to another column. A full line's were all stretched. */
@@ -124,10 +130,14 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
 /** Of a title, each line ends where it reads best. The lines of centred text are alike, or as long as what is around allows. */
 function centredRoom(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[], longest: number): number {
   const widths = paragraph.lines.slice(0, -1).map(widthOf);
-  if (widths.length > 1 && Math.min(...widths) >= ALIKE_SHARE * Math.max(...widths)) return longest;
   const { left, right, from, to } = growthFrame(model, all, paragraph);
   const free = to - from + 2 * Math.min(from - left, right - to);
-  return longest >= ALIKE_SHARE * free ? longest : free;
+  const areAlike = widths.length > 1 && Math.min(...widths) >= ALIKE_SHARE * Math.max(...widths);
+  if (!areAlike && longest < ALIKE_SHARE * free) return free;
+  // Nobody sees where its column ends: only that no next word had room.
+  const { lines, dominantStyle } = paragraph;
+  const taken = widths.map((width, index) => width + NARROWEST_SPACE * dominantStyle.size + firstWordWidth(lines[index + 1]!));
+  return Math.max(longest, Math.min(free, 0.99 * Math.min(...taken)));
 }
 
 /** A receipt parts its entries by rows of one sign, which tell how wide its column is. */
@@ -162,7 +172,12 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   const room = lineRoom(model, paragraph, all);
   const texts = lines.map(({ text }) => text);
   const areApart =
-    isShortList(model, paragraph, all) || isAddress(texts) || areSentences(texts) || areLooseEntries(paragraph, all);
+    isShortList(model, paragraph, all) ||
+    isAddress(texts) ||
+    areSentences(texts) ||
+    areLooseEntries(paragraph, all) ||
+    texts.every(text => BEGINS_WITH_CODE.test(text)) ||
+    areCellsOfRows(paragraph, all);
   if (areApart) return texts.slice(1).map(() => false);
   // Of two lines without a text around, the longer one only looks full, unless it is set in as a paragraph's first is.
   const isSetIn = startOf(lines[0]!) > startOf(lines[1]!) + LEAST_INDENT * dominantStyle.size;
@@ -236,6 +251,23 @@ function gapsOf({ runs, direction }: PageLine): number[] {
 /** A sentence in each line, as in a list without signs. Two may end at one place by chance. */
 const areSentences = (texts: readonly string[]) =>
   texts.length > 2 && texts.every(text => BEGINS_SENTENCE.test(text) && ENDS_SENTENCE.test(text));
+
+/** As the classes of pupils whose names stand beside them. Of two lines, the second may begin a noun by chance. */
+function areCellsOfRows({ lines, dominantStyle }: PageParagraph, all: readonly PageParagraph[]): boolean {
+  const texts = lines.map(({ text }) => text);
+  const mayBeCells = texts.every(text => BEGINS_SENTENCE.test(text)) && areEntries(texts) && !ENDS_IN_WORD.test(texts[0]!);
+  if (!mayBeCells || (texts.length === 2 && ENDS_WITH_SMALL_WORD.test(texts[0]!))) return false;
+  // Sentences in capitals have more words than entries.
+  if (!texts.some(text => /\p{Ll}/u.test(text)) && texts.some(text => /\S\s+\S+\s+\S/.test(text))) return false;
+  // A cell of a timetable holds a teacher, and below in other letters a subject that may take two lines.
+  if (!lines.every(({ runs }) => runs.some(run => run.fontKey === dominantStyle.fontKey))) return false;
+  const reach = SAME_ROW * dominantStyle.size;
+  const mayRunOn = texts.length === 2 && !ENDS_WITH_NAME.test(texts[0]!);
+  const isCell = ({ text }: PageLine) => (mayRunOn ? BEGINS_SENTENCE.test(text) : text.trim() !== '');
+  const others = all.flatMap(({ lines: own }) => (own === lines ? [] : own.filter(isCell)));
+  const isBeside = (line: PageLine, other: PageLine) => Math.abs(other.layoutBaseline - line.layoutBaseline) <= reach;
+  return lines.every(line => others.some(other => isBeside(line, other)));
+}
 
 /** As the dishes of a menu, which stand further apart than the two lines that a long one takes. */
 function areLooseEntries(paragraph: PageParagraph, all: readonly PageParagraph[]): boolean {

@@ -81,11 +81,14 @@ export function clearElsewhere(pdf: PDFDocument, covered: string[], changed: Rea
       files: sanitizeDocument(pdf, { embeddedFiles: true }, true).embeddedFiles,
       pages: templatePages(pdf).length,
       layers: hiddenGroups(pdf).size,
-      comments: pages.flatMap(annotationsOf).filter(annotation => isComment(subtypeOf(annotation)) && isInvisible(annotation))
+      comments: pages.flatMap(annotationsOf).filter(annotation => isInvisible(annotation) && mayShowWords(subtypeOf(annotation)))
         .length,
     },
   };
 }
+
+/** Notes and replies hold their words as text, which is searched. */
+const mayShowWords = (subtype: string) => isComment(subtype) && subtype !== 'Text';
 
 interface LeftElsewhere extends Pick<NamedElsewhere, 'unsearched'> {
   phrases: NameElsewhere[];

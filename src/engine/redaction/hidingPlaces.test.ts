@@ -62,6 +62,19 @@ const IN_PROPERTIES = {
   resources: '/Properties<</P 10 0 R>>',
   objects: ['<</ActualText(Secret)>>'],
 };
+/** The page doesn't say where its tags are listed. */
+const IN_TAGGED_CONTENT = {
+  content: `/P <</MCID 0>> BDC ${SECRET} EMC`,
+  catalog:
+    '/StructTreeRoot<</K<</S/P/ActualText(Secret)/T(The Secret)/Alt(Other)/Pg 3 0 R/K<</Type/MCR/Pg 3 0 R/Stm 7 0 R/MCID 0>>>>>>',
+  stays: ['/MCR'],
+};
+const IN_EDITORS_VERSION = {
+  page: '/Thumb 11 0 R/PieceInfo<</Illustrator 10 0 R/InDesign<</DocumentID(Other)>>>>',
+  nextPage: '/PieceInfo<</Illustrator 10 0 R>>',
+  objects: ['<</Private(Secret)>>', stream(PIXELS, GREY)],
+  stays: ['Other'],
+};
 const IN_SIGNATURE = {
   page: '/Annots[10 0 R]',
   catalog: '/AcroForm<</Fields[10 0 R]/DR<</XObject<</FRM 13 0 R>>>>>>/Perms<</DocMDP 11 0 R>>/DSS<</Certs[(Secret)]>>',
@@ -215,6 +228,11 @@ const OTHER_REMOVALS = {
     const paragraphIds = paragraphs.filter(({ text }) => text === 'Secret').map(({ id }) => id);
     return engine.call('text.delete', { docId, pageId: 1, paragraphIds });
   },
+  async 'correcting text'(docId: string) {
+    const { paragraphs, revision } = await engine.call('text.paragraphs', { docId, pageId: 1 });
+    const paragraphId = paragraphs.find(({ text }) => text === 'Secret')!.id;
+    return engine.call('text.commit', { docId, pageId: 1, paragraphId, expectedRevision: revision, spans: [{ text: 'Soon' }] });
+  },
 };
 
 test.each<Sketch & { removal: keyof typeof OTHER_REMOVALS }>([
@@ -231,6 +249,10 @@ test.each<Sketch & { removal: keyof typeof OTHER_REMOVALS }>([
   { removal: 'cropping', why: 'XFA', ...IN_XFA },
   { removal: 'erasing', why: 'a soft mask', ...IN_MASK },
   { removal: 'deleting text', why: 'a form in shared resources', ...IN_FORM },
+  { removal: 'deleting text', why: "the page's earlier content, which its tags name", ...IN_TAGGED_CONTENT },
+  { removal: 'correcting text', why: 'a search index', ...IN_INDEX },
+  { removal: 'correcting text', why: "the page's thumbnail and an editor's version of the document", ...IN_EDITORS_VERSION },
+  { removal: 'correcting text', why: "the page's earlier content, which its tags name", ...IN_TAGGED_CONTENT },
 ])('after $removal nothing stays in $why', async ({ removal, ...sketch }) => {
   const { docId } = await engine.open(fileOf(sketch));
   const result = await OTHER_REMOVALS[removal](docId);

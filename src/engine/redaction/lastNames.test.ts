@@ -7,6 +7,7 @@ test.each([
   ["Sinéad O'Brien-Ávila’s", "O'Brien-Ávila"],
   ['COURTNEY WEINER, Esq.', 'WEINER'],
   ['Mrs Reed', 'Reed'],
+  ['Thornbury GmbH', undefined],
   ['the Thornbury case', undefined],
   ['Suite 210', undefined],
   ['Thornbury', undefined],

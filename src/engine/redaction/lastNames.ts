@@ -8,7 +8,8 @@ import { namesAnyOf } from './namesAnyOf';
 
 const MOST_WORDS = 4;
 const FEWEST_LETTERS = 3;
-const BEHIND_A_NAME = /^(Jr|Sr|II|III|IV|Esq|MD|M\.D|PhD|Ph\.D)\.?$/i;
+const BEHIND_A_NAME =
+  /^(Jr|Sr|II|III|IV|Esq|MD|M\.D|PhD|Ph\.D|GmbH|mbH|AG|KG|SE|Ltd|Limited|Inc|LLC|LLP|PLC|Corp|Corporation|SA|S\.A|SAS|SARL|BV|B\.V|NV|N\.V|SpA|S\.p\.A|Srl|S\.r\.l|AB|AS|Oy|e\.V)\.?,?$/i;
 /** Of mail and on the web: small letters say nothing there. */
 const ADDRESSES = /\S*[@/.][^\s@/.]\S*/g;
 

@@ -4,8 +4,9 @@ import { attempt } from '../../mupdf/attempt';
 import { JOINS_WORDS } from '../../shared/text/softEnds';
 import { area, intersect, type Rect } from '../base/geometry';
 import type { EngineContext } from '../document/context';
+import { amountsBehind } from '../paragraphs/amountsBehind';
 import { clustersOf } from '../paragraphs/lineText';
-import type { PageLine, PageParagraph } from '../paragraphs/runs';
+import { dominantRun, type PageLine, type PageParagraph } from '../paragraphs/runs';
 import { isDrawing } from './copying/dividedWords';
 import type { TextEdit } from './layout/textEdit';
 import { isSamePicture, lettersIn, PAGE_SIGHT, sheetOf, sightOf, type SeenLetter, type SeenWord, type Sight } from './sight';
@@ -146,10 +147,11 @@ function hasTornRow(lines: readonly PageLine[], typed: string, words: readonly S
 }
 
 /** Such as a dish and its price. */
-export function hasCells({ runs }: PageLine): boolean {
+export function hasCells({ runs, rises }: PageLine): boolean {
   const letters = clustersOf(runs)
     .filter(({ text }) => text.trim())
     .sort((a, b) => a.start - b.start);
+  if (amountsBehind(letters, dominantRun(runs), rises).length > 0) return true;
   const gaps = letters.slice(1).map(({ start, run }, index) => (start - letters[index]!.end) / run.userSize);
   const narrowest = Math.min(1, ...gaps.filter(gap => gap > LEAST_GAP));
   return gaps.some(gap => gap > Math.max(CELL_GAP, CELL_TO_SPACE * narrowest));

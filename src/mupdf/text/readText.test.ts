@@ -63,6 +63,7 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'drawn from the left in one go', pieces: [[0, '54 321']], text: 'אבג דה' },
   { why: 'drawn from the left, with the blanks apart', pieces: [[0, '54'], [2, ' '], [3, '321']], text: 'אבג דה' },
   { why: 'drawn from the right, word by word', pieces: [[3, '321'], [0, '54']], text: 'אבג דה' },
+  { why: 'under a watermark in Latin letters', pieces: [[1.3, '54 321'], [0, 'X', 1], [0, 'Unregistered']], text: 'אבג דה|X|Unregistered' },
   { why: 'cells of a table, from the right', pieces: [[30, '54 321'], [0, '98']], text: 'אבג דה|98' },
   { why: 'a cell that ends in Latin letters, beside numbers', pieces: [[30, 'X 321'], [0, '98']], text: 'אבג X|98' },
   { why: 'drawn from the right, letter by letter', pieces: [[5, '1'], [4, '2'], [3, '3'], [1, '4'], [0, '5']], text: 'אבג דה' },

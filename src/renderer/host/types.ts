@@ -1,5 +1,6 @@
 // What a plugin is, and what it may ask of the window.
 import type { ComponentType, ReactNode } from 'react';
+import type { Journal } from '../../shared/documents';
 import type { Matrix, Point, QuarterTurn, Rect } from '../../shared/pageSpaces';
 import type { AppSettings } from '../../shared/requests';
 import type { Engine } from '../engine-client/types';
@@ -142,8 +143,11 @@ export interface History {
 
 export interface PluginUi {
   toast(message: string): void;
-  /** Stays with its document until the user closes it, also beside a toast. For what must not be missed. */
-  notify(docId: string, message: string): void;
+  /**
+   * Stays with its document until the user closes it, also beside a toast. For what must not be missed. With the `journal` of a
+   * change result, it is away while that change is undone.
+   */
+  notify(docId: string, message: string, journal?: Journal): void;
   /** Null when dismissed. */
   prompt(message: string, initial?: string): Promise<string | null>;
   confirm(message: string): Promise<boolean>;

@@ -10,7 +10,7 @@ import { showWhileLong } from './longWork';
 import { endEditors, takeText, typingUnderWay } from './openEditors';
 import { followRemovals } from './removals';
 import { documentRef, tabFor, updateInfo } from './store';
-import { reportFailure, toast, useUI } from './ui';
+import { followNotices, reportFailure, toast, useUI } from './ui';
 
 type DocumentState = Pick<DocumentInfo, 'pages' | 'pageCount' | 'dirty' | 'revision'>;
 
@@ -64,6 +64,7 @@ export const engine: Engine = {
 export function applyChange(docId: string, result: OpResult): void {
   if (steps.has(docId)) return;
   followRemovals(docId, result);
+  followNotices(docId, result);
   if (result.historyDropped) toast('Older undo steps were cleared to keep this document safe and responsive.');
   takeDocumentState(docId, result);
 }

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { closeNotice, notify, request, takeBackToast, toast, toastInTurn, useUI } from './ui';
+import { closeNotice, followNotices, notify, request, takeBackToast, toast, toastInTurn, useUI } from './ui';
 
 test('a newer toast gets its own seven seconds', () => {
   vi.useFakeTimers();
@@ -45,6 +45,18 @@ test('a notice stays beside every toast until it is closed', () => {
   expect(useUI.getState()).toMatchObject({ toast: '', notices: [notice] });
   closeNotice('a', notice.text);
   expect(useUI.getState().notices).toEqual([]);
+});
+
+test.each([
+  { why: 'while its step is undone, it is away', then: { steps: ['Redact', 'Add note'], position: 0 }, shown: [true] },
+  { why: 'a Redo brings it back', then: { steps: ['Redact'], position: 1 }, shown: [false] },
+  { why: 'it goes with a step that another has replaced', then: { steps: ['Add note'], position: 1 }, shown: [] },
+  { why: 'it stays when a save has made the step permanent', then: { steps: [], position: 0 }, shown: [undefined] },
+])('a notice of an undo step: $why', ({ then, shown }) => {
+  notify('a', 'Redacted 1 area.', { steps: ['Redact'], position: 1 });
+  onTestFinished(() => closeNotice('a', 'Redacted 1 area.'));
+  followNotices('a', { journal: then });
+  expect(useUI.getState().notices.map(({ isUndone }) => isUndone)).toEqual(shown);
 });
 
 test('a second question answers the first with nothing, and a late answer to that leaves it standing', async () => {

@@ -1,6 +1,7 @@
 // The window's toast line and its one pending question.
 import type { ReactNode } from 'react';
 import { create } from 'zustand';
+import type { Journal, OpResult } from '../../shared/documents';
 import { wasClosed } from '../engine-client/errors';
 import { errorText } from '../kit/errorText';
 
@@ -15,11 +16,20 @@ export interface UiRequest {
   resolve(answer: string | null): void;
 }
 
+interface Notice {
+  docId: string;
+  text: string;
+  /** The undo step that it tells of, by its place in the history. */
+  step?: { position: number; label: string | undefined };
+  /** Then it says nothing true, and comes back with a Redo. */
+  isUndone?: boolean;
+}
+
 interface UiState {
   /** Empty while there is nothing to say. */
   toast: string;
   /** What the user has to close, the oldest first. Each shows only while its document is in front: "it" would be the other one. */
-  notices: { docId: string; text: string }[];
+  notices: Notice[];
   request: UiRequest | null;
   /** What a screen reader is told, and how many times it was told something: the same words twice are news too. */
   spoken: { text: string; times: number };
@@ -40,10 +50,26 @@ export function toast(message: string): void {
   useUI.setState({ toast: message });
 }
 
-/** For what must not be missed: no toast takes its place. */
-export function notify(docId: string, text: string): void {
+/** For what must not be missed: no toast takes its place. `journal` is the one after the change that it tells of. */
+export function notify(docId: string, text: string, journal?: Journal): void {
   closeNotice(docId, text);
-  useUI.setState(({ notices }) => ({ notices: [...notices, { docId, text }] }));
+  const step = journal && { position: journal.position, label: journal.steps[journal.position - 1] };
+  useUI.setState(({ notices }) => ({ notices: [...notices, { docId, text, ...(step && { step }) }] }));
+}
+
+/** Takes every change result: what is undone isn't told any more. */
+export function followNotices(docId: string, { journal, historyDropped }: Pick<OpResult, 'journal' | 'historyDropped'>): void {
+  const { notices } = useUI.getState();
+  if (!notices.some(notice => notice.docId === docId && notice.step)) return;
+  const follow = (notice: Notice): Notice[] => {
+    const { step, isUndone, text } = notice;
+    if (notice.docId !== docId || !step) return [notice];
+    // Without a history, nothing can be undone any more.
+    if (historyDropped || !journal.steps.length) return isUndone ? [] : [{ docId, text }];
+    if (journal.steps[step.position - 1] !== step.label) return [];
+    return [{ docId, text, step, isUndone: step.position > journal.position }];
+  };
+  useUI.setState({ notices: notices.flatMap(follow) });
 }
 
 export function closeNotice(docId: string, text: string): void {
@@ -64,7 +90,7 @@ export function toastOnce(docId: string, message: string): void {
 export function shortenNotices(docId: string, outdated: string): void {
   const shorten = (text: string) => text.replace(outdated, '').trim();
   useUI.setState(({ notices }) => ({
-    notices: notices.map(notice => (notice.docId === docId ? { docId, text: shorten(notice.text) } : notice)),
+    notices: notices.map(notice => (notice.docId === docId ? { ...notice, text: shorten(notice.text) } : notice)),
   }));
 }
 

@@ -22,7 +22,7 @@ export function Viewer({ tab }: { tab: DocumentTab }) {
   const marqueeArmed = useViewer(state => state.marquee);
   const handTool = useApp(state => state.hand);
   const hand = useSpaceHand() || handTool;
-  const { scene, change, onScroll, onScrollEnd } = useScene(tab, element);
+  const { scene, change, onScroll, onScrollEnd } = useScene(tab, element, presentation);
   const { marquee, panning, handlers } = useViewerPointer(element, scene, change, hand);
   useNeighbourImages(scene);
   const focusTurned = usePageFocus(element, tab.page);

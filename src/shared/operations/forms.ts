@@ -87,5 +87,6 @@ export interface FormsOperations {
   'forms.flatten'(args: OnDocument): OpResult;
   /** For what is seen but never saved, once the computer's fonts have come. */
   'forms.redraw'(args: OnDocument): OpResult;
-  'forms.calculate'(args: OnDocument): OpResult & { updated: number };
+  /** `isCutOff`: the page can't show all of a total that was written. */
+  'forms.calculate'(args: OnDocument): OpResult & { updated: number; isCutOff: boolean };
 }

@@ -124,9 +124,16 @@ export interface NameElsewhere {
   places: NamedPlaces;
 }
 
+/** An attached file by its name, and what it holds of what the marks covered. */
+export interface AttachedWords {
+  file: string;
+  names: string[];
+}
+
 /** What the marks covered may still be named elsewhere. */
 export interface NamedElsewhere {
   names: NameElsewhere[];
+  attached: AttachedWords[];
   /** What may hold anything, and wasn't looked into. The pages are those of which a form's scripts make new ones. */
   unsearched: Record<'files' | 'pages' | 'layers' | 'comments', number>;
 }

@@ -5,6 +5,7 @@ import { invert, transformRect, union, type Rect } from '../../base/geometry';
 import { latinBytes } from '../../base/latinText';
 import { get, rectOf } from '../../base/pdfObjects';
 import { pruneResources } from '../../content/changing/pruneResources';
+import { forgetOldContent } from '../../content/changing/oldContent';
 import type { PageModel } from '../../content/model';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
 import { serializeName } from '../../content/syntax/operands';
@@ -124,6 +125,7 @@ export class EditSession {
     if (this.leavesUndrawn) for (const holder of [...this.formCopies.values(), page]) pruneResources(doc, holder);
     // Resources that other pages share would keep a form as it was before the edit.
     retireUndrawn(doc, new Map(Array.from(this.formCopies, ([form, copy]) => [form.ref.asIndirect(), copy])));
+    if ([...this.changed].some(({ parent }) => !parent)) forgetOldContent(doc, page);
     invalidateFontCache(doc);
   }
 

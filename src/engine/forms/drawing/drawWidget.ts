@@ -25,6 +25,7 @@ import { actionOf, FIELD_FLAG, inherited, isChoice, isToggle, scriptOf, typeOf, 
 import { inNumberFormat } from '../simpleCalculation';
 import {
   fitsInLine,
+  fitsInRows,
   lineContent,
   listContent,
   paragraphsContent,
@@ -97,14 +98,16 @@ export function lacksLetters({ dictionary }: Widget, fonts: BoxFonts): boolean {
   return letters.some(letter => isLacking(letter) && /\p{L}/u.test(letter)) && !BEYOND_STANDARD_FONTS.test(drawn);
 }
 
-/** Whether the page shows all of its text, and that at the size which the field asks for. Forms keep sums in fields that nobody sees. */
+/** Whether the page shows all of its text, and that at a size which the field asks for. Forms keep sums in fields that nobody sees. */
 export function sightOf({ dictionary }: Widget, fonts: BoxFonts): { isWhole: boolean; isAsAsked: boolean } {
   const facts = asLaidOut(dictionary);
   const { fontSize, type, multiline } = facts;
   const extent = turnedSizeOf(dictionary);
   const isUnseen = isInvisible(dictionary) || Math.min(...extent) <= 0;
-  if (isUnseen || !fontSize || (type !== 'text' && type !== 'combobox')) return { isWhole: true, isAsAsked: true };
+  const isLine = !multiline && !fontSize;
+  if (isUnseen || isLine || (type !== 'text' && type !== 'combobox')) return { isWhole: true, isAsAsked: true };
   const frame = frameOf(dictionary, extent, fonts);
+  if (!fontSize) return { isWhole: fitsInRows(shownText(facts), frame), isAsAsked: true };
   const size = (multiline ? sizeSeenInRows : sizeSeenInLine)(shownText(facts), facts, frame);
   return { isWhole: size !== undefined, isAsAsked: size === fontSize };
 }

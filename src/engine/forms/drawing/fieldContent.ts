@@ -9,6 +9,7 @@ import {
   largestFitted,
   LARGEST_FITTED,
   linesOf,
+  sizeOfRows,
 } from '../../../shared/boxText';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import type { LineWriter } from '../../annots/drawing/LineWriter';
@@ -100,7 +101,7 @@ export function sizeSeenInLine(
 export function paragraphsContent(text: string, facts: WidgetFacts, frame: FieldFrame): string {
   const { fontSize, textColor, align } = facts;
   const size = fontSize
-    ? (sizeSeenInRows(text, facts, frame) ?? fontSize)
+    ? sizeInRows(text, facts, frame).size
     : fittingSize(frame.height - 3 * frame.border, rowCounter(text, frame));
   const firstBaseline = frame.height - 2 * frame.border - size;
   const pieces = rowsOf(linesOf(text), size, align, roomIn(frame), frame).map(({ line, align: side }, row) =>
@@ -109,10 +110,21 @@ export function paragraphsContent(text: string, facts: WidgetFacts, frame: Field
   return clipped(frame, [`${nums(textColor)} rg`, ...pieces]);
 }
 
-export function sizeSeenInRows(text: string, { fontSize }: WidgetFacts, frame: FieldFrame): number | undefined {
+function sizeInRows(text: string, { fontSize }: WidgetFacts, frame: FieldFrame) {
   const rowsAt = rowCounter(text.trimEnd(), frame);
   const room = frame.height - 2 * frame.border - frame.edge;
-  return largestFitted(fontSize, size => heightOfRows(rowsAt(size), size) <= room);
+  return sizeOfRows(fontSize, size => heightOfRows(rowsAt(size), size) <= room);
+}
+
+export function sizeSeenInRows(text: string, facts: WidgetFacts, frame: FieldFrame): number | undefined {
+  const { size, areSeen } = sizeInRows(text, facts, frame);
+  return areSeen ? size : undefined;
+}
+
+/** Of automatic size, which is as small as it must. */
+export function fitsInRows(text: string, frame: FieldFrame): boolean {
+  const rowsAt = rowCounter(text.trimEnd(), frame);
+  return largestFitted(LARGEST_FITTED, size => heightOfRows(rowsAt(size), size) <= frame.height - 3 * frame.border) !== undefined;
 }
 
 function rowCounter(text: string, frame: FieldFrame): (size: number) => number {

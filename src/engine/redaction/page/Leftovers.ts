@@ -4,6 +4,7 @@ import { isInvisible } from '../../annots/annotations';
 import { deleteEntries, deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { annotationsOf, catalogOf, elements, firstVisits, get, identityOf, isPresent, n, subtypeOf } from '../../base/pdfObjects';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
+import { namesPageContent } from '../../content/changing/oldContent';
 import { contentRefs } from '../../content/contentStreams';
 import { drawingOf, usedNames } from '../../content/drawings';
 import { DESCRIPTION_KEYS } from '../../content/syntax/vocabulary';
@@ -199,12 +200,6 @@ export class Leftovers {
     const form = get(content, 'Stm').asIndirect();
     if (form) this.taggedForms.add(form);
   }
-}
-
-/** Tags should name only the streams of forms, but some programs name those of pages, too. */
-function namesPageContent(content: PDFObject): boolean {
-  const stream = get(content, 'Stm');
-  return stream.isStream() && !isPresent(get(stream, 'BBox')) && subtypeOf(stream) !== 'Form';
 }
 
 /** `content` is a marked-content id, or a reference to marked content. */

@@ -60,6 +60,9 @@ export function keepTextClips(operations: ContentOperation[], showings: Map<numb
   for (const [end, isEmpty] of isEmptyByEnd) if (isEmpty) replaceOperation(operations[end]!, 'ET 0 0 0 0 re W n');
 }
 
+/** Tabs and the like have no glyph, and each reader gives them other room. Without them, all show the black box in the same place. */
+const FIRST_SIGN = 32;
+
 /** What an operation does beside moving and showing. */
 function sideEffectsOf({ operator, operands }: ContentOperation): string {
   const [first = 0, second = 0] = operands.map(operand => (typeof operand === 'number' ? operand : 0));
@@ -70,7 +73,9 @@ function sideEffectsOf({ operator, operands }: ContentOperation): string {
 /** The elements of a TJ array that draws the glyphs which stay. Gaps are in text space; the last is left to what follows. */
 function keptElements(operation: ContentOperation, { detail, run, goes }: Showing, gapBefore: number) {
   const shown = operation.operands.at(-1);
-  const isVertical = detail.after.font?.info.wmode === 1;
+  const font = detail.after.font?.info;
+  const isVertical = font?.wmode === 1;
+  const hasStandardFont = font !== undefined && font.standard14 !== undefined && !font.embedded;
   const gapPerUnit = (-run.size / 1000) * (isVertical ? 1 : run.hScale / 100);
   const kept: Operand[] = [];
   let gap = gapBefore;
@@ -89,8 +94,9 @@ function keptElements(operation: ContentOperation, { detail, run, goes }: Showin
     // A run far from the marks has been read without its glyphs.
     if (!run.glyphs.length && element.bytes.length) keep(element.bytes);
     for (let at = 0; at < element.bytes.length && glyphIndex < run.glyphs.length; glyphIndex++) {
-      const { byteLength, advance } = run.glyphs[glyphIndex]!;
-      if (goes[glyphIndex]) gap += advance;
+      const { byteLength, advance, code, unicode } = run.glyphs[glyphIndex]!;
+      const isBare = hasStandardFont && code < FIRST_SIGN && !unicode.trim();
+      if (goes[glyphIndex] || isBare) gap += advance;
       else keep(element.bytes.subarray(at, at + byteLength));
       at += byteLength;
     }

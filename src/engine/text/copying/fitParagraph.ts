@@ -33,7 +33,7 @@ const MOST_SAVED = 2;
 
 /** Behind the x of `edge`, a new letter would be hidden. */
 export function fitParagraph(edited: EditedParagraph, edge = Infinity): FittedParagraph {
-  const { column, reach, spare, margin, isInRow } = paragraphRoom(edited, edge);
+  const { column, reach, spare, margin, isInRow, areEntries } = paragraphRoom(edited, edge);
   const { frame } = column;
   // Letters that were narrowed before are not narrowed again.
   const narrowed = Math.min(1, ...paragraphRuns(edited.paragraph).map(run => run.hScale / 100));
@@ -57,7 +57,8 @@ export function fitParagraph(edited: EditedParagraph, edge = Infinity): FittedPa
       if (flow.added === 0 && !overflows(flow)) return { flow, reach, collides: meetsOthers(edited, flow) };
     }
   }
-  return { flow: relaxed, frame, reach, collides: overflows(relaxed) || meetsOthers(edited, relaxed) };
+  const leavesRow = areEntries && relaxed.added > 0;
+  return { flow: relaxed, frame, reach, collides: leavesRow || overflows(relaxed) || meetsOthers(edited, relaxed) };
 }
 
 const overflows = ({ lines }: Flow) => lines.some(line => line.overflows);

@@ -55,6 +55,8 @@ export interface ParagraphRoom {
    * of the text around the table.
    */
   isInRow: boolean;
+  /** Several lines, each of which belongs to the row beside it. */
+  areEntries: boolean;
 }
 
 /** Behind the x of `edge`, a new letter would be hidden, unless its line has always gone further. */
@@ -66,12 +68,18 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
   const isBlock = shown.isBlock && soft.includes(true);
   const around = surroundingsOf(edited, edge);
   const side = sideOf(edited, around);
-  const { isInRow } = around;
+  // So do the entries of a list: with a line more, all below it would stand beside others' rows.
+  const areEntries = lines.length > 1 && !isBlock && !soft.includes(true) && Number.isFinite(around.beside);
+  const isInRow = around.isInRow || areEntries;
   const frame = frameAsked(edited, around);
   // A line between two breaks that are meant has no text to flow into, as in an address.
   const standsAlone = (index: number) => !isBlock && !soft[index - 1] && !soft[index];
+  const columnWidth = (line: PageLine) => {
+    if (areEntries) return around.to - around.from;
+    return isInRow ? 0 : widthOf(line);
+  };
   const rooms = paragraph.lines.map((line, index) => {
-    const room = standsAlone(index) ? Math.max(roomToGrow(around, side), isInRow ? 0 : widthOf(line)) : widthOf(line);
+    const room = standsAlone(index) ? Math.max(roomToGrow(around, side), columnWidth(line)) : widthOf(line);
     const blanks = side === 'left' ? leadingBlanks(line, lines[index]!, paragraph) : 0;
     const { left, right } = lines[index]!;
     return right > edge ? room - blanks : Math.min(room - blanks, edge - left);
@@ -104,8 +112,8 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
   };
   const reaches = lines.map((line, index) => spanHeldAt(side, line, rooms[index]!));
   const reach: Span = [Math.min(...reaches.map(([start]) => start)), Math.max(...reaches.map(([, end]) => end))];
-  const { spare, margin } = edit.growth ? spareRoom(around) : { spare: 0, margin: 0 };
-  return { column, reach, spare, margin, isInRow };
+  const { spare, margin } = edit.growth || areEntries ? spareRoom({ ...around, isInRow }) : { spare: 0, margin: 0 };
+  return { column, reach, spare, margin, isInRow, areEntries };
 }
 
 /** Of this width, around a line that stays where it is held. */
@@ -147,6 +155,8 @@ interface Surroundings extends Pick<GrowthRoom, 'from' | 'to' | 'left' | 'right'
   clear: number;
   /** The page's right edge. */
   sheet: number;
+  /** Where the text to the right of it begins. */
+  beside: number;
   /** It grows along its line. */
   isSingle: boolean;
   isInRow: boolean;
@@ -163,6 +173,7 @@ function surroundingsOf({ model, paragraphs, paragraph, edit: { growth } }: Edit
     right,
     clear: Math.min(right, textRight - KEPT_CLEAR * paragraph.dominantStyle.size),
     sheet: isTurned(paragraph) ? 0 : layoutBasis(model).width,
+    beside: textRight,
     isSingle: growth !== undefined,
     isInRow: growth !== undefined && Number.isFinite(textRight),
   };

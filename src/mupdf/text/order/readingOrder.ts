@@ -20,6 +20,9 @@ const LETTER = /\p{L}/u;
 /** Or a letter that the file doesn't tell. */
 const ARABIC = /[\p{Script=Arabic}\ufffd]/u;
 const MARK = /^\p{M}/u;
+const WRITTEN = /^[\p{L}\p{N}\ufffd]/u;
+/** A single letter may be set into a word from another font. */
+const FEWEST_LAID_OVER = 2;
 /** With their vowel signs. */
 const LAM = /^ل\p{M}*$/u;
 const ALEF = /^[اأإآ]\p{M}*$/u;
@@ -106,7 +109,8 @@ function joinedRows(blocks: TextLine[][], isMeant: (line: TextLine) => boolean):
       const parts = new Set<Row>();
       let whole = line;
       for (let open = isMeant(line) ? rows : meant; !line.isWhole; open = rows) {
-        const beside = [...open].filter(row => !parts.has(row) && !row.line.isWhole && sharesRow(row.line, whole));
+        const isBeside = (other: TextLine) => !other.isWhole && sharesRow(other, whole) && !liesOver(other, line);
+        const beside = [...open].filter(row => !parts.has(row) && isBeside(row.line));
         if (!beside.length) break;
         for (const part of beside) parts.add(part);
         whole = beside.reduce((row, part) => oneLine(part.line, row), whole);
@@ -123,6 +127,20 @@ function joinedRows(blocks: TextLine[][], isMeant: (line: TextLine) => boolean):
     }
   }
   return joined.map(own => own.filter(row => rows.has(row)).map(({ line }) => line)).filter(own => own.length);
+}
+
+/** As a watermark does. Their letters would come one by one from either, and no search would find the words. */
+function liesOver(a: TextLine, b: TextLine): boolean {
+  const [few, many] = [a, b]
+    .map(({ chars }) => chars.filter(({ c }) => WRITTEN.test(c)))
+    .sort((one, other) => one.length - other.length);
+  if (few!.length < FEWEST_LAID_OVER) return false;
+  const spans = many!.map(({ quad }) => spanOf(quad, a.direction));
+  const covered = few!.filter(({ quad }) => {
+    const { from, to } = spanOf(quad, a.direction);
+    return spans.some(span => span.from < (from + to) / 2 && (from + to) / 2 < span.to);
+  });
+  return covered.length > few!.length / 3;
 }
 
 function oneLine(a: TextLine, b: TextLine): TextLine {

@@ -34,8 +34,9 @@ export function Dialogs() {
       {/* A region that is there before its words: screen readers pass over one that comes with them. */}
       <div className="toasts" aria-live="polite">
         {notices.map(
-          ({ docId, text }) =>
-            docId === activeId && (
+          ({ docId, text, isUndone }) =>
+            docId === activeId &&
+            !isUndone && (
               <Toast key={text} onClose={() => closeNotice(docId, text)}>
                 {text}
               </Toast>

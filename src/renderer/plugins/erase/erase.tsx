@@ -35,7 +35,7 @@ export async function erase({ engine, ui }: PluginContext, { docId, pageId }: Pa
   if (!report) return;
   ui.toast(erasedText(scope, report));
   const left = leftText(report);
-  if (left) ui.notify(docId, left);
+  if (left) ui.notify(docId, left, report.journal);
 }
 
 function erasedText(scope: Scope, { erasedPages, skippedPages, blockedPages }: EraseReport): string {

@@ -47,6 +47,7 @@ function ImagesToPdfForm({ context: { ui }, close }: { context: PluginContext; c
   const lastId = useRef(0);
 
   async function addImages(): Promise<void> {
+    setError('');
     const picked = await bridge.p4b.pickFiles({ purpose: 'images' });
     const added = picked.map(({ name, bytes }) => ({ id: ++lastId.current, name, bytes }));
     setImages(before => [...before, ...added]);

@@ -35,13 +35,15 @@ test('the question about totals comes only in front of the form that it is about
   disconnect();
 });
 
-test('who prints from within a field is asked about the totals first, and they are worked out', async () => {
+test('who prints from within a field is asked about the totals first; they are worked out, and one too long is told', async () => {
   resetWindow();
   const docId = openTab('form.pdf');
-  engineAnswers.mockImplementation(() => ({ widgets: [{ id: 1, pageId: 1, name: 'price' }], calculationInputs: ['price'] }));
+  const answer = { widgets: [{ id: 1, pageId: 1, name: 'price' }], calculationInputs: ['price'], isCutOff: true };
+  engineAnswers.mockImplementation(() => answer);
   const disconnect = connectForms(host.ctx);
   await formsFollower.refresh(true);
   const confirm = vi.spyOn(host.ctx.ui, 'confirm').mockResolvedValue(true);
+  const toast = vi.spyOn(host.ctx.ui, 'toast');
   const call = vi.spyOn(host.ctx.engine, 'call');
   document.body.appendChild(document.createElement('input')).focus();
 
@@ -50,6 +52,7 @@ test('who prints from within a field is asked about the totals first, and they a
   await settleTotals(docId);
   expect(confirm).toHaveBeenCalledOnce();
   expect(call).toHaveBeenCalledWith('forms.calculate', { docId });
+  expect(toast).toHaveBeenLastCalledWith('A total is too long for its field. Look at it on the page.');
   await settleTotals(docId);
   expect(confirm).toHaveBeenCalledOnce();
   disconnect();

@@ -8,6 +8,7 @@ const OFF = 'The totals in this form are not worked out, because “Enable PDF J
 const OFF_QUESTION = `${OFF} Turn it on? Only sums and the like are worked out; no script of the document runs.`;
 const UNSUPPORTED =
   'This form has totals that need a script, and scripts never run here. Check them before you pass the form on.';
+const CUT_OFF = 'A total is too long for its field. Look at it on the page.';
 /** From one field to the next the focus may take this long. */
 const STEP_MILLISECONDS = 500;
 
@@ -55,7 +56,8 @@ async function askToCalculate(docId: string, notice: string, hurry: Promise<void
   takeBackToast(notice);
   if (notice.includes(UNSUPPORTED)) context.ui.toast(UNSUPPORTED);
   await context.settings.set({ enableJavaScript: true });
-  await queueOf(docId).change(() => context.engine.call('forms.calculate', { docId }));
+  const { isCutOff } = await queueOf(docId).change(() => context.engine.call('forms.calculate', { docId }));
+  if (isCutOff) context.ui.toast(CUT_OFF);
   await formsFollower.refresh(true);
 }
 

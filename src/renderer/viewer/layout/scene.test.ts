@@ -92,7 +92,9 @@ describe('a fitted zoom', () => {
     const fitted = opened({ fit: 'width' });
     expect(then(fitted, {}, { size: { ...SIZE, width: 1648 } })).toMatchObject({ zoom: 2, top: 0 });
     const pages = fitted.tab.info.pages.map(page => (page.index ? { ...page, width: 1200 } : page));
-    expect(then(then(fitted, withPages(fitted, pages)), { page: 1 }).zoom).toBe(fitted.zoom);
+    const withWide = then(fitted, withPages(fitted, pages));
+    expect(then(withWide, { page: 1 }).zoom).toBe(fitted.zoom);
+    expect(then(withWide, { page: 1 }, { presenting: true }).zoom).toBeLessThan(fitted.zoom);
   });
 
   test('follows the page that is read when that is turned', () => {

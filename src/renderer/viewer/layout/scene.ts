@@ -45,6 +45,7 @@ export interface SceneInputs {
   tab: DocumentTab;
   size: ViewerSize;
   reveal?: Reveal;
+  presenting?: boolean;
 }
 export interface Scene extends SceneInputs {
   /** The viewer decides these two itself, by scrolling and by fitting, and the tab follows. */
@@ -161,16 +162,17 @@ function wasReshaped(before: DocumentTab, { info, page }: DocumentTab): boolean 
   return earlier !== undefined && (earlier.width !== now!.width || earlier.height !== now!.height);
 }
 
-function zoomFor(before: Scene | undefined, { tab, size }: SceneInputs): number {
+function zoomFor(before: Scene | undefined, { tab, size, presenting }: SceneInputs): number {
   if (!tab.fit) return tab.zoom;
-  // Turning to a page of another size does not fit anew.
+  // Turning to a page of another size does not fit anew, but an audience has to see all of it.
   const stillFits =
     before?.tab.fit === tab.fit &&
     isSameArrangement(before.tab, tab) &&
     !wasReshaped(before.tab, tab) &&
     before.size.width === size.width &&
     before.size.outerHeight === size.outerHeight &&
-    (tab.zoom === before.zoom || tab.zoom === before.tab.zoom);
+    (tab.zoom === before.zoom || tab.zoom === before.tab.zoom) &&
+    !(presenting && before.page !== tab.page);
   return stillFits ? before.zoom : fitZoom(tab, tab.fit, { width: size.width, height: size.outerHeight });
 }
 

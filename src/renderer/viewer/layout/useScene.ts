@@ -24,12 +24,12 @@ function watchSize(element: HTMLElement): () => void {
 }
 
 /** There is no scene until the element has been measured. */
-export function useScene(tab: DocumentTab, scroller: RefObject<HTMLElement | null>) {
+export function useScene(tab: DocumentTab, scroller: RefObject<HTMLElement | null>, presenting: boolean) {
   const size = useViewer(state => state.size);
   const reveal = useViewer(state => state.reveal);
   const [last, setScene] = useState<Scene>();
   const isCurrent = last?.tab === tab && last.size === size && last.reveal === reveal;
-  const scene = size && !isCurrent ? nextScene(last, { tab, size, reveal }) : last;
+  const scene = size && !isCurrent ? nextScene(last, { tab, size, reveal, presenting }) : last;
   if (scene !== last) setScene(scene);
   const change: ChangeScene = next => flushSync(() => setScene(now => now && next(now)));
 

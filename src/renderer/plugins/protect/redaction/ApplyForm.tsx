@@ -77,7 +77,7 @@ function ApplyForm({ context: { engine, ui }, docId, close, areFound }: ApplyFor
     if (!report.applied) throw new Error('There are no redaction marks to apply.');
     makePermanentAtSave(docId, report);
     // Who can't read again what to look at shares the file.
-    if (needsCare(report)) ui.notify(docId, appliedText(report));
+    if (needsCare(report)) ui.notify(docId, appliedText(report), report.journal);
     else ui.toast(appliedText(report));
     close();
   }

@@ -8,7 +8,7 @@ const NOTHING: RedactionReport = {
   redactedPages: 14,
   removedAnnotations: 0,
   removed: { fields: [], links: 0, comments: 0 },
-  named: { names: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } },
+  named: { names: [], attached: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } },
   residuals: [],
   unseenCopies: [],
   unsure: [],
@@ -35,6 +35,11 @@ test.each<[Partial<RedactionReport>, string, boolean]>([
   [
     { named: { ...NOTHING.named, unsearched: { ...NOTHING.named.unsearched, files: 1 } } },
     'Redacted 20 areas on 14 pages. 1 attached file may hold some of it (see Sanitize). Save to make it permanent.',
+    true,
+  ],
+  [
+    { named: { ...NOTHING.named, attached: [{ file: 'factur-x.xml', names: ['Ann Smith', 'DE02 1203'] }] } },
+    'Redacted 20 areas on 14 pages. The attached file “factur-x.xml” still holds “Ann Smith” and “DE02 1203” (Sanitize removes it). Save to make it permanent.',
     true,
   ],
   [

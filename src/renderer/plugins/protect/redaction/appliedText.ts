@@ -1,5 +1,6 @@
 // What is said after redactions were applied: what went, and what is left to look at.
 import type {
+  AttachedWords,
   NamedElsewhere,
   NamedPlace,
   NamedPlaces,
@@ -12,14 +13,17 @@ import { pageCountText, plural } from '../../../../shared/plural';
 
 const FIELDS_NAMED = 3;
 const NAMES_TOLD = 5;
+const [FILES_TOLD, NAMES_IN_FILE] = [3, 3];
 /** Of a longer passage its start is enough. */
 const LONGEST_NAME = 40;
 /** Holds until the next save. */
 export const NOT_SAVED_YET = 'Save to make it permanent.';
 
 /** Whether the user has something to look at before the file may be shared. */
-export function needsCare({ residuals, unseenCopies, unsure, named: { names, unsearched } }: RedactionReport): boolean {
-  return [residuals, unseenCopies, unsure, names].some(list => list.length > 0) || Object.values(unsearched).some(Boolean);
+export function needsCare({ residuals, unseenCopies, unsure, named: { names, attached, unsearched } }: RedactionReport): boolean {
+  return (
+    [residuals, unseenCopies, unsure, names, attached].some(list => list.length > 0) || Object.values(unsearched).some(Boolean)
+  );
 }
 
 export function appliedText(report: RedactionReport): string {
@@ -71,15 +75,29 @@ const UNSEARCHED: Record<keyof NamedElsewhere['unsearched'], string> = {
   comments: 'hidden comment',
 };
 
-function namedText({ names, unsearched }: NamedElsewhere): string {
+function namedText({ names, attached, unsearched }: NamedElsewhere): string {
   const others = Object.entries(UNSEARCHED).flatMap(([kind, noun]) => {
     const count = unsearched[kind as keyof typeof unsearched];
     return count ? [plural(count, noun)] : [];
   });
+  const isNamed = names.length + attached.length > 0;
   return (
     namesText(names) +
-    (others.length ? ` ${inWords(others)} may hold ${names.length ? 'them too' : 'some of it'} (see Sanitize).` : '')
+    attachedText(attached) +
+    (others.length ? ` ${inWords(others)} may hold ${isNamed ? 'them too' : 'some of it'} (see Sanitize).` : '')
   );
+}
+
+/** Nobody sees what such a file holds, and who gets the document gets it too. */
+function attachedText(attached: AttachedWords[]): string {
+  const told = attached.slice(0, FILES_TOLD).map(({ file, names }) => {
+    const others = names.length - NAMES_IN_FILE;
+    const some = names.slice(0, NAMES_IN_FILE).map(name => `“${startOf(name)}”`);
+    const held = inWords(others > 0 ? [...some, plural(others, 'other name')] : some);
+    return ` The attached file “${file}” still holds ${held} (Sanitize removes it).`;
+  });
+  const others = attached.length - told.length;
+  return told.join('') + (others ? ` So ${others === 1 ? 'does' : 'do'} ${plural(others, 'other file')}.` : '');
 }
 
 function whereText(pages: number[], places: NamedPlaces): string {
@@ -95,10 +113,11 @@ function placesText(places: NamedPlaces): string {
   return inWords(named);
 }
 
+const startOf = (name: string) => (name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME).trimEnd()}…` : name);
+
 function namesText(names: NameElsewhere[]): string {
   const told = names.slice(0, NAMES_TOLD).map(({ name, pages, places }) => {
-    const start = name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME).trimEnd()}…` : name;
-    return ` “${start}” still stands ${whereText(pages, places)}.`;
+    return ` “${startOf(name)}” still stands ${whereText(pages, places)}.`;
   });
   const others = names.length - told.length;
   return told.join('') + (others ? ` So ${others === 1 ? 'does' : 'do'} ${plural(others, 'other name')}.` : '');

@@ -8,7 +8,7 @@ import {
   type KeyboardEvent,
   type RefObject,
 } from 'react';
-import { countRows, fittingLineSize, fittingSize, heightOfRows, largestFitted } from '../../../../shared/boxText';
+import { countRows, fittingLineSize, fittingSize, heightOfRows, largestFitted, sizeOfRows } from '../../../../shared/boxText';
 import { plural } from '../../../../shared/plural';
 import { pctRect } from '../../../geometry';
 import { shortcutForEvent } from '../../../host/shortcuts';
@@ -43,7 +43,7 @@ function fontSizeOf(widget: Widget, text = shownValue(widget)): number {
   if (multiline) {
     const rowsAt = (size: number) => countRows(text, part => lineWidth(part, size) <= room);
     const isSeenAt = (size: number) => heightOfRows(rowsAt(size), size) <= height - 2 * USUAL_BORDER;
-    return fontSize ? (largestFitted(fontSize, isSeenAt) ?? fontSize) : fittingSize(height - 3 * USUAL_BORDER, rowsAt);
+    return fontSize ? sizeOfRows(fontSize, isSeenAt).size : fittingSize(height - 3 * USUAL_BORDER, rowsAt);
   }
   if (fontSize) {
     const upToEdge = width - 2 * USUAL_BORDER;
