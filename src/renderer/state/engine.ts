@@ -20,6 +20,9 @@ export const raw = createEngineClient();
 /** Told after a tab has taken the new state of its document. */
 export const documentChanges = new Listeners<[DocumentRef]>(reportFailure);
 
+/** They move along the history; every other change adds to it. */
+const TRAVELS = ['core.undo', 'core.redo', 'core.gotoHistory'];
+
 /** By document, its open transaction. Its change results are provisional; the closing one tells the whole. */
 const steps = new Map<string, Promise<void>>();
 const callsUnderWay = new Set<Promise<unknown>>();
@@ -53,7 +56,7 @@ export const engine: Engine = {
     // The window reads the history after every change, so applying that answer would never end.
     if (method !== 'core.history' && isOpResult(result) && docId) {
       if (method === 'core.endTransaction' || method === 'core.abortTransaction') steps.delete(docId);
-      applyChange(docId, result);
+      applyChange(docId, result, !TRAVELS.includes(method));
     }
     return result;
   },
@@ -61,10 +64,10 @@ export const engine: Engine = {
 };
 
 /** `engine.call` does this by itself. Call it for a change result that arrives inside another result. */
-export function applyChange(docId: string, result: OpResult): void {
+export function applyChange(docId: string, result: OpResult, isNewStep = true): void {
   if (steps.has(docId)) return;
   followRemovals(docId, result);
-  followNotices(docId, result);
+  followNotices(docId, result, isNewStep);
   if (result.historyDropped) toast('Older undo steps were cleared to keep this document safe and responsive.');
   takeDocumentState(docId, result);
 }

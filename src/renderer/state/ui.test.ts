@@ -1,5 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { Journal } from '../../shared/documents';
 import { closeNotice, followNotices, notify, request, takeBackToast, toast, toastInTurn, useUI } from './ui';
+
+const DONE: Journal = { steps: ['Redact'], position: 1 };
+const UNDONE = { steps: ['Redact'], position: 0, isNewStep: false };
 
 test('a newer toast gets its own seven seconds', () => {
   vi.useFakeTimers();
@@ -48,14 +52,17 @@ test('a notice stays beside every toast until it is closed', () => {
 });
 
 test.each([
-  { why: 'while its step is undone, it is away', then: { steps: ['Redact', 'Add note'], position: 0 }, shown: [true] },
-  { why: 'a Redo brings it back', then: { steps: ['Redact'], position: 1 }, shown: [false] },
-  { why: 'it goes with a step that another has replaced', then: { steps: ['Add note'], position: 1 }, shown: [] },
-  { why: 'it stays when a save has made the step permanent', then: { steps: [], position: 0 }, shown: [undefined] },
+  { why: 'while its step is undone, it is away', then: [{ steps: ['Redact', 'Add note'], position: 0 }], shown: [true] },
+  { why: 'a Redo brings it back', then: [UNDONE, { ...DONE, isNewStep: false }], shown: [false] },
+  { why: 'it goes with a step that another has replaced', then: [{ steps: ['Add note'], position: 1 }], shown: [] },
+  { why: 'also by one of the same name', then: [UNDONE, DONE], shown: [] },
+  { why: 'it stays when a save has made the step permanent', then: [{ steps: [], position: 0 }], shown: [undefined] },
 ])('a notice of an undo step: $why', ({ then, shown }) => {
-  notify('a', 'Redacted 1 area.', { steps: ['Redact'], position: 1 });
+  notify('a', 'Redacted 1 area.', DONE);
   onTestFinished(() => closeNotice('a', 'Redacted 1 area.'));
-  followNotices('a', { journal: then });
+  for (const { isNewStep = true, ...journal } of then as (Journal & { isNewStep?: boolean })[]) {
+    followNotices('a', { journal }, isNewStep);
+  }
   expect(useUI.getState().notices.map(({ isUndone }) => isUndone)).toEqual(shown);
 });
 

@@ -57,8 +57,12 @@ export function notify(docId: string, text: string, journal?: Journal): void {
   useUI.setState(({ notices }) => ({ notices: [...notices, { docId, text, ...(step && { step }) }] }));
 }
 
-/** Takes every change result: what is undone isn't told any more. */
-export function followNotices(docId: string, { journal, historyDropped }: Pick<OpResult, 'journal' | 'historyDropped'>): void {
+/** Takes every change result: what is undone isn't told any more. A new step may bear the name of an undone one, whose place it takes. */
+export function followNotices(
+  docId: string,
+  { journal, historyDropped }: Pick<OpResult, 'journal' | 'historyDropped'>,
+  isNewStep: boolean,
+): void {
   const { notices } = useUI.getState();
   if (!notices.some(notice => notice.docId === docId && notice.step)) return;
   const follow = (notice: Notice): Notice[] => {
@@ -66,8 +70,9 @@ export function followNotices(docId: string, { journal, historyDropped }: Pick<O
     if (notice.docId !== docId || !step) return [notice];
     // Without a history, nothing can be undone any more.
     if (historyDropped || !journal.steps.length) return isUndone ? [] : [{ docId, text }];
-    if (journal.steps[step.position - 1] !== step.label) return [];
-    return [{ docId, text, step, isUndone: step.position > journal.position }];
+    const isAhead = step.position > journal.position;
+    if (journal.steps[step.position - 1] !== step.label || (isNewStep && isUndone && !isAhead)) return [];
+    return [{ docId, text, step, isUndone: isAhead }];
   };
   useUI.setState({ notices: notices.flatMap(follow) });
 }
