@@ -55,7 +55,8 @@ export const QUANTITY = /^\s*(\d+([ .,/\u2044\u2013-]\d+)*|\d* ?[\u00bc-\u00be\u
 /** "L298HN (Horizontal)": the number of a part. */
 const BEGINS_WITH_CODE = /^\s*(?=\S*\p{Lu})(?=\S*\d)[\p{Lu}\d-]{3,}\s/u;
 const ENDS_WITH_NAME = /(^|\s)[\p{Lu}\p{N}\p{Sc}]\S*\s*$/u;
-const ENDS_WITH_SMALL_WORD = /\s\p{Ll}{1,3}\s*$/u;
+/** With a comma, or a small word such as "of", but not as "5 ml" does. */
+const GOES_ON = /([,/&]|(?<![\s\d])\s+\p{Ll}{1,3})\s*$/u;
 /** In text sizes: the baselines of a row's cells lie closer to each other. */
 const SAME_ROW = 0.2;
 /** On a plan: "GUEST ROOM", and below it "18'-9\"X11'-0\"". */
@@ -179,7 +180,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     isAddress(texts) ||
     areSentences(texts) ||
     areLooseEntries(paragraph, all) ||
-    texts.every(text => BEGINS_WITH_CODE.test(text)) ||
+    (areEntries(texts) && texts.every(text => BEGINS_WITH_CODE.test(text))) ||
     areCellsOfRows(paragraph, all);
   if (areApart) return texts.slice(1).map(() => false);
   // Of two lines without a text around, the longer one only looks full, unless it is set in as a paragraph's first is.
@@ -259,8 +260,8 @@ const areSentences = (texts: readonly string[]) =>
 /** As the classes of pupils whose names stand beside them. Of two lines, the second may begin a noun by chance. */
 function areCellsOfRows({ lines, dominantStyle }: PageParagraph, all: readonly PageParagraph[]): boolean {
   const texts = lines.map(({ text }) => text);
-  const mayBeCells = texts.every(text => BEGINS_SENTENCE.test(text)) && areEntries(texts) && !ENDS_IN_WORD.test(texts[0]!);
-  if (!mayBeCells || (texts.length === 2 && ENDS_WITH_SMALL_WORD.test(texts[0]!))) return false;
+  if (!texts.every(text => BEGINS_SENTENCE.test(text)) || !areEntries(texts)) return false;
+  if (texts.slice(0, -1).some(text => GOES_ON.test(text) || ENDS_IN_WORD.test(text))) return false;
   // Sentences in capitals have more words than entries.
   if (!texts.some(text => /\p{Ll}/u.test(text)) && texts.some(text => /\S\s+\S+\s+\S/.test(text))) return false;
   // A cell of a timetable holds a teacher, and below in other letters a subject that may take two lines.
