@@ -1257,6 +1257,12 @@ describe('a correction in a paragraph of several lines', () => {
     expect(await correct('Matthew and others')).toMatchObject({ overlap: true });
   });
 
+  test('gives a long name in an address a line more, below the row that a date shares', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'Ann Hill', '9 Low Road', '2500 Biel') + linesAt(200, 100, '3 May 2024')));
+    const answer = await page.retype('Ann Hill and the sons of her brother Bob\n9 Low Road\n2500 Biel');
+    expect(answer).toMatchObject({ lineCount: 4, overlap: false });
+  });
+
   test('says when the price of a dish no longer stands beside its name', async () => {
     const dishes = dishAt(100, 'Fish') + dishAt(140, 'Rice with corn and mousse') + dishAt(180, 'Green salad');
     const page = await open(textPage(`${dishes} 125 600 15 120 re f`, COURIER));

@@ -266,13 +266,14 @@ function areCellsOfRows({ lines, dominantStyle }: PageParagraph, all: readonly P
   if (!texts.some(text => /\p{Ll}/u.test(text)) && texts.some(text => /\S\s+\S+\s+\S/.test(text))) return false;
   // A cell of a timetable holds a teacher, and below in other letters a subject that may take two lines.
   if (!lines.every(({ runs }) => runs.some(run => run.fontKey === dominantStyle.fontKey))) return false;
-  const reach = SAME_ROW * dominantStyle.size;
   const mayRunOn = texts.length === 2 && !ENDS_WITH_NAME.test(texts[0]!);
   const isCell = ({ text }: PageLine) => (mayRunOn ? BEGINS_SENTENCE.test(text) : text.trim() !== '');
   const others = all.flatMap(({ lines: own }) => (own === lines ? [] : own.filter(isCell)));
-  const isBeside = (line: PageLine, other: PageLine) => Math.abs(other.layoutBaseline - line.layoutBaseline) <= reach;
-  return lines.every(line => others.some(other => isBeside(line, other)));
+  return lines.every(line => others.some(other => areInRow(line, other, dominantStyle.size)));
 }
+
+export const areInRow = (line: PageLine, other: PageLine, size: number) =>
+  Math.abs(other.layoutBaseline - line.layoutBaseline) <= SAME_ROW * size;
 
 /** As the dishes of a menu, which stand further apart than the two lines that a long one takes. */
 function areLooseEntries(paragraph: PageParagraph, all: readonly PageParagraph[]): boolean {

@@ -6,7 +6,7 @@ import { COLUMN_GAP } from '../../paragraphs/columns';
 import { growthFrame } from '../../paragraphs/growthRoom';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import type { PageLine, PageParagraph } from '../../paragraphs/runs';
-import { lineRoom } from '../../paragraphs/softEnds';
+import { areInRow, lineRoom } from '../../paragraphs/softEnds';
 import type { TextEdit } from '../layout/textEdit';
 import type { WordDivisions } from './dividedWords';
 import { AMOUNT, type Column, type SetLetter } from './LineSpacing';
@@ -69,7 +69,7 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
   const around = surroundingsOf(edited, edge);
   const side = sideOf(edited, around);
   // So do the entries of a list: with a line more, all below it would stand beside others' rows.
-  const areEntries = lines.length > 1 && !isBlock && !soft.includes(true) && Number.isFinite(around.beside);
+  const areEntries = !isBlock && !soft.includes(true) && Number.isFinite(around.beside) && isTiedToRows(edited);
   const isInRow = around.isInRow || areEntries;
   const frame = frameAsked(edited, around);
   // A line between two breaks that are meant has no text to flow into, as in an address.
@@ -114,6 +114,13 @@ export function paragraphRoom(edited: EditedParagraph, edge: number): ParagraphR
   const reach: Span = [Math.min(...reaches.map(([start]) => start)), Math.max(...reaches.map(([, end]) => end))];
   const { spare, margin } = edit.growth || areEntries ? spareRoom({ ...around, isInRow }) : { spare: 0, margin: 0 };
   return { column, reach, spare, margin, isInRow, areEntries };
+}
+
+/** A line more would part it from what stands beside it. The date beside the first line of an address stays there. */
+function isTiedToRows({ paragraphs, paragraph }: EditedParagraph): boolean {
+  const { lines, dominantStyle } = paragraph;
+  const others = paragraphs.flatMap(other => (other.lines === lines ? [] : other.lines));
+  return lines.slice(1).some(line => others.some(other => areInRow(line, other, dominantStyle.size)));
 }
 
 /** Of this width, around a line that stays where it is held. */
