@@ -55,8 +55,8 @@ export const QUANTITY = /^\s*(\d+([ .,/\u2044\u2013-]\d+)*|\d* ?[\u00bc-\u00be\u
 /** "L298HN (Horizontal)": the number of a part. */
 const BEGINS_WITH_CODE = /^\s*(?=\S*\p{Lu})(?=\S*\d)[\p{Lu}\d-]{3,}\s/u;
 const ENDS_WITH_NAME = /(^|\s)[\p{Lu}\p{N}\p{Sc}]\S*\s*$/u;
-/** With a comma, or a small word such as "of", but not as "5 ml" does. */
-const GOES_ON = /([,/&]|(?<![\s\d])\s+\p{Ll}{1,3})\s*$/u;
+/** Behind a comma, within brackets, or with a small word such as "of", but not as "5 ml" does. */
+const GOES_ON = /([,/&]|\([^)]*|(?<![\s\d])\s+\p{Ll}{1,3})\s*$/u;
 /** In text sizes: the baselines of a row's cells lie closer to each other. */
 const SAME_ROW = 0.2;
 /** On a plan: "GUEST ROOM", and below it "18'-9\"X11'-0\"". */
