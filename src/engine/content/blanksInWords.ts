@@ -13,7 +13,7 @@ const ARABIC = /\p{Script=Arabic}/u;
 const ENDS_JOINED = /[اأإآٱءدذڈرزڑژوؤۆۇةۀە]\p{M}*$/u;
 const CELL = 8;
 /** All are shares of the letters' size. TeX stretches words by a line between two letters. */
-const [SAME_EDGE, SAME_BASELINE, SAME_SIZE] = [0.1, 0.2, 0.2];
+const [SAME_EDGE, SAME_BASELINE] = [0.1, 0.2];
 /** Of their width: decides only between letters at one place. */
 const NARROWER = 0.001;
 /** So near to its edge the ink of a joined letter comes, and so high: the dots of others, or a madda, may do so above or below. */
@@ -60,7 +60,6 @@ function jointsUnderBlanks(model: PageModel): Joint[] {
           glyph !== to &&
           apart(glyph) < SAME_EDGE * to.size &&
           Math.abs(glyph.baseline - to.baseline) < SAME_BASELINE * to.size &&
-          Math.abs(glyph.size - to.size) < SAME_SIZE * to.size &&
           distance(glyph.along, to.along) < REACHES,
       )
       .reduce<PlacedGlyph | undefined>((best, glyph) => (best && apart(best) <= apart(glyph) ? best : glyph), undefined);

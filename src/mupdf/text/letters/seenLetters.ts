@@ -23,6 +23,7 @@ export interface PlacedChar {
 /** Or with a joiner, such as the half-space of Persian, which may be drawn as a blank. */
 const LETTER_WITH_SIGNS = /[^\p{M}\u200c\u200d][\p{M}\u200c\u200d]*|^\p{M}+/gu;
 const ARABIC = /\p{Script=Arabic}/u;
+const SIGN_OR_BLANK = /^[\p{M}\s]/u;
 /** In points. */
 const NO_WIDTH = 0.01;
 /** Of the letters' size: MuPDF lets a letter begin where the last one ends if it nearly does, and moves signs further. */
@@ -53,7 +54,8 @@ export function withSeenLetters(drawn: TextLine[][], letters: SeenLetter[]): Tex
       return found ?? [];
     };
     const found = glyphs.flatMap(take);
-    const wide = found.filter(({ isWide }) => isWide);
+    // A vowel sign may have a width, and be told with a blank before it; a half-space is a blank, too.
+    const wide = found.filter(({ isWide, char }) => isWide && !(ARABIC.test(text) && SIGN_OR_BLANK.test(char.c)));
     for (const [char, letter] of lettersOnGlyphs(text, wide.length ? wide : found.slice(0, 1))) read.set(char, [letter]);
   }
   const asRead = (line: TextLine): TextLine => {
