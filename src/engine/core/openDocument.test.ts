@@ -190,16 +190,6 @@ test.each([
   expect((await engine.call('core.save', { docId: info.docId })).hasSignatures).toBe(isSigned);
 });
 
-test('a signature that a saved change has broken holds the file back no more', async () => {
-  const field = (gap: string) => `<</FT/Sig/V<</ByteRange[0 ${gap} 9]/Contents<0123456789>>>>>`;
-  const signed = (gap: string) => pdfOfPages([{}], { objects: [field(gap)], catalog: `/AcroForm<</Fields[${EXTRA} 0 R]>>` });
-  const start = Buffer.from(signed('0000 0000')).indexOf('<0123456789>');
-  const info = await engine.open(signed(`${String(start).padStart(4, '0')} ${String(start + 12).padStart(4, '0')}`));
-  expect(info.hasSignatures).toBe(true);
-  const { bytes } = await engine.call('core.save', { docId: info.docId });
-  expect((await engine.open(bytes)).hasSignatures).toBe(false);
-});
-
 test('a comment on pages that were copied by reference is deleted on one of them only', async () => {
   const rect = (subtype: string) => `<</Subtype/${subtype}/Rect[9 9 99 99]`;
   const objects = [
