@@ -1,6 +1,6 @@
 // Tells whether a document is digitally signed.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { get, isPresent } from '../base/pdfObjects';
+import { get, isPresent, resolved } from '../base/pdfObjects';
 import { fieldNodes, inherited, typeOf } from '../forms/fieldTree';
 
 const [LESS, GREATER] = [60, 62];
@@ -24,7 +24,8 @@ export function mayHaveValidSignature(pdf: PDFDocument, file: Uint8Array): boole
 /** What isn't signed between the two ranges is the signature itself, in angle brackets. */
 function standsWhereItSays(ranges: PDFObject, file: Uint8Array): boolean {
   if (!ranges.isArray() || ranges.length !== 4) return true;
-  const [start = 0, length = 0, next = 0] = [0, 1, 2].map(index => ranges.get(index).asNumber());
+  // As text, because `asNumber` has seven digits.
+  const [start = 0, length = 0, next = 0] = [0, 1, 2].map(index => Number(resolved(ranges.get(index)).toString()));
   const has = (sign: number, at: number) => file[at - 1] === sign || file[at] === sign;
   return has(LESS, start + length) && has(GREATER, next);
 }
