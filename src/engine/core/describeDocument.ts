@@ -7,7 +7,7 @@ import { pageNumbersText } from '../../shared/plural';
 import { catalogOf, get, isPresent, nameOf } from '../base/pdfObjects';
 import type { EngineContext } from '../document/context';
 import { isEncrypted } from '../document/protection';
-import { mayHaveValidSignature } from './hasSignatures';
+import { hasSignatures } from './hasSignatures';
 
 const METADATA = [
   'format',
@@ -22,12 +22,12 @@ const METADATA = [
 const PERMISSIONS: Permission[] = ['print', 'copy', 'edit', 'annotate', 'form', 'accessibility', 'assemble', 'print-hq'];
 
 /** `leftOut` holds the indexes, in the file, of the pages that could not be read. */
-export function describeDocument(context: EngineContext, docId: string, file: Uint8Array, leftOut: number[]): DocumentInfo {
+export function describeDocument(context: EngineContext, docId: string, leftOut: number[]): DocumentInfo {
   const record = context.get(docId);
   const { pdf } = record;
   const pages = context.pages(docId);
   const outline = attempt(() => getOutline(pdf));
-  const isSigned = attempt(() => mayHaveValidSignature(pdf, file));
+  const isSigned = attempt(() => hasSignatures(pdf));
 
   const notices: string[] = [];
   if (leftOut.length) notices.push(leftOutNotice(leftOut.map(index => index + 1)));

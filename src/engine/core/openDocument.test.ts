@@ -190,23 +190,6 @@ test.each([
   expect((await engine.call('core.save', { docId: info.docId })).hasSignatures).toBe(isSigned);
 });
 
-test.each([
-  { size: 'small', padding: 0 },
-  { size: 'large', padding: 2 ** 24 },
-])('a signature that a saved change has broken holds a $size file back no more', async ({ padding }) => {
-  const field = (gap: string) => `<</FT/Sig/V<</ByteRange[0 ${gap} 9]/Contents<0123456789>>>>>`;
-  const signed = (...gap: number[]) =>
-    pdfOfPages([{ content: ' '.repeat(padding) }], {
-      objects: [field(gap.map(at => String(at).padStart(8, '0')).join(' '))],
-      catalog: `/AcroForm<</Fields[${EXTRA} 0 R]>>`,
-    });
-  const start = Buffer.from(signed(0, 0)).indexOf('<0123456789>');
-  const info = await engine.open(signed(start, start + 12));
-  expect(info.hasSignatures).toBe(true);
-  const { bytes } = await engine.call('core.save', { docId: info.docId });
-  expect((await engine.open(bytes)).hasSignatures).toBe(false);
-});
-
 test('a comment on pages that were copied by reference is deleted on one of them only', async () => {
   const rect = (subtype: string) => `<</Subtype/${subtype}/Rect[9 9 99 99]`;
   const objects = [

@@ -56,7 +56,7 @@ export async function openDocument(context: EngineContext, args: OpenArgs, reque
     if (leftOut.length) record.incomplete = true;
     else if (readsAhead && !unread) isIncomplete(record);
     if (args.restore) context.restore(docId, args.restore, args.recoveryPoint === true);
-    const info = describeDocument(context, docId, bytes, leftOut);
+    const info = describeDocument(context, docId, leftOut);
     if (args.readWhole) readRest(record);
     return info;
   } catch (error) {

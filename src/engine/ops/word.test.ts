@@ -111,6 +111,18 @@ test('the letters of a drawn font whose glyphs have their names are believed, wh
   );
 });
 
+test('a sign as large as its line, such as the house before an address, is no bullet', async () => {
+  const house = '72 698 m 84 698 l 78 710 l f';
+  const { page, paragraphs } = await convert([
+    { content: `${house} ${line('12 Long Lane', 92, 700)}${line(SENTENCE, 72, 500)}` },
+  ]);
+  expect(paragraphs.filter(({ xml }) => xml.includes('<w:numPr>'))).toEqual([]);
+  const shown = paragraphsOf(page)
+    .flatMap(runsOf)
+    .filter(({ shows }) => shows);
+  expect(shown).toHaveLength(1);
+});
+
 test('a white frame around a link on white paper makes no table', async () => {
   const frame = '1 g 1 G 150 696 60 14 re B 0 g 0 G';
   const { texts, tables } = await convert([{ content: `${frame} ${line('Write to the office at board@example.org', 72, 700)}` }]);

@@ -30,7 +30,7 @@ import { CAPITAL, FIGURES, hasInk, inkCount, lineText, paragraphText, wordCount,
 import type { DrawnBullets } from './lists/markers';
 import { freeFills, freeLines, freePictures, freeRules, isWhole, linesIn, ownedLines, ownWork, take } from './pageWork';
 import type { OwnedLine, OwnWork, PageWork } from './pageWork';
-import { cutParagraph, endOf, isPlainText, startOf } from './paragraphs/lineMeasures';
+import { cutParagraph, endOf, isPlainText, lineSize, startOf } from './paragraphs/lineMeasures';
 import { wordsOf } from './paragraphs/runCuts';
 import { cellLines } from './tables/splitColumnsOfCells';
 
@@ -47,6 +47,7 @@ const GOES_ON = /^\s*[.,;:)]/;
 const BETWEEN_PARTS = 4;
 /** A mark before a line that is larger is a picture beside it. */
 export const LARGEST_BULLET = 1.4;
+const LARGEST_DOT = 0.9;
 /** A label touches its drawing nearly; a caption stands a line away and stays text. */
 const TO_LABEL = 0.6;
 /** The names of what a chart shows stand outside its frame, behind the marks of its axis. */
@@ -83,12 +84,16 @@ export function drawings(before: PageWork): { pictures: WordPicture[]; bullets: 
   const kept: Box[] = [];
   for (const region of regions) {
     const owner = bulletOwner(region, lines, bullets, work.body);
-    if (owner) bullets.set(owner, bulletAt(region, work));
+    if (owner && isIcon(region, owner)) kept.push(region);
+    else if (owner) bullets.set(owner, bulletAt(region, work));
     else if (hasNoLongText(region)) kept.push(...withLabels(region, texts, work, hasNoLongText));
   }
   const pictures = mergeOverlapping(kept, 1, hasNoLongText).flatMap(region => renderRegion(region, work));
   return { pictures, bullets, work };
 }
+
+/** As the house before an address in a résumé: no dot is as high as its line's letters. */
+const isIcon = (region: Box, line: WordLine) => Math.min(width(region), height(region)) > LARGEST_DOT * lineSize(line);
 
 /** The letter at the corner of a triangle may stand so close below a sentence that it was read as its last line. */
 function withCornersAlone(before: PageWork): OwnWork {

@@ -7,6 +7,10 @@ import { wholeLines } from './textLines';
 
 const copied = (lines: TextLine[]) => copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)));
 
+/** Each letter is as wide as those of `at`. */
+const endingAt = (text: string, right: number, baseline: number) =>
+  at(text, right - at(text, 0, 0).chars.at(-1)!.quad[2], baseline);
+
 const BILL = [
   'A court of the United',
   'States shall, upon any request',
@@ -511,6 +515,23 @@ test.each([
       ...['Registered\t: No number is needed, since this substance is on no list', '\t(May 2026)'],
       ...['Boiling point Range\t: 56 to 57 °C at 1 bar', 'Maker\t: Orr Ltd.', '\t7 Mill Lane', '\tBern'],
       ...['Sold by', 'Ann Hill', '9 Low Road', 'Biel', 'Sold to', 'Bob Lee and his sons', '2 High Road', 'Basel', 'Switzerland'],
+    ].join('\n'),
+  },
+  {
+    why: 'values that end below each other, with their further lines',
+    lines: [
+      ...[
+        at('Name', 0, 20),
+        endingAt('Power for schools', 260, 20),
+        at('Delivery', 0, 34),
+        endingAt('To the house of the client,', 260, 34),
+      ],
+      ...[endingAt('on a Monday', 260, 46), at('Payment', 0, 60), endingAt('Half of it with the order,', 260, 60)],
+      ...[endingAt('the rest within a month', 260, 72), at('Maker', 0, 86), endingAt('Orr and his sons', 260, 86)],
+    ],
+    text: [
+      ...['Name\tPower for schools', 'Delivery\tTo the house of the client, on a Monday'],
+      ...['Payment\tHalf of it with the order, the rest within a month', 'Maker\tOrr and his sons'],
     ].join('\n'),
   },
   {

@@ -1,7 +1,7 @@
 // Labels and what they name, side by side without any lines, as in data sheets: "Brand: Supelco". Their further lines stand below them,
 // in a spreadsheet too, and not among the labels.
 import { areOfOneText } from '../../../shared/text/countedLines';
-import { FIGURE, MARKER, spanAround, type Cell, type RowPlace } from '../../../shared/text/tableCells';
+import { FIGURE, MARKER, spanAround, type Cell, type RowPlace, type Span } from '../../../shared/text/tableCells';
 import { LINES_OF_MAP } from '../../../shared/text/tablesWithEntries';
 import type { CopiedCell, CopiedTable } from './copiedTable';
 
@@ -27,14 +27,16 @@ interface Entry {
   value: Piece;
   /** Where its words begin, behind a colon. */
   start: number;
+  /** The values of its block end below each other. */
+  isAtRight?: true;
 }
 
 /** What goes on below an entry, each with the piece before it. */
 interface Rest {
   labels: Piece[];
   values: Line[];
-  /** The farthest that a value of the block reaches. */
-  edge: number;
+  /** As far as the values of the block reach. */
+  room: Span;
 }
 
 const FEWEST_ENTRIES = 3;
@@ -77,11 +79,15 @@ export function withLabelledEntries(tables: CopiedTable[], lines: Lines): Copied
   );
   const levels = levelsOf(pieces);
   const rests = new Map<Entry, Rest>();
-  for (const entries of blocksOf(levels.flatMap(level => entryOn(level, lines))).filter(own => areLabelled(own, levels))) {
+  const all = levels.flatMap(level => entryOn(level, lines));
+  const fromLeft = blocksOf(all, ({ start }) => start).filter(own => areLabelled(own, levels));
+  const others = all.filter(entry => !fromLeft.some(own => own.includes(entry)));
+  const toRight = blocksOf(others, ({ value }) => value.cell.end).filter(own => areLabelled(own, levels));
+  for (const entries of [...fromLeft, ...toRight.map(own => own.map(entry => ({ ...entry, isAtRight: true as const })))]) {
     const own = restsOf(entries, levels, lines);
     const values = [...entries.map(({ value }) => value), ...[...own.values()].flatMap(rest => rest.values)];
-    const edge = Math.max(...values.map(({ cell }) => cell.end));
-    for (const [entry, rest] of own) rests.set(entry, { ...rest, edge });
+    const room = spanAround(values.map(({ cell }) => cell));
+    for (const [entry, rest] of own) rests.set(entry, { ...rest, room });
   }
   return rests.size ? withRests(tables, rests) : tables;
 }
@@ -121,13 +127,13 @@ function isDrawnNext(label: Piece, value: Piece, lines: Lines): boolean {
 
 const lineOf = ({ cell }: Piece) => cell.words[0]!.line;
 
-/** Those whose labels and values begin below each other. */
-function blocksOf(entries: Entry[]): Entry[][] {
+/** Those whose labels begin below each other, and whose values stand so, too. */
+function blocksOf(entries: Entry[], edgeOf: (entry: Entry) => number): Entry[][] {
   const blocks: Entry[][] = [];
   for (const entry of entries) {
     const near = SAME_START * entry.label.first.size;
     const isAligned = ([first]: Entry[]) =>
-      Math.abs(first!.label.cell.start - entry.label.cell.start) < near && Math.abs(first!.start - entry.start) < near;
+      Math.abs(first!.label.cell.start - entry.label.cell.start) < near && Math.abs(edgeOf(first!) - edgeOf(entry)) < near;
     const block = blocks.find(isAligned);
     if (block) block.push(entry);
     else blocks.push([entry]);
@@ -170,14 +176,14 @@ function restsOf(entries: Entry[], levels: Piece[][], lines: Lines): Map<Entry, 
     if (entry && !(open && step < FARTHEST_LINE && goOn(open, entry))) {
       open = {
         entry,
-        rest: { labels: [], values: [], edge: 0 },
+        rest: { labels: [], values: [], room: { start: 0, end: 0 } },
         baseline: lastOf([entry.label, entry.value]),
         drawn: new Set(linesOf([entry.label, entry.value])),
       };
       continue;
     }
     if (!open) continue;
-    const { label, value, start } = open.entry;
+    const { label, value, start, isAtRight } = open.entry;
     const isLabelled = Math.abs(level[0]!.cell.start - label.cell.start) < SAME_START * size && level[0]!.cell.end < start;
     const values = isLabelled ? level.slice(1) : level;
     const before = open.rest.labels.at(-1) ?? label;
@@ -191,7 +197,11 @@ function restsOf(entries: Entry[], levels: Piece[][], lines: Lines): Map<Entry, 
       values.every(({ last }) => last.size > LEAST_SIZE * value.last.size) &&
       (values.length < 2 || (values.length === 2 && MARKER.test(values[0]!.text))) &&
       (!isLabelled || !values.length || lineOf(level[0]!) < lineOf(value) || /^\p{Ll}/u.test(values[0]!.text)) &&
-      values.every(({ cell }) => cell.start > start - SAME_START * size);
+      values.every(({ cell }) =>
+        isAtRight
+          ? Math.abs(cell.end - value.cell.end) < SAME_START * size && cell.start > label.cell.end
+          : cell.start > start - SAME_START * size,
+      );
     if (!isRest) {
       open = undefined;
       continue;
@@ -225,17 +235,18 @@ const goOn = ({ entry, rest }: { entry: Entry; rest: Rest }, { label, value }: E
 
 function withRests(tables: CopiedTable[], rests: Map<Entry, Rest>): CopiedTable[] {
   /** A line ends there because the next word had no room. */
-  const isFull = ({ cell, last }: Piece, next: Piece, edge: number) => {
+  const isFull = ({ cell, last }: Piece, next: Piece, room: Span, isAtRight?: true) => {
     const [word] = next.cell.words;
     if (next.first.baseline - last.baseline > FARTHEST_LINE * last.size) return false;
     if (cell.words.length < WORDS_OF_LINE && !/^\p{Ll}/u.test(next.text)) return false;
-    return cell.end + BLANK * last.size + word!.end - word!.start > edge;
+    const wanted = BLANK * last.size + word!.end - word!.start;
+    return isAtRight ? cell.start - wanted < room.start : cell.end + wanted > room.end;
   };
   const used = new Set<Cell>();
   const taken = new Set<Cell>();
   const rowsOf = new Map<Cell, CopiedCell[][]>();
   const columns = tables.map(table => table.columns);
-  for (const [{ label, value }, { labels, values, edge }] of rests) {
+  for (const [{ label, value, isAtRight }, { labels, values, room }] of rests) {
     // Two blocks may meet.
     const further = [value, ...labels, ...values.flatMap(({ all }) => all)].map(({ cell }) => cell);
     if ([label.cell, ...further].some(cell => used.has(cell))) continue;
@@ -249,7 +260,7 @@ function withRests(tables: CopiedTable[], rests: Map<Entry, Rest>): CopiedTable[
     let whole: Piece[] = [value];
     const close = () => rows.push([{ ...joined(whole), column, span: 1, ...(rows.length && { isBeside: true as const }) }]);
     for (const next of values) {
-      if (isFull(before, next, edge)) whole.push(next);
+      if (isFull(before, next, room, isAtRight)) whole.push(next);
       else {
         close();
         whole = [next];

@@ -122,10 +122,15 @@ function withAmounts(drawn: DrawnGrid[], work: PageWork): DrawnGrid[] {
     });
 }
 
-/** White lines part the cells of a coloured table. Around a link, some programs draw a frame that nobody sees. */
-function isSeen(group: Segment[], { fills, shapes, pictures }: PageWork): boolean {
-  const grounds = [...fills.map(({ rect }) => rect), ...shapes.map(({ bbox }) => bbox), ...pictures.map(({ bbox }) => bbox)];
-  return !group.every(({ color }) => isWhite(color)) || grounds.some(ground => meet(ground, boxOfRules(group)));
+/** White lines part the cells of a coloured table. Around a link within a line, some programs draw a frame that nobody sees. */
+function isSeen(group: Segment[], { fills, shapes, pictures, paragraphs }: PageWork): boolean {
+  if (!group.every(({ color }) => isWhite(color))) return true;
+  const frame = boxOfRules(group);
+  const grounds = [...fills.map(({ rect }) => rect), ...[...shapes, ...pictures].map(({ bbox }) => bbox)];
+  const isCrossed = paragraphs.some(({ lines }) =>
+    lines.some(({ bbox }) => meet(frame, bbox, -1) && (bbox[0] < frame[0] - SAME_EDGE || bbox[2] > frame[2] + SAME_EDGE)),
+  );
+  return !isCrossed || grounds.some(ground => meet(ground, frame));
 }
 
 const boxOfRules = (group: Segment[]) => boxAround(group.flatMap(({ rules }) => rules.map(rule => ({ bbox: ruleBox(rule) }))));
