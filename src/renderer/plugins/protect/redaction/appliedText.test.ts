@@ -39,10 +39,13 @@ test.each<[Partial<RedactionReport>, string, boolean, AttachedWords[]?]>([
     true,
   ],
   [
-    { named: { names: [], unsearched: { files: 1, pages: 0, layers: 0, comments: 0 } } },
-    'Redacted 20 areas on 14 pages. The attached file “factur-x.xml” still holds “Ann Smith” and “DE02 1203” (Sanitize removes it). Save to make it permanent.',
+    { named: { names: [], unsearched: { files: 2, pages: 0, layers: 0, comments: 0 } } },
+    'Redacted 20 areas on 14 pages. The attached file “factur-x.xml” still holds “Ann Smith” and “DE02 1203” (Sanitize removes it). The attached file “aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa…” still holds “Ann Smith” (Sanitize removes it). Save to make it permanent.',
     true,
-    [{ file: 'factur-x.xml', names: ['Ann Smith', 'DE02 1203'] }],
+    [
+      { file: 'factur-x.xml', names: ['Ann Smith', 'DE02 1203'] },
+      { file: `${'a'.repeat(400)}.csv`, names: ['Ann Smith'] },
+    ],
   ],
   [
     { named: { ...NOTHING.named, names: [{ name: `Town Clerk${' of the town'.repeat(9)}`, pages: [1, 4], places: {} }] } },

@@ -94,7 +94,7 @@ function attachedText(attached: AttachedWords[]): string {
     const others = names.length - NAMES_IN_FILE;
     const some = names.slice(0, NAMES_IN_FILE).map(name => `“${startOf(name)}”`);
     const held = inWords(others > 0 ? [...some, plural(others, 'other name')] : some);
-    return ` The attached file “${file}” still holds ${held} (Sanitize removes it).`;
+    return ` The attached file “${startOf(file)}” still holds ${held} (Sanitize removes it).`;
   });
   const others = attached.length - told.length;
   return told.join('') + (others ? ` So ${others === 1 ? 'does' : 'do'} ${plural(others, 'other file')}.` : '');
