@@ -4,6 +4,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { normaliseRotation } from '../../shared/pageSpaces';
 import { IDENTITY, UNSTATED_BOX, type Matrix } from '../base/geometry';
 import { n, objectId, rectOf } from '../base/pdfObjects';
+import { tellBlanksInWords } from './blanksInWords';
 import { markClimbingText } from './climbingText';
 import { parseFormContent, parsePageContent } from './contentStreams';
 import type { Drawing } from './drawings';
@@ -53,6 +54,7 @@ export function interpretPage(doc: PDFDocument, pageIndex: number, options: Inte
       applyTextFallback(page, model);
       nameAsDrawn(page, model);
       markClimbingText(model);
+      tellBlanksInWords(page, model);
     }
     return model;
   });

@@ -69,6 +69,8 @@ export interface Glyph {
   advance: number;
   /** Before the glyph. */
   textMatrix: AnyMatrix;
+  /** A blank that is drawn over an Arabic word, and no half-space of Persian. */
+  partsNothing?: true;
 }
 
 /** What one text-showing operation draws. */

@@ -46,6 +46,16 @@ test.each([
   expect(hits).toHaveLength(1);
 });
 
+test('a blank that is drawn over a word parts it only where its letters show a half-space', async () => {
+  const drawn = 'غیر م\u200dتداول اس\u200dلا\u200dید کار\u200dها نمی\u200cآید دقیق\u200cتر';
+  const tells = (letters: string) => (/^[\u200c\u200d]$/.test(letters) ? ' ' : letters);
+  const { call } = await openDocument(engine, naskhPage([drawn], { tells }));
+  const shown = drawn.replaceAll('\u200d', '');
+  expect((await call('core.text', { pageId: 1 })).text.trim()).toBe(shown);
+  const { paragraphs } = await call('text.paragraphs', { pageId: 1 });
+  expect(paragraphs.map(({ text }) => text)).toEqual([shown]);
+});
+
 test.each([
   { version: 7, told: [0x17f, 0x183, 0x1bf, 0x1c7], read: { 0x36c: 'ی', 0x37d: 'گ' } },
   { version: 6, told: [0x179, 0x17d, 0x1b9, 0x1c1], read: { 0x366: 'ی', 0x377: 'گ' } },

@@ -19,6 +19,7 @@ import type { Glyph, TextRun } from '../content/model';
 import { RIGHT_TO_LEFT } from '../base/scripts';
 import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
 
+const ARABIC = /\p{Script=Arabic}/u;
 const BRACKET = /[()[\]{}«»‹›]/;
 const LETTER_OR_NUMBER = /[\p{L}\p{N}]/u;
 const STRONG = new RegExp(`${RIGHT_TO_LEFT.source}|${LETTER_OR_NUMBER.source}`, 'u');
@@ -50,6 +51,7 @@ const SAME_EDGE = 0.05;
 const followsLetter = (text: string) => /^[\u200c\u200d]+$/.test(text) || (WITH_SIGNS_AROUND.test(text) && /^\p{M}/u.test(text));
 const isJoiner = ({ text }: Cluster) => /^[\u200c\u200d]$/.test(text);
 const isMark = ({ text }: Cluster) => /^\p{M}+$/u.test(text);
+const partsNothing = ({ glyphs }: Cluster) => glyphs.length > 0 && glyphs.every(({ glyph }) => glyph.partsNothing);
 const isNumber = ({ text }: Cluster) => /\p{N}/u.test(text);
 /** A comma takes none, though the sign of the letter before it may be drawn over it. */
 const TAKES_SIGNS = /[^\s\p{P}]/u;
@@ -110,7 +112,7 @@ export interface DrawnGlyph {
 export function clustersAsRead(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): Cluster[] {
   if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return clustersOf(runs.toSorted((a, b) => a.z - b.z));
   const isTurned = runs.some(run => RIGHT_TO_LEFT.test(run.actualText ?? run.text));
-  const clusters = clustersOf(isTurned ? runs : withSignsBehindLetters(runs));
+  const clusters = clustersOf(isTurned ? runs : withSignsBehindLetters(runs)).filter(cluster => !partsNothing(cluster));
   if (!isTurned) return withSpaces(withSignsOnce(withGapsFilled(withSignsInPlace(clusters))), spaceAfter);
   const byEdge = withMarksJoined(withMarksBetweenLettersJoined(withHalfSpaces(clusters)))
     .sort((a, b) => b.start - a.start)
@@ -178,7 +180,8 @@ function withHiddenBlanksJoined(clusters: Cluster[]): Cluster[] {
     const [before, next] = [clusters[at - 1], clusters[at + 1]];
     if (!BLANK.test(text) || !before || !next) return true;
     const isInLigature = isLigature(before) && before.start < start && start < before.end - NO_WIDTH * run.userSize;
-    const isOverdrawn = next.run !== run && next.text.trim() !== '' && end - start > NO_WIDTH * run.userSize;
+    const mayBeHalfSpace = ARABIC.test(next.text) && !next.run.climbs;
+    const isOverdrawn = next.run !== run && next.text.trim() !== '' && end - start > NO_WIDTH * run.userSize && !mayBeHalfSpace;
     if (!(isInLigature || isOverdrawn) || Math.abs(next.start - before.end) > NO_WIDTH * run.userSize) return true;
     before.glyphs.push(...glyphs);
     return false;

@@ -7,7 +7,7 @@ import { WITH_SIGNS_AROUND } from '../../shared/text/indic';
 import { point } from '../base/geometry';
 import { RIGHT_TO_LEFT } from '../base/scripts';
 import { interpretPage } from '../content/interpretPage';
-import type { PageModel } from '../content/model';
+import type { Glyph, PageModel } from '../content/model';
 import { linesOfPage } from './lines';
 import { clustersAsRead, type Cluster } from './lineText';
 import { drawnMatrix } from './runs';
@@ -17,7 +17,10 @@ export function seenLines(content: () => PageModel): SeenLine[] {
   const lines = attempt(() => {
     const model = content();
     return linesOfPage(model, new Map()).map(({ runs, direction, text }) => ({
-      letters: clustersAsRead(runs, direction).map(cluster => letterOf(cluster, model)),
+      letters: [
+        ...clustersAsRead(runs, direction).map(cluster => letterOf(cluster, model)),
+        ...runs.flatMap(run => run.glyphs.filter(glyph => glyph.partsNothing).map(glyph => unreadBlank(glyph, model))),
+      ],
       isWhole: RIGHT_TO_LEFT.test(text) ? runs.some(({ climbs }) => climbs) : WITH_SIGNS_AROUND.test(text),
     }));
   });
@@ -37,6 +40,12 @@ function letterOf({ text, run, start, end, glyphs }: Cluster, { userToPage }: Pa
     })),
     end: point([x + share * a, y + share * b], userToPage),
   };
+}
+
+/** The library would tell it. */
+function unreadBlank({ origin, unicode }: Glyph, { userToPage }: PageModel): SeenLetter {
+  const at = point(origin, userToPage);
+  return { text: '', glyphs: [{ origin: at, isWide: true, name: unicode }], end: at };
 }
 
 export const linesSeenOn = (pdf: PDFDocument, index: number) => () => seenLines(() => interpretPage(pdf, index));

@@ -20,7 +20,7 @@ export interface DrawnGlyph {
 }
 
 /** In units of the glyph's size. */
-type GlyphBox = [x0: number, y0: number, x1: number, y1: number];
+export type GlyphBox = [x0: number, y0: number, x1: number, y1: number];
 
 /** In units of the size, below the line. */
 const LOWEST_LETTER = -1;
@@ -103,6 +103,18 @@ export function drawnGlyphs(page: Page, isNear: (box: Rect<'shown'>) => boolean)
     ruler.destroy();
   }
   return found;
+}
+
+/** Tells of each glyph whether it leaves ink in a part of its own space, in units of its size, and how large that is on the page. */
+export function visitInk(
+  page: Page,
+  visit: (origin: Point<'shown'>, size: number, holdsInk: (part: GlyphBox) => boolean) => void,
+): void {
+  walkGlyphs(page, ({ font, glyph, origin, placed: [a, b] }) =>
+    visit(origin, Math.hypot(a, b), part =>
+      destroyAfter(new mupdf.Font(font.pointer), face => inkedPart(face, glyph, part) !== undefined),
+    ),
+  );
 }
 
 /** Tells of each glyph how its font's program moves on, whatever width the file states. */

@@ -76,13 +76,15 @@ export function readText(
     withTrueSizes(source, lines, looksAtGlyphs => extract(`${options},${looksAtGlyphs}`, everywhere).flat());
   blocks = withTextOverPictures(sized(blocks), () => destroyAfter(source.toStructuredText('preserve-images'), pictureBoxes));
   if (sight.letters && mayShowOthers(blocks)) blocks = withLettersByShape(blocks, sight.letters());
+  let knowsHalfSpaces = false;
   // Of a display list, MuPDF doesn't take that option.
   if (source instanceof mupdf.Page) {
     const asDrawn = (isMeant = isWanted) => extract(options === wanted ? `${options},${AS_DRAWN}` : options, isMeant);
-    const isMisread = blocks.flat().some(mayBeMisread);
+    const isMisread = blocks.flat().some(line => isRightToLeft(line) && mayLackLetters(line)) || hidesHalfSpace(blocks.flat());
     const seen = sight.lines && (isMisread || areMisplaced(blocks.flat())) ? sight.lines() : [];
     const letters = seen.flatMap(line => line.letters).filter(({ glyphs }) => glyphs.length);
-    if (isMisread && letters.length) blocks = withSeenLetters(sized(asDrawn()), letters);
+    knowsHalfSpaces = isMisread && letters.length > 0;
+    if (knowsHalfSpaces) blocks = withSeenLetters(sized(asDrawn()), letters);
     else if (blocks.flat().some(mayLackLetters)) {
       const drawn = asDrawn().flat();
       blocks = blocks.map(lines => lines.map(line => withTrueWidths(line, drawn)));
@@ -93,12 +95,11 @@ export function readText(
   if (sight.signs) blocks = withDrawnSigns(blocks, sight.signs());
   return inReadingOrder(
     joinPieces(withVerticalLines(blocks), line => isInOrder(line) || isRightToLeft(line)).map(lines => lines.map(asRead)),
+    knowsHalfSpaces,
   )
     .map(withLettersApart)
     .map(line => withShownBullet(isInOrder(line) || isRightToLeft(line) ? line : withSeenBlanks(line)));
 }
-
-const mayBeMisread = (line: TextLine) => isRightToLeft(line) && (mayLackLetters(line) || hidesHalfSpace(line));
 
 /** MuPDF moves the signs of some scripts to other letters, and makes a line of each height of Nastaliq. */
 const areMisplaced = (lines: TextLine[]) =>

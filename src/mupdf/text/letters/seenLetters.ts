@@ -1,8 +1,7 @@
 // In Hebrew and Arabic with vowel signs, MuPDF moves the signs to other letters, and loses letters where a file states what some glyphs
 // read as together (its /ActualText). The page's content tells all of them; only their places come from here.
 import type { TextChar, TextLine } from '../../../shared/operations/core';
-import { isHalfSpace } from '../../../shared/text/halfSpace';
-import { extentOf, placed, spanOf } from '../places/linePlaces';
+import { extentOf, spanOf } from '../places/linePlaces';
 import { RIGHT_TO_LEFT } from '../order/readFromSight';
 import { lettersIn } from './texLigatures';
 
@@ -23,21 +22,22 @@ export interface PlacedChar {
 
 /** Or with a joiner, such as the half-space of Persian, which may be drawn as a blank. */
 const LETTER_WITH_SIGNS = /[^\p{M}\u200c\u200d][\p{M}\u200c\u200d]*|^\p{M}+/gu;
+const ARABIC = /\p{Script=Arabic}/u;
+const SIGN_OR_BLANK = /^[\p{M}\s]/u;
 /** In points. */
 const NO_WIDTH = 0.01;
 /** Of the letters' size: MuPDF lets a letter begin where the last one ends if it nearly does, and moves signs further. */
 const SAME_PLACE = 0.1;
+const SAME_EDGE = 0.05;
 const NEAR = 0.5;
 
-export const hidesHalfSpace = ({ chars, direction }: TextLine) =>
-  chars.some(
-    (char, at) =>
-      char.c === ' ' &&
-      isHalfSpace(
-        placed(char, direction),
-        [chars[at - 1], chars[at + 1]].map(letter => letter && placed(letter, direction)),
-      ),
-  );
+/** Whether a blank lies on an Arabic letter. Office programs and TeX draw a half-space so, and others that part nothing. */
+export function hidesHalfSpace(lines: TextLine[]): boolean {
+  if (!lines.some(({ text }) => ARABIC.test(text))) return false;
+  const findNear = finderOf(lines);
+  const isLetter = ({ char, isWide }: PlacedChar) => isWide && ARABIC.test(char.c);
+  return lines.some(({ chars }) => chars.some(({ c, origin }) => c === ' ' && findNear(origin, SAME_EDGE, isLetter)));
+}
 
 /** `drawn` holds the lines without regard to what the file says of them. */
 export function withSeenLetters(drawn: TextLine[][], letters: SeenLetter[]): TextLine[][] {
@@ -54,7 +54,8 @@ export function withSeenLetters(drawn: TextLine[][], letters: SeenLetter[]): Tex
       return found ?? [];
     };
     const found = glyphs.flatMap(take);
-    const wide = found.filter(({ isWide }) => isWide);
+    // A vowel sign may have a width, and be told with a blank before it; a half-space is a blank, too.
+    const wide = found.filter(({ isWide, char }) => isWide && !(ARABIC.test(text) && SIGN_OR_BLANK.test(char.c)));
     for (const [char, letter] of lettersOnGlyphs(text, wide.length ? wide : found.slice(0, 1))) read.set(char, [letter]);
   }
   const asRead = (line: TextLine): TextLine => {
@@ -109,7 +110,7 @@ export function finderOf(lines: TextLine[]) {
 
 /** Each letter with its signs on a glyph of its own where there are as many, else all on the first one, which gets the width of all. */
 function lettersOnGlyphs(text: string, glyphs: PlacedChar[]): [TextChar, TextChar][] {
-  if (!glyphs.length) return [];
+  if (!glyphs.length || !text) return [];
   const { direction } = glyphs[0]!;
   const byEdge = (edge: 'from' | 'to') =>
     glyphs.map(({ char }) => char).sort((a, b) => spanOf(a.quad, direction)[edge] - spanOf(b.quad, direction)[edge]);

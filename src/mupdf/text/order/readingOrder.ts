@@ -37,15 +37,18 @@ const OVERHANG = 0.4;
 /** The share of a blank that may be seen beside the letters over it. */
 const SEEN = 0.25;
 
-/** `blocks` holds the lines of each block of text. Lines without such letters stay as they are. */
-export function inReadingOrder(blocks: TextLine[][]): TextLine[] {
+/**
+ * `blocks` holds the lines of each block of text. Lines without such letters stay as they are. Where the half-spaces are known, no other
+ * blank is one.
+ */
+export function inReadingOrder(blocks: TextLine[][], knowsHalfSpaces = false): TextLine[] {
   const isMeant = ({ text, isWhole }: TextLine) => !isWhole && RIGHT_TO_LEFT.test(text);
   if (!blocks.some(block => block.some(isMeant))) return blocks.flat();
   const leanOfPage = lettersLean(blocks.flat());
   const looseAlefs = fontsWithLooseAlefs(blocks.flat().filter(isMeant));
   const ofCells = blocks.map(block => block.flatMap(line => (isMeant(line) ? cellsOf(line, leanOfPage > 0) : line)));
   const read = joinedRows(ofCells, isMeant).flatMap((block): (TextLine | ReadLine)[] => {
-    const rows = block.map(line => ({ line, glyphs: isMeant(line) ? glyphsInPlace(line, looseAlefs) : [] }));
+    const rows = block.map(line => ({ line, glyphs: isMeant(line) ? glyphsInPlace(line, looseAlefs, knowsHalfSpaces) : [] }));
     const leans = rows.map(({ line, glyphs }) => (isMeant(line) ? endsLean(glyphs) : 0));
     const leanOfBlock = leans.reduce((sum, lean) => sum + lean, 0);
     return rows.map(({ line, glyphs }, at) =>
@@ -151,8 +154,11 @@ function oneLine(a: TextLine, b: TextLine): TextLine {
 const textOf = ({ chars }: Glyph) => chars.map(({ c }) => c).join('');
 
 /** From the left to the right, with blanks where they are seen. */
-function glyphsInPlace({ chars, direction }: TextLine, looseAlefs: Set<string>): Glyph[] {
-  const byEdge = withoutCoveredBlanks(glyphsOf(chars, direction, looseAlefs).sort((a, b) => a.from - b.from));
+function glyphsInPlace({ chars, direction }: TextLine, looseAlefs: Set<string>, knowsHalfSpaces: boolean): Glyph[] {
+  const byEdge = withoutCoveredBlanks(
+    glyphsOf(chars, direction, looseAlefs).sort((a, b) => a.from - b.from),
+    knowsHalfSpaces,
+  );
   const glyphs = withOverlapsInOrder(byEdge, glyph => ({
     text: textOf(glyph),
     start: glyph.from,
@@ -172,11 +178,12 @@ function glyphsInPlace({ chars, direction }: TextLine, looseAlefs: Set<string>):
  * Office programs draw some blanks over the letters beside them. Where no letter is moved aside for one, nobody sees it: it stands behind
  * a word, or is the half-space of Persian within one.
  */
-function withoutCoveredBlanks(fromLeft: Glyph[]): Glyph[] {
+function withoutCoveredBlanks(fromLeft: Glyph[], knowsHalfSpaces: boolean): Glyph[] {
   const letters = fromLeft.filter(glyph => textOf(glyph) !== ' ');
   return fromLeft.filter(blank => {
     const [char] = blank.chars as [TextChar];
     if (textOf(blank) !== ' ' || char.isInvisible || !isCovered(blank, letters)) return true;
+    if (knowsHalfSpaces) return false;
     const isNear = (edge: number, other: number) => Math.abs(edge - other) < SAME_EDGE * char.size;
     const letter = letters.find(({ from, chars }) => isNear(from, blank.from) && ARABIC.test(chars[0]!.c));
     const goesOn = letter && letters.some(next => next !== letter && isNear(next.to, letter.from) && LETTER.test(textOf(next)));
