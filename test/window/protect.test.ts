@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { drawnLetters, LETTERS } from '../support/fixtures/drawnLetters';
-import { numberedPages, pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
+import { trappingPage } from '../support/fixtures/hostilePages';
+import { numberedPages, pageObject, pdfOfPages, stream } from '../support/fixtures/pdfFile';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { answerPrompt, button, dragOver, drawnPage, putFile, runCommand, startForTest } from '../support/window/windowDriver';
@@ -142,6 +143,27 @@ test('a redaction that is restored after the program was ended still leaves no b
   await page.getByText('Undo history cleared').waitFor();
   expect((await textsOf(file)).join()).not.toMatch(/ann|bob/);
   expect(documentsIn(userData)).toEqual([]);
+});
+
+test('attached files that still hold a redacted name are told, beside one that takes its engine down', async () => {
+  const first = pageObject(1);
+  const data = ['<Buyer>Ann Smith</Buyer>', Buffer.from(trappingPage()).toString('latin1')];
+  const letter = pdfOfPages([{ text: 'Ann Smith' }], {
+    catalog: `/Names<</EmbeddedFiles<</Names[(a)${first} 0 R(b)${first + 1} 0 R]>>>>`,
+    objects: [
+      ...data.map((_, at) => `<</Type/Filespec/F(${at}.xml)/EF<</F ${first + 2 + at} 0 R>>>>`),
+      ...data.map(own => stream(own)),
+    ],
+  });
+  const { page } = await startForTest({ args: [putFile(temporaryFolder(), 'invoice.pdf', letter)] });
+  await drawnPage(page, 1).waitFor();
+  await runCommand(page, 'Mark area for redaction');
+  await dragOver(page, 1, [0.02, 0.02, 0.5, 0.12]);
+  await page.getByText('Area marked for redaction.').waitFor();
+  await runCommand(page, 'Apply redactions');
+  await button(page, 'Apply 1 redaction').click();
+  const told = 'The attached file “0.xml” still holds “Ann Smith” (Sanitize removes it). 1 attached file may hold them too';
+  await page.getByText(told).waitFor();
 });
 
 test('a letterhead is erased from every page of its size, and Undo brings it back', async () => {

@@ -12,12 +12,13 @@ export function forgetSearchIndex(pdf: PDFDocument): void {
 /** A small picture of the first page, as drawing programs put it into the metadata. Larger words can be read in it. */
 const PREVIEW = /(x[am]pGImg:image)(?:>[^<]+(?=<)|\s*=\s*(["'])[^"']+\2)/g;
 
-export function forgetPreviews(pdf: PDFDocument): void {
-  const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
+export function forgetPreviews(pdf: PDFDocument, pages = allPages(pdf)): void {
   const withoutPreview = (text: string) =>
     text.replace(PREVIEW, (_, name: string, quote?: string) => name + (quote ? `=${quote}${quote}` : '>'));
   for (const holder of [catalogOf(pdf), ...pages]) replaceInStream(get(holder, 'Metadata'), withoutPreview);
 }
+
+const allPages = (pdf: PDFDocument) => Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
 
 /** Certifying signatures and certificates name their signers. Any change has broken what they vouch for. */
 export function forgetSigners(pdf: PDFDocument): void {

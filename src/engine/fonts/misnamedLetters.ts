@@ -49,27 +49,36 @@ export function misnamedLetters(font: PDFObject): Map<number, string> {
 
   const bytes = streamBytes(program);
   const drawn = lettersOfProgram(bytes);
-  const names = new Set(told.values());
+  const shown = new Set(logicalUnicode([...told.values()].join('')));
+  /** Arabic, Persian and Urdu share shapes. The letters that all three have come first. */
+  const likeliest = (texts: string[]) => {
+    const inOrder = texts.toSorted();
+    return inOrder.find(text => [...text].every(letter => shown.has(letter))) ?? inOrder[0]!;
+  };
   const misnamed = new Map<number, string>();
   let alike = 0;
   for (const [code, text] of told) {
     const letters = drawn.get(code);
     if (!letters) continue;
-    if (!letters.some(letter => isSame(letter, text)))
-      misnamed.set(code, letters.find(letter => names.has(letter)) ?? letters[0]!);
+    if (!letters.some(letter => isSame(letter, text))) misnamed.set(code, likeliest(letters));
     else if (ARABIC.test(text)) alike++;
   }
   const isSure = alike >= FEWEST_ALIKE && alike >= LEAST_ALIKE * (alike + misnamed.size);
   const untold = [...cidWidths(descendant).keys()].filter(code => !told.has(code) && !drawn.has(code));
-  const read = alike >= FEWEST_ALIKE && untold.length ? shapesInWords(bytes, drawn, untold) : [];
+  const letters = new Map(Array.from(drawn, ([glyph, own]) => [glyph, likeliest(own)]));
+  const read = alike >= FEWEST_ALIKE && untold.length ? shapesInWords(bytes, letters, untold, likeliest) : [];
   return new Map([...(isSure && [...misnamed.values()].some(letter => ARABIC.test(letter)) ? misnamed : []), ...read]);
 }
 
 /** What those of the `glyphs` read as that Arabic letters have beside others. Some fonts have them for all letters. */
-function shapesInWords(program: Uint8Array, drawn: Map<number, string[]>, glyphs: number[]): [code: number, text: string][] {
+function shapesInWords(
+  program: Uint8Array,
+  letters: Map<number, string>,
+  glyphs: number[],
+  likeliest: (texts: string[]) => string,
+): [code: number, text: string][] {
   const table = readTables(program)?.get('GSUB');
-  const letters = new Map(Array.from(drawn, ([glyph, [letter]]) => [glyph, letter!]));
-  if (table) attempt(() => addShapesInWords(table, letters, isSame));
+  if (table) attempt(() => addShapesInWords(table, letters, { isSame, likeliest }));
   return glyphs.flatMap((glyph): [number, string][] => {
     const text = letters.get(glyph) ?? '';
     return ARABIC_OR_SIGN.test(text) ? [[glyph, text]] : [];

@@ -11,20 +11,20 @@ const ROUNDS = 3;
 export function addShapesInWords(
   table: Uint8Array,
   letters: Map<number, string>,
-  isSame: (one: string, other: string) => boolean,
+  { isSame, likeliest }: { isSame(one: string, other: string): boolean; likeliest(texts: string[]): string },
 ) {
   // A letter with its signs may also stand for itself.
   const fewestFirst = [...substitutionsIn(table)].sort((a, b) => a.glyphs.length - b.glyphs.length);
   for (let round = 0; round < ROUNDS; round++) {
-    const read = new Map<number, { text: string; count: number; isSure: boolean }>();
+    const read = new Map<number, { texts: string[]; count: number }>();
     for (const { glyphs, drawn } of fewestFirst) {
       if (letters.has(drawn) || !glyphs.every(glyph => letters.has(glyph))) continue;
       const text = glyphs.map(glyph => letters.get(glyph)).join('');
       const other = read.get(drawn);
-      if (!other) read.set(drawn, { text, count: glyphs.length, isSure: true });
-      else if (other.count === glyphs.length && !isSame(text, other.text)) other.isSure = false;
+      if (!other) read.set(drawn, { texts: [text], count: glyphs.length });
+      else if (other.count === glyphs.length) other.texts.push(text);
     }
-    for (const [glyph, { text, isSure }] of read) if (isSure) letters.set(glyph, text);
+    for (const [glyph, { texts }] of read) if (texts.every(text => isSame(text, texts[0]!))) letters.set(glyph, likeliest(texts));
   }
 }
 

@@ -28,6 +28,12 @@ test.each([
     query: 'ماښام',
   },
   {
+    why: 'that share a glyph without a name, which Urdu could also read otherwise,',
+    line: 'رسالة من عبد الله إلى كمال',
+    font: { tells: (letters: string) => (letters.length > 2 ? undefined : letters) },
+    query: 'عبد الله',
+  },
+  {
     why: 'with two vowel signs that share a glyph',
     line: 'كتب محَمَّد رسالة',
     font: { tells: (letters: string) => (letters.length > 1 ? '\ufc60' : letters) },

@@ -317,11 +317,10 @@ describe('applying', () => {
     const places = Object.fromEntries(count.map((place, at) => [place, at < 2 ? 2 : 1]));
     expect((await redactWord(docId, 'Ann Smith')).named).toEqual({
       names: [{ name: 'Ann Smith', pages: [], places }],
-      attached: [],
       unsearched,
     });
     await engine.call('core.gotoHistory', { docId, position: 0 });
-    expect((await redactWord(docId, 'Dear')).named).toEqual({ names: [], attached: [], unsearched });
+    expect((await redactWord(docId, 'Dear')).named).toEqual({ names: [], unsearched });
   });
 
   test('a person is told of who stands elsewhere by the last name alone, and a word that is no name is not', async () => {

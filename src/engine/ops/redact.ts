@@ -24,7 +24,7 @@ import { findHits } from '../redaction/find/findHits';
 import { flattenSignatures, signaturesOf } from '../redaction/flattenSignatures';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
 import { clearElsewhere } from '../redaction/clearElsewhere';
-import { lastNamesIn, withPages } from '../redaction/lastNames';
+import { withPages } from '../redaction/lastNames';
 import { namesAnyOf } from '../redaction/namesAnyOf';
 import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
 import { withLeftovers } from '../redaction/page/Leftovers';
@@ -141,10 +141,11 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   const marks = marked.reduce((sum, page) => sum + page.marks, 0);
   const report = {
     marks,
+    covered: [] as string[],
     redactedPages: marked.length,
     removedAnnotations: 0,
     removed: { fields: [] as string[], links: 0, comments: 0 },
-    named: { names: [], attached: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
+    named: { names: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
     residuals: [] as RedactionResidual[],
     unseenCopies: [] as number[],
     unsure: [] as number[],
@@ -156,6 +157,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   const texts = listed.map(mark => mark.texts);
   report.unsure = [...new Set(listed.flatMap(({ pageIndex, isUnsure }) => (isUnsure ? pageIndex : [])))];
   const covered = [...new Set(texts.flatMap(phrasesOf))];
+  report.covered = covered;
   const words = [...new Set(texts.flat())];
   const marksByPage = new Map(marked.map(({ index }) => [index, marksOnPage(pdf, index)]));
   const unseen = marked.map(({ index }) => {
@@ -217,9 +219,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   const result = destroyAfter(fonts, () => context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, change));
   const lastNames = withPages(context, docId, left.lastNames);
   const names = [...withPagesNaming(context, docId, left.phrases, lastNames), ...lastNames];
-  const attached = attachedWords(pdf, covered, lastNamesIn(covered));
-  const files = Math.max(0, left.unsearched.files - attached.length);
-  report.named = { names: withoutParts(names), attached, unsearched: { ...left.unsearched, files } };
+  report.named = { names: withoutParts(names), unsearched: left.unsearched };
   return { ...result, applied: true, ...report };
 };
 
@@ -237,4 +237,5 @@ export const ops: OperationTable<typeof namespace> = {
   'redact.marks': marks,
   'redact.removeMarks': removeMarks,
   'redact.apply': apply,
+  'redact.searchAttached': (context, { docId, covered, kind }) => attachedWords(context.get(docId).pdf, covered, kind),
 };

@@ -28,5 +28,5 @@ test.each([
       stream(data),
     ]),
   );
-  expect(attachedWords(pdf, NAME, ['Müller'])).toEqual(names.length ? [{ file: 'data', names }] : []);
+  expect(attachedWords(pdf, NAME, data.startsWith('%PDF') ? 'pdf' : 'text')).toEqual(names.length ? [{ file: 'data', names }] : []);
 });

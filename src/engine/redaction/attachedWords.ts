@@ -12,32 +12,50 @@ import { dictionariesWith } from '../base/dictionaries';
 import { latinText } from '../base/latinText';
 import { streamBytes } from '../base/pdfObjects';
 import { WITH_UNSEEN_TEXT } from './allLetters';
-import { showsLastName } from './lastNames';
-import { namesAnyOf } from './namesAnyOf';
+import { lastNamesIn, withoutInitials } from './lastNames';
+import { inWords, namesAmong } from './namesAnyOf';
 
-/** Larger ones would hold up the redaction. They count as not searched. */
+/** Larger ones would take too long. */
 const [MOST_BYTES, MOST_PAGES] = [2 ** 24, 200];
 /** Of a number, and of one with the words around it. */
 const [FEWEST_DIGITS, MOST_SIGNS] = [4, 60];
 
-/** Every attached file that holds some of the words, with those. Of the others nobody knows: they may be packed, or hold pictures. */
-export function attachedWords(pdf: PDFDocument, phrases: string[], lastNames: string[]): AttachedWords[] {
-  const sought = [
-    ...[...new Map(phrases.map(name => [name.toLowerCase(), name])).values()].map(name => ({ name, isIn: holdsPhrase(name) })),
-    ...lastNames.map(name => ({ name, isIn: showsLastName(name) })),
-  ];
+type FileKind = 'text' | 'pdf';
+
+/** Every attached file of this kind that holds some of the words, with those. Of the others nobody knows: they may be packed, or hold pictures. */
+export function attachedWords(pdf: PDFDocument, covered: string[], kind: FileKind): AttachedWords[] {
+  const phrases = [...new Map(covered.map(name => [name.toLowerCase(), name])).values()];
+  const sought = [...phrases.map(asPhrase), ...lastNamesIn(covered).map(asLastName)];
   return dictionariesWith(pdf, 'EF').flatMap(spec => {
-    const text = sought.length ? attempt(() => readText(spec)) : undefined;
-    const found = text ? sought.filter(({ isIn }) => isIn(text)).map(({ name }) => name) : [];
+    const text = attempt(() => readText(spec, kind));
+    const read = text && { text, words: inWords(text), apart: inWords(withoutInitials(text)) };
+    const found = read ? sought.filter(({ isIn }) => isIn(read)).map(({ name }) => name) : [];
     const names = found.filter(name => !found.some(other => other.length > name.length && other.includes(name)));
     return names.length ? { file: withoutInvisible(fileName(spec, '')) || UNNAMED, names } : [];
   });
 }
 
-function holdsPhrase(phrase: string): (text: string) => boolean {
-  const isNamed = namesAnyOf([phrase], { endings: true });
-  const number = numberPattern(phrase);
-  return text => isNamed(text) || number?.test(text) === true;
+interface ReadText {
+  text: string;
+  words: string;
+  /** The same words, without the initials that are glued to some. */
+  apart: string;
+}
+
+interface Sought {
+  name: string;
+  isIn(read: ReadText): boolean;
+}
+
+function asPhrase(name: string): Sought {
+  const isNamed = namesAmong([name], { endings: true });
+  const number = numberPattern(name);
+  return { name, isIn: ({ text, words }) => isNamed(words) || number?.test(text) === true };
+}
+
+function asLastName(name: string): Sought {
+  const isNamed = namesAmong([name]);
+  return { name, isIn: ({ words, apart }) => isNamed(words) || isNamed(apart) };
 }
 
 /** Data has no blanks in account numbers, and other signs in amounts: "DE02 1203" is "DE021203" there, and "1.250,00" is "1250.00". */
@@ -47,12 +65,14 @@ function numberPattern(phrase: string): RegExp | undefined {
   return new RegExp(`(?<![\\p{L}\\p{N}])${signs.join("[ .,/()\u00a0\u202f’'-]{0,2}")}(?:[.,]0+)?(?![\\p{L}\\p{N}])`, 'iu');
 }
 
-/** Nothing for a file that holds no plain text, and is no PDF. */
-function readText(spec: PDFObject): string | undefined {
+/** Nothing for a file of another kind. */
+function readText(spec: PDFObject, kind: FileKind): string | undefined {
   const stream = embeddedStream(spec);
   if (!stream || fileSize(stream, new Map()) > MOST_BYTES) return undefined;
   const bytes = streamBytes(stream);
-  return latinText(bytes.subarray(0, 1024)).includes('%PDF-') ? textOfPdf(bytes) : plainText(bytes);
+  const isPdf = latinText(bytes.subarray(0, 1024)).includes('%PDF-');
+  if (isPdf !== (kind === 'pdf')) return undefined;
+  return isPdf ? textOfPdf(bytes) : plainText(bytes);
 }
 
 function textOfPdf(bytes: Uint8Array): string | undefined {

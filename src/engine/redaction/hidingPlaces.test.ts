@@ -256,7 +256,15 @@ test.each<Sketch & { removal: keyof typeof OTHER_REMOVALS }>([
     catalog: '/StructTreeRoot<</K<</S/P/Pg 10 0 R/K 0>>>>',
     objects: ['<</Type/Page/Contents 7 0 R>>'],
   },
+  {
+    removal: 'correcting text',
+    why: 'a form that such a page draws, too',
+    ...IN_FORM,
+    catalog: '/StructTreeRoot<</K<</S/P/Pg 11 0 R/K 0>>>>',
+    objects: [...IN_FORM.objects, '<</Type/Page/Contents 7 0 R/Resources<</XObject<</X 10 0 R>>>>>>'],
+  },
   { removal: 'correcting text', why: 'a search index', ...IN_INDEX },
+  { removal: 'correcting text', why: 'a picture of the page in the metadata', ...IN_PREVIEW },
   { removal: 'correcting text', why: "the page's thumbnail and an editor's version of the document", ...IN_EDITORS_VERSION },
   { removal: 'correcting text', why: "the page's earlier content, which its tags name", ...IN_TAGGED_CONTENT },
 ])('after $removal nothing stays in $why', async ({ removal, ...sketch }) => {

@@ -26,8 +26,10 @@ const isShouted = (name: string) => name === name.toUpperCase();
 /** Titles and file names glue initials to it: "MBeavers". */
 export function showsLastName(name: string): (text: string) => boolean {
   const isIn = namesAnyOf([name]);
-  return text => isIn(text) || isIn(text.replace(/(?<!\p{L})\p{Lu}{1,2}(?=\p{Lu}\p{Ll})/gu, '$& '));
+  return text => isIn(text) || isIn(withoutInitials(text));
 }
+
+export const withoutInitials = (text: string) => text.replace(/(?<!\p{L})\p{Lu}{1,2}(?=\p{Lu}\p{Ll})/gu, '$& ');
 
 function lastNameIn(phrase: string): string | undefined {
   const words = phrase.trim().split(/\s+/);

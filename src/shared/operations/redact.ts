@@ -133,13 +133,14 @@ export interface AttachedWords {
 /** What the marks covered may still be named elsewhere. */
 export interface NamedElsewhere {
   names: NameElsewhere[];
-  attached: AttachedWords[];
   /** What may hold anything, and wasn't looked into. The pages are those of which a form's scripts make new ones. */
   unsearched: Record<'files' | 'pages' | 'layers' | 'comments', number>;
 }
 
 interface RedactionCounts {
   marks: number;
+  /** What the marks covered, for `redact.searchAttached`. */
+  covered: string[];
   redactedPages: number;
   /** Each with its popup, which counts too. */
   removedAnnotations: number;
@@ -163,4 +164,6 @@ export interface RedactOperations {
   'redact.marks'(args: OnDocument): RedactionMark[];
   'redact.removeMarks'(args: OnDocument & { ids: string[] | 'all' }): OpResult;
   'redact.apply'(args: OnDocument & { options: RedactionOptions }): RedactionReport;
+  /** PDF files come from anywhere, and may end the engine: ask one that the document can do without. */
+  'redact.searchAttached'(args: OnDocument & { covered: string[]; kind: 'text' | 'pdf' }): AttachedWords[];
 }

@@ -1,6 +1,6 @@
 // What would keep a page's old content in the file when the page gets new streams, with all that was corrected or deleted.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { forgetSearchIndex } from '../../base/catalogCopies';
+import { forgetPreviews, forgetSearchIndex } from '../../base/catalogCopies';
 import { deleteEntries, dictionariesWith, emptyDictionary } from '../../base/dictionaries';
 import { catalogOf, get, isPresent, subtypeOf } from '../../base/pdfObjects';
 import { strayPages } from '../../base/strayPages';
@@ -13,6 +13,7 @@ const KEEP_VERSIONS = ['Illustrator', 'AdobePhotoshop'];
 export function forgetOldContent(pdf: PDFDocument, page: PDFObject, replaced: ReadonlySet<number>): void {
   releaseOldContent(pdf, replaced);
   forgetSearchIndex(pdf);
+  forgetPreviews(pdf, [page]);
   deleteEntries(page, key => key === 'Thumb');
   for (const holder of [page, pdf.findPage(0)]) {
     deleteEntries(get(holder, 'PieceInfo'), (key, version) => {
@@ -33,6 +34,8 @@ export function namesPageContent(content: PDFObject): boolean {
 /** Looking for what else leads to pages' content takes a walk through the document, and no change of ours adds any. */
 const withoutOthers = new WeakSet<PDFDocument>();
 
+const WHAT_IT_SHOWS = ['Contents', 'Resources', 'Thumb'];
+
 function releaseOldContent(pdf: PDFDocument, replaced: ReadonlySet<number>): void {
   if (withoutOthers.has(pdf)) return;
   const isTagged = isPresent(get(catalogOf(pdf), 'StructTreeRoot'));
@@ -48,5 +51,5 @@ function releaseOldContent(pdf: PDFDocument, replaced: ReadonlySet<number>): voi
   // Without a stream, a tag means the present content of its page.
   for (const content of naming) if (!drawn.has(get(content, 'Stm').asIndirect())) content.delete('Stm');
   const isOld = (stream: PDFObject) => replaced.has(stream.asIndirect()) && !drawn.has(stream.asIndirect());
-  for (const stray of strays) if (contentRefs(stray).some(isOld)) stray.delete('Contents');
+  for (const stray of strays) if (contentRefs(stray).some(isOld)) deleteEntries(stray, key => WHAT_IT_SHOWS.includes(key));
 }

@@ -17,6 +17,7 @@ import { makePermanentAtSave } from '../permanence';
 import { appliedText, needsCare, unsureText } from './appliedText';
 import { HiddenWordsNotice } from './HiddenWordsNotice';
 import { pagesAmong, RowList } from './RowList';
+import { searchAttached } from './searchAttached';
 
 const USUAL_OVERLAY = 'Redacted';
 const LONGEST_OVERLAY = 40;
@@ -49,7 +50,8 @@ interface ApplyFormProps extends ApplyOptions {
   close(): void;
 }
 
-function ApplyForm({ context: { engine, ui }, docId, close, areFound }: ApplyFormProps) {
+function ApplyForm({ context, docId, close, areFound }: ApplyFormProps) {
+  const { engine, ui } = context;
   const [marks, setMarks] = useState<RedactionMark[]>();
   const [choices, setChoices] = useState(FIRST_CHOICES);
   const [progress, setProgress] = useState<RedactApplyProgress>();
@@ -76,9 +78,10 @@ function ApplyForm({ context: { engine, ui }, docId, close, areFound }: ApplyFor
     const report = await applying.finally(() => setProgress(undefined));
     if (!report.applied) throw new Error('There are no redaction marks to apply.');
     makePermanentAtSave(docId, report);
+    const text = appliedText(report, await searchAttached(context, docId, report));
     // Who can't read again what to look at shares the file.
-    if (needsCare(report)) ui.notify(docId, appliedText(report), report.journal);
-    else ui.toast(appliedText(report));
+    if (needsCare(report)) ui.notify(docId, text, report.journal);
+    else ui.toast(text);
     close();
   }
 

@@ -1,21 +1,22 @@
 import { expect, test } from 'vitest';
-import type { RedactionReport } from '../../../../shared/operations/redact';
+import type { AttachedWords, RedactionReport } from '../../../../shared/operations/redact';
 import { appliedText, needsCare } from './appliedText';
 
 const NOTHING: RedactionReport = {
   applied: false,
   marks: 20,
+  covered: [],
   redactedPages: 14,
   removedAnnotations: 0,
   removed: { fields: [], links: 0, comments: 0 },
-  named: { names: [], attached: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } },
+  named: { names: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } },
   residuals: [],
   unseenCopies: [],
   unsure: [],
 };
 const residuals = [0, 2, 3, 4, 6, 6].map(pageIndex => ({ pageIndex, text: 'x', source: 'content' as const }));
 
-test.each<[Partial<RedactionReport>, string, boolean]>([
+test.each<[Partial<RedactionReport>, string, boolean, AttachedWords[]?]>([
   [{}, 'Redacted 20 areas on 14 pages. Save to make it permanent.', false],
   [
     { residuals },
@@ -38,9 +39,13 @@ test.each<[Partial<RedactionReport>, string, boolean]>([
     true,
   ],
   [
-    { named: { ...NOTHING.named, attached: [{ file: 'factur-x.xml', names: ['Ann Smith', 'DE02 1203'] }] } },
-    'Redacted 20 areas on 14 pages. The attached file “factur-x.xml” still holds “Ann Smith” and “DE02 1203” (Sanitize removes it). Save to make it permanent.',
+    { named: { names: [], unsearched: { files: 2, pages: 0, layers: 0, comments: 0 } } },
+    'Redacted 20 areas on 14 pages. The attached file “factur-x.xml” still holds “Ann Smith” and “DE02 1203” (Sanitize removes it). The attached file “aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa…” still holds “Ann Smith” (Sanitize removes it). Save to make it permanent.',
     true,
+    [
+      { file: 'factur-x.xml', names: ['Ann Smith', 'DE02 1203'] },
+      { file: `${'a'.repeat(400)}.csv`, names: ['Ann Smith'] },
+    ],
   ],
   [
     { named: { ...NOTHING.named, names: [{ name: `Town Clerk${' of the town'.repeat(9)}`, pages: [1, 4], places: {} }] } },
@@ -60,7 +65,7 @@ test.each<[Partial<RedactionReport>, string, boolean]>([
     'Redacted 20 areas on 14 pages. “Thornbury” still stands on page 2, and in 1 bookmark and the page labels. “Reed” still stands in 2 comments. Save to make it permanent.',
     true,
   ],
-])('%j', (found, text, stays) => {
+])('%j', (found, text, stays, attached) => {
   const report = { ...NOTHING, ...found } as RedactionReport;
-  expect([appliedText(report), needsCare(report)]).toEqual([text, stays]);
+  expect([appliedText(report, attached), needsCare(report)]).toEqual([text, stays]);
 });

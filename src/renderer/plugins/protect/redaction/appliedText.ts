@@ -20,17 +20,16 @@ const LONGEST_NAME = 40;
 export const NOT_SAVED_YET = 'Save to make it permanent.';
 
 /** Whether the user has something to look at before the file may be shared. */
-export function needsCare({ residuals, unseenCopies, unsure, named: { names, attached, unsearched } }: RedactionReport): boolean {
-  return (
-    [residuals, unseenCopies, unsure, names, attached].some(list => list.length > 0) || Object.values(unsearched).some(Boolean)
-  );
+export function needsCare({ residuals, unseenCopies, unsure, named: { names, unsearched } }: RedactionReport): boolean {
+  return [residuals, unseenCopies, unsure, names].some(list => list.length > 0) || Object.values(unsearched).some(Boolean);
 }
 
-export function appliedText(report: RedactionReport): string {
+/** `attached` are the attached files that still hold some of it, as far as they could be searched. */
+export function appliedText(report: RedactionReport, attached: AttachedWords[] = []): string {
   const { marks, redactedPages, removed, named, residuals, unseenCopies, unsure } = report;
   const unseen = unseenCopies.length ? ` Out of sight, ${pagesText(unseenCopies)} may still hold some of it.` : '';
   const doubt = unsure.length ? ` ${unsureText(unsure)}` : '';
-  const rest = doubt + unseen + removedText(removed) + namedText(named);
+  const rest = doubt + unseen + removedText(removed) + namedText(named, attached);
   const redacted = `Redacted ${plural(marks, 'area')}`;
   if (residuals.length) {
     const pages = pagesText(residuals.map(({ pageIndex }) => pageIndex));
@@ -75,10 +74,11 @@ const UNSEARCHED: Record<keyof NamedElsewhere['unsearched'], string> = {
   comments: 'hidden comment',
 };
 
-function namedText({ names, attached, unsearched }: NamedElsewhere): string {
+function namedText({ names, unsearched }: NamedElsewhere, attached: AttachedWords[]): string {
+  const left = { ...unsearched, files: unsearched.files - attached.length };
   const others = Object.entries(UNSEARCHED).flatMap(([kind, noun]) => {
-    const count = unsearched[kind as keyof typeof unsearched];
-    return count ? [plural(count, noun)] : [];
+    const count = left[kind as keyof typeof left];
+    return count > 0 ? [plural(count, noun)] : [];
   });
   const isNamed = names.length + attached.length > 0;
   return (
@@ -94,7 +94,7 @@ function attachedText(attached: AttachedWords[]): string {
     const others = names.length - NAMES_IN_FILE;
     const some = names.slice(0, NAMES_IN_FILE).map(name => `“${startOf(name)}”`);
     const held = inWords(others > 0 ? [...some, plural(others, 'other name')] : some);
-    return ` The attached file “${file}” still holds ${held} (Sanitize removes it).`;
+    return ` The attached file “${startOf(file)}” still holds ${held} (Sanitize removes it).`;
   });
   const others = attached.length - told.length;
   return told.join('') + (others ? ` So ${others === 1 ? 'does' : 'do'} ${plural(others, 'other file')}.` : '');
