@@ -1,5 +1,6 @@
 // Where a document stands in its undo history: journal, revision, and whether that state is the saved one.
 import type { ChangedPages, Journal, OpResult } from '../../shared/documents';
+import { lookForOldContentAgain } from '../content/changing/oldContent';
 import { listPages } from './pageIdentity';
 import type { Altered } from './readings';
 import { forgetAltered, forgetPageContent, NEVER_SAVED, newStateId, type DocumentRecord } from './record';
@@ -69,6 +70,7 @@ export function changeResult(record: DocumentRecord, changedPages: ChangedPages)
 /** After anything but a recorded change has made the pages look different: a move along the journal, where that began. */
 export function travelled(record: DocumentRecord, from?: number): OpResult {
   raiseRevision(record);
+  lookForOldContentAgain(record.pdf);
   if (from === undefined) forgetPageContent(record);
   else {
     const ends = [from, journalOf(record).position];

@@ -235,6 +235,17 @@ const OTHER_REMOVALS = {
   },
 };
 
+test("a text that is corrected anew after Undo leaves nothing in the page's earlier content, either", async () => {
+  const { docId } = await engine.open(fileOf(IN_TAGGED_CONTENT));
+  await OTHER_REMOVALS['correcting text'](docId);
+  const { paragraphs, revision } = await engine.call('text.paragraphs', { docId, pageId: 1 });
+  const paragraphId = paragraphs.find(({ text }) => text === 'Soon')!.id;
+  await engine.call('text.commit', { docId, pageId: 1, paragraphId, expectedRevision: revision, spans: [{ text: 'Later' }] });
+  for (let step = 0; step < 2; step++) await engine.call('core.undo', { docId });
+  await OTHER_REMOVALS['correcting text'](docId);
+  expect(holdsText(unpackedText((await engine.call('core.save', { docId })).bytes), 'Secret')).toBe(false);
+});
+
 test.each<Sketch & { removal: keyof typeof OTHER_REMOVALS }>([
   { removal: 'deleting', why: 'a font', ...IN_FONT },
   { removal: 'deleting', why: 'a shading', ...IN_SHADING },

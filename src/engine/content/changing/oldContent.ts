@@ -31,21 +31,25 @@ export function namesPageContent(content: PDFObject): boolean {
   return stream.isStream() && !isPresent(get(stream, 'BBox')) && subtypeOf(stream) !== 'Form';
 }
 
-/** Looking for what else leads to pages' content takes a walk through the document, and no change of ours adds any. */
-const withoutOthers = new WeakSet<PDFDocument>();
+/**
+ * Whether anything else leads to pages' content. Looking for it takes a walk through the document, and no change of ours adds any: so the
+ * first answer holds until Undo brings back what a change has removed.
+ */
+const leadsElsewhere = new WeakMap<PDFDocument, boolean>();
+
+export const lookForOldContentAgain = (pdf: PDFDocument) => leadsElsewhere.delete(pdf);
 
 const WHAT_IT_SHOWS = ['Contents', 'Resources', 'Thumb'];
 
 function releaseOldContent(pdf: PDFDocument, replaced: ReadonlySet<number>): void {
-  if (withoutOthers.has(pdf)) return;
+  if (leadsElsewhere.get(pdf) === false) return;
   const isTagged = isPresent(get(catalogOf(pdf), 'StructTreeRoot'));
   const naming = isTagged ? dictionariesWith(pdf, 'Stm').filter(namesPageContent) : [];
   // Some programs copy all pages, and leave the tags with the first ones, which nobody sees.
   const strays = strayPages(pdf);
-  if (naming.length + strays.length === 0) {
-    withoutOthers.add(pdf);
-    return;
-  }
+  const isNamed = naming.length + strays.length > 0;
+  if (!leadsElsewhere.has(pdf)) leadsElsewhere.set(pdf, isNamed);
+  if (!isNamed) return;
   const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
   const drawn = new Set(pages.flatMap(contentRefs).map(stream => stream.asIndirect()));
   // Without a stream, a tag means the present content of its page.
