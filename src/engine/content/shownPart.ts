@@ -7,12 +7,14 @@ import { getPageDetails, keepPageDetails, lookUp, type ContentSource } from './p
 import { name } from './syntax/operands';
 
 /** The model itself while nothing on the page is hidden. A form that shows nothing of what it holds is left out too. */
-export function shownPart(model: PageModel, layers: Groups): PageModel {
-  if (layers.size === 0) return model;
+export function shownPart(model: PageModel, layers: Groups, covered: ReadonlySet<ContentObject> = new Set()): PageModel {
+  if (layers.size === 0 && covered.size === 0) return model;
   const details = getPageDetails(model);
   const isHidden = hiddenBy(layers);
   const hidden = new Set(
-    [...details.objects.values()].flatMap(({ source, object }) => (isHidden(source, object.ops.last) ? object : [])),
+    [...details.objects.values()].flatMap(({ source, object }) =>
+      covered.has(object) || isHidden(source, object.ops.last) ? object : [],
+    ),
   );
   if (hidden.size === 0) return model;
 

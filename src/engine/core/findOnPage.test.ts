@@ -58,6 +58,8 @@ test.each([
   { text: 'well-known, a -\nb', query: 'wellknown', found: [] },
   { text: 'don’t “so”', query: 'don\'t "so"', caseSensitive: true, found: ['don’t “so”'] },
   { text: "don't", query: 'don’t', found: ["don't"] },
+  { text: 'ארה"ב', query: 'ארה״ב', found: ['ארה"ב'] },
+  { text: 'Timişoara', query: 'Timișoara', found: ['Timişoara'] },
   { text: '5 m² CO₂', query: 'CO2', found: ['CO₂'] },
   { text: 'at 2–8 ℃, 350º or 0.45 𝜇m', query: '2-8 °c', found: ['2–8 ℃'] },
   { text: 'at 2–8 ℃, 350º or 0.45 𝜇m', query: '350°', found: ['350º'] },

@@ -24,9 +24,9 @@ const SHAPED =
   /[\ufb1d-\ufdff\ufe70-\ufefc\uff01-\uffe6²³¹\u2070-\u2089µ…¼-¾\u2100-\u214f\u2150-\u217f\u3300-\u33ff\u{1d400}-\u{1d7ff}]/u;
 /** By the one that a keyboard has, signs that look or mean the same. */
 const SAME_SIGNS: Record<string, string> = {
-  // Also the half rings of transliterated Arabic and Hebrew.
-  "'": '‘’‚‛ʼʾʿʻ',
-  '"': '“”„‟',
+  // Also the half rings of transliterated Arabic and Hebrew, and the signs in Hebrew abbreviations.
+  "'": '‘’‚‛ʼʾʿʻ\u05f3',
+  '"': '“”„‟\u05f4',
   // Those that keep a word together, the dashes that some set between two names or years, and the minus.
   '-': '\u2010\u2011\u2012\u2013\u2014\u2015\u2212',
   // As TeX draws those of addresses and of code.
@@ -56,6 +56,8 @@ const SAME_SIGNS: Record<string, string> = {
   '\u0643': '\u06a9',
   // Google's papers tell the one as the other.
   '\u0647': '\u06be',
+  // Romanian keyboards write ș and ț with a comma, and most older files with a cedilla.
+  '\u0326': '\u0327',
 };
 const plainSigns = new Map(
   Object.entries(SAME_SIGNS).flatMap(([plain, signs]) => [...signs].map(sign => [sign, plain] as const)),

@@ -1,10 +1,12 @@
 // What the pages of a repaired file name, and the file no longer holds. The PDF library draws such text in its own font; other readers
 // leave it out, so that a page may be white there.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { elements, entries, get, nameOf } from '../base/pdfObjects';
+import { elements, entries, get, isPresent, nameOf } from '../base/pdfObjects';
 import { allDrawings, usedNames } from '../content/drawings';
 
 const STAND_IN = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', Encoding: 'WinAnsiEncoding' };
+/** In other letters, a tick is a "4". */
+const TICKS = { name: 'ZaDb', font: { Type: 'Font', Subtype: 'Type1', BaseFont: 'ZapfDingbats' } };
 
 /** Changes the document. */
 export function replaceLostParts(pdf: PDFDocument): void {
@@ -12,12 +14,14 @@ export function replaceLostParts(pdf: PDFDocument): void {
   for (const drawing of allDrawings(pdf)) {
     dropLostContent(drawing.holder);
     const listed = get(drawing.resources, 'Font');
-    const names = new Set([...usedNames(drawing).Font, ...entries(listed).map(([name]) => name)]);
-    const lost = [...names].filter(name => !isWhole(get(listed, name)));
+    const lost = entries(listed).flatMap(([name, font]) => (isWhole(font) ? [] : name));
+    // A form with resources of its own may take from its page what these don't list.
+    const mayBorrow = !isPresent(get(drawing.holder, 'Contents')) && get(drawing.holder, 'Resources').isDictionary();
+    if (!mayBorrow) lost.push(...[...usedNames(drawing).Font].filter(name => !isPresent(get(listed, name))));
     if (!lost.length) continue;
     standIn ??= pdf.addObject(STAND_IN);
     const fonts = dictionaryIn(dictionaryIn(drawing.holder, 'Resources', drawing.resources), 'Font');
-    for (const name of lost) fonts.put(name, standIn);
+    for (const name of lost) fonts.put(name, name === TICKS.name ? TICKS.font : standIn);
   }
 }
 

@@ -76,6 +76,23 @@ test.each([
   },
 );
 
+test('of a file that breaks off, whole fonts stay: one with an umlaut in its name, and one that a form takes from its page', async () => {
+  const text = Buffer.from('BT /Grün 20 Tf 50 100 Td (Still here) Tj ET').toString('latin1');
+  const file = pdfOfObjects([
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]>>',
+    '<</Type/Page/Parent 2 0 R/Resources<</Font<</Gr#C3#BCn 6 0 R/ZaDb 9 0 R>>/XObject<</F 5 0 R>>>>/Contents 4 0 R>>',
+    stream(`${text} /F Do`),
+    stream(text, '/Type/XObject/Subtype/Form/BBox[0 0 300 300]/Resources<</ProcSet[/PDF]>>'),
+    '<</Type/Font/Subtype/Type1/BaseFont/Times-Roman>>',
+  ]);
+  const { docId } = await engine.open(file.subarray(0, Buffer.from(file).indexOf('xref')));
+  const resources = new mupdf.PDFDocument(new Uint8Array(await saved(docId))).findPage(0).get('Resources');
+  expect(String(resources.get('Font', 'Grün', 'BaseFont'))).toBe('/Times-Roman');
+  expect(resources.get('XObject', 'F', 'Resources', 'Font').isNull()).toBe(true);
+  expect(String(resources.get('Font', 'ZaDb', 'BaseFont'))).toBe('/ZapfDingbats');
+});
+
 test('metadata that a protected file leaves unencrypted are saved unharmed', async () => {
   const XMP = '<x:xmpmeta>Anyone may read this</x:xmpmeta>';
   const file = pdfOfPages([{}], { catalog: `/Metadata ${pageObject(1)} 0 R`, objects: [stream('stand-in')] });

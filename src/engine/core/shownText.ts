@@ -29,7 +29,7 @@ export interface ShownText extends ContentText {
 }
 
 /** Looking at shapes takes longer than reading the text, so only pages with untold letters are asked for it. */
-const SHAPED_LETTERS: Reading<ShapedLetter[]> = {
+export const SHAPED_LETTERS: Reading<ShapedLetter[]> = {
   name: 'letters by their shape',
   of: 'content',
   kept: 'text',

@@ -25,6 +25,12 @@ const SHORTEST = 3;
 const PARTS_OF_NAME = /^\p{Lu}\S*(?:\s+\p{Lu}\S*)+$/u;
 const NAME = /^[\p{L}\p{M}.'-]+$/u;
 const [MOST_NAMES, LONGEST_NAME] = [4, 30];
+const ARABIC_WORDS = /\p{sc=Arab}\s+\p{sc=Arab}/u;
+const BLANKS = /[\s\u200c]+/g;
+const LONGEST_ARABIC_WORD = 14;
+const UNTOLD = '\ufffd';
+/** One in so many may be untold. */
+const LETTERS_FOR_UNTOLD = 3;
 const BETWEEN_NAMES = /^[,/]$/;
 /** The half-space before it is lost in many files, as is the one within the word. */
 const PERSIAN_PLURAL = /^ها/;
@@ -61,9 +67,12 @@ export function findOtherwise(written: Letter[], typed: string, options: FindOpt
         ...findSameWords(letters, query),
         ...findBroken(letters, query, options),
         ...findHalfSpaced(letters, query, options),
+        ...findTightWords(letters, query, options),
       ]
     : [];
-  const finds = [findMicro, findDecimal, findWithInitials, findMisread].flatMap(find => find(letters, query, options));
+  const finds = [findMicro, findDecimal, findWithInitials, findMisread, findHalfTold].flatMap(find =>
+    find(letters, query, options),
+  );
   for (const match of [...alike, ...findSwapped(letters, bones, query, options), ...finds])
     if (!overlaps(match, found) && !overlaps(match, others)) others.push(match);
   return others.sort((a, b) => a.first - b.first);
@@ -134,6 +143,8 @@ function findAlike(letters: Letter[], bones: string, query: string, options: Fin
   const wholeWord = options.wholeWord || !isLong;
   const isWhole = (match: Match) => wholeWord || accents === 0 || !touchesWord(letters, match) || isInAddress(letters, match);
   const partsNumber = (at: number) => DIGIT.test(letters[at]?.c ?? '') && DIGIT.test(letters[at + 1]?.c ?? '');
+  /** "333 202 1663" is found within "+393332021663" as "3332021663" is. */
+  const isAsIfUngrouped = ({ first, last }: Match) => isLong && /^\p{Nd}+$/u.test(textFrom(letters)(first, last + 1));
   function isMeant({ first, last }: Match): boolean {
     const text = textFrom(letters)(first, last + 1);
     if (hasDigits && !isLong && !IN_THOUSANDS.test(text)) return false;
@@ -146,7 +157,7 @@ function findAlike(letters: Letter[], bones: string, query: string, options: Fin
   return [...findText(page, plain, { ...options, wholeWord }), ...inOneWord, ...names]
     .sort((a, b) => a.first - b.first)
     .map(({ first, last }) => ({ first, last: withMarks(letters, last) }))
-    .filter(({ first, last }) => !partsNumber(first - 1) && !partsNumber(last))
+    .filter(match => isAsIfUngrouped(match) || !(partsNumber(match.first - 1) || partsNumber(match.last)))
     .filter((match, at, all) => !overlaps(match, found) && !overlaps(match, all.slice(0, at)))
     .filter(match => isWhole(match) && isMeant(match));
 }
@@ -173,6 +184,34 @@ function findHalfSpaced(letters: Letter[], query: string, options: FindOptions):
   if (!query.includes(HALF_SPACE) && !letters.some(({ c }) => c === HALF_SPACE)) return [];
   const page = letters.map(letter => (letter.c === HALF_SPACE ? { ...letter, c: ' ' } : letter));
   return findText(page, query.replaceAll(HALF_SPACE, ' '), options);
+}
+
+/** In tight Arabic and Persian lines the blanks are hardly seen, and get lost. */
+function findTightWords(letters: Letter[], query: string, options: FindOptions): Match[] {
+  const typed = query.replace(BLANKS, '');
+  if (!ARABIC_WORDS.test(query) || typed.length < LONG_NAME) return [];
+  const page = letters.map(letter => (letter.c === HALF_SPACE ? { ...letter, c: '' } : letter));
+  const isPart = (at: number) => /^[\p{L}\p{M}\u200c]/u.test(letters[at]?.c ?? '');
+  return findText(page, typed, { ...options, wholeWord: false }).filter(({ first, last }) => {
+    let [start, end] = [first, last];
+    while (isPart(start - 1)) start--;
+    while (isPart(end + 1)) end++;
+    return end - start >= LONGEST_ARABIC_WORD;
+  });
+}
+
+/** Some fonts don't tell each of their letters, such as the last one of a word in a script: "Schwar\ufffd". */
+function findHalfTold(letters: Letter[], query: string): Match[] {
+  const typed = [...query.trim()].map(c => plainLetter(c).toLowerCase());
+  if (typed.length < LONG_NAME || !letters.some(({ c }) => c === UNTOLD)) return [];
+  return letters.flatMap((_, first) => {
+    const own = letters.slice(first, first + typed.length);
+    const untold = own.filter(({ c }) => c === UNTOLD).length;
+    const last = first + typed.length - 1;
+    const isThere = untold > 0 && LETTERS_FOR_UNTOLD * untold <= typed.length && own.length === typed.length;
+    if (!isThere || touchesWord(letters, { first, last })) return [];
+    return own.every(({ c }, at) => c === UNTOLD || plainLetter(c).toLowerCase() === typed[at]) ? { first, last } : [];
+  });
 }
 
 /** Payrolls and tickets write "O'Brien" as "OBRIEN" or "O BRIEN". But "he'll" is no hell. */

@@ -4,8 +4,8 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { withListener } from '../../mupdf/drawing/listen';
 import type { Box } from '../../shared/word/pageLayout';
 import { Grid } from '../base/Grid';
-import { inside, width } from '../base/boxes';
-import { area, bounds, concat, intersect, point, transformRect, type Matrix, type Point } from '../base/geometry';
+import { height, inside, width } from '../base/boxes';
+import { area, bounds, concat, IDENTITY, intersect, point, transformRect, type Matrix, type Point } from '../base/geometry';
 import { UNIT_SQUARE } from './readDrawing';
 import { asRect, walkPath } from './sortPath';
 import { withMask } from './withMask';
@@ -27,6 +27,8 @@ const BODY: Point[] = [
 ];
 /** In points. The border of a table's cell may cross the hyphen at its edge. */
 const NARROWEST_COVER = 2;
+/** Of the smallest letters. Many tables draw their lines behind the text. */
+const LOWEST_COVER = 1;
 const LEAST_OPAQUE = 0.99;
 /** Of the page. */
 const PAGE_SHARE = 0.6;
@@ -101,6 +103,32 @@ export function letterPlaces(
     },
   );
   return places;
+}
+
+/** Whether anything is painted behind the first letter that could cover one. That is told quickly, since no letter is looked at. */
+export function paintsOverText(source: PDFPage, comments: readonly PDFAnnotation[]): boolean {
+  let [hasText, isOver] = [false, false];
+  const note = () => void (hasText = true);
+  const cover = (boxOf: () => Box) => {
+    if (!hasText || isOver) return;
+    const box = boxOf();
+    isOver = width(box) >= NARROWEST_COVER && height(box) >= LOWEST_COVER;
+  };
+  withListener(
+    {
+      fillText: note,
+      clipText: note,
+      ignoreText: note,
+      strokeText: note,
+      fillPath: (path, _evenOdd, ctm) => cover(() => rectOf(path, ctm)),
+      fillImage: (_image, ctm) => cover(() => transformRect(UNIT_SQUARE, ctm)),
+    },
+    device => {
+      source.runPageContents(device, IDENTITY);
+      for (const comment of comments) comment.run(device, IDENTITY);
+    },
+  );
+  return isOver;
 }
 
 function rectOf(path: Path, ctm: Matrix): Box {

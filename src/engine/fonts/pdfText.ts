@@ -46,10 +46,14 @@ function hexBytes(hex: string): number[] {
   return bytes;
 }
 
+/** Of a character beyond the first 65,536, where some programs tell no more. */
+const HALF = /\p{Surrogate}/gu;
+
 /** The text of a character map's hex string: UTF-16, or one character per byte when the bytes don't pair up. */
 export function utf16(hex: string): string {
   const bytes = hexBytes(hex.replace(/^(?:feff)+/i, ''));
-  return bytes.length % 2 ? bytes.map(byte => String.fromCharCode(byte)).join('') : bigEndianUnits(bytes);
+  const text = bytes.length % 2 ? bytes.map(byte => String.fromCharCode(byte)).join('') : bigEndianUnits(bytes);
+  return text.replace(HALF, '\ufffd');
 }
 
 /** The signs over Arabic letters also have shapes that stand on a blank. Within a word, that would part it. */

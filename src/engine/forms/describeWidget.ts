@@ -59,12 +59,18 @@ function labelOf(widget: PDFObject): string {
 
 /**
  * Some makers of forms leave the size to themselves, and measure it while the field is empty: its one row then fills the whole of it,
- * and an answer of three words is cut off.
+ * and an answer of three words is cut off. But a name that has room in that row, as on a certificate, is meant to be so large.
  */
 function lookOf(widget: PDFObject, multiline: boolean): ReturnType<typeof parseDA> {
   const look = parseDA(text(inheritedOrForms(widget, 'DA')));
   const isMeasuredEmpty = multiline && look.fontSize > LARGEST_FITTED && !hasRoomForRows(widget, look.fontSize);
-  return isMeasuredEmpty ? { ...look, fontSize: 0 } : look;
+  return isMeasuredEmpty && !fitsInRow(widget, look.fontSize) ? { ...look, fontSize: 0 } : look;
+}
+
+/** About: letters are half as wide as high, and a row that is a little too long is set smaller. */
+function fitsInRow(widget: PDFObject, fontSize: number): boolean {
+  const value = text(inherited(widget, 'V')).trimEnd();
+  return !/[\r\n]/.test(value) && (value.length * fontSize) / 2 <= turnedSizeOf(widget)[0];
 }
 
 /** For more than one. */

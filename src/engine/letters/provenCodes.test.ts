@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { pageWithJoinedLetters } from '../../../test/support/fixtures/joinedLetters';
-import { numberedPages } from '../../../test/support/fixtures/pdfFile';
+import { missingFont } from '../../../test/support/fixtures/missingFont';
+import { numberedPages, pageObject, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { TextPage } from '../../../test/support/fixtures/textFixture';
 import { openDocument } from '../../../test/support/openDocument';
 import { textsInSecondReader } from '../../../test/support/secondReader';
@@ -34,6 +35,13 @@ test('a blank that is told as a figure, as by Excel on a Mac, joins no numbers',
   expect((await call('core.text', { pageId: 1 })).text.trim()).toBe(line);
   await call('example.rotate', { pageId: 1 });
   expect(await textsInSecondReader(await save())).toEqual([line]);
+});
+
+test('the ring that Word tells as a blank makes ำ with its stroke', async () => {
+  const { objects, shown } = missingFont(pageObject(1), [...'อ านาจ'], [600, 0, 500, 600, 500, 600]);
+  const page = { content: `BT /F 20 Tf 50 700 Td ${shown} Tj ET`, resources: `/Font<</F ${pageObject(1)} 0 R>>` };
+  const { call } = await openDocument(engine, pdfOfPages([page], { objects }));
+  expect((await call('core.text', { pageId: 1 })).text.trim()).toBe('อำนาจ');
 });
 
 test('what is typed in such a font is drawn as it was typed', async () => {

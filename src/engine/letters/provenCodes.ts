@@ -6,8 +6,9 @@ import { attempt } from '../../mupdf/attempt';
 import { groupBy } from '../base/groups';
 import { entries, get, n, numbers, objectId, s } from '../base/pdfObjects';
 import { passPageGate } from '../content/pageGate';
+import { cidWidths } from '../fonts/cidMetrics';
 import { toUnicodeMap } from '../fonts/cmaps';
-import { SUBSET_PREFIX } from '../fonts/describeFont';
+import { fontDictionaries, SUBSET_PREFIX } from '../fonts/describeFont';
 import { doubtfulCodes } from '../fonts/doubtfulCodes';
 import { misnamedFigures } from '../fonts/misnamedFigures';
 import { misnamedLetters } from '../fonts/misnamedLetters';
@@ -32,6 +33,8 @@ const MOST_KIN = 50;
 const FIRST_SIGN = 0x21;
 /** In thousandths of the text size. */
 const WIDEST_BLANK = 400;
+/** They make ำ. */
+const [THAI_RING, THAI_STROKE] = ['\u0e4d', '\u0e32'];
 
 /** How a font writes a letter that it tells beyond doubt. */
 interface ToldLetter {
@@ -94,6 +97,7 @@ class Proof {
   private proveFont(pdf: PDFDocument, source: PDFObject): void {
     attempt(() => tellArabic(pdf, source));
     attempt(() => tellBlank(pdf, source));
+    attempt(() => tellThaiRing(source));
     const doubtful = doubtfulCodes(source);
     if (!doubtful.size) return;
     const { letters, isOfOtherWeight } = this.alphabetFor(pdf, source);
@@ -169,6 +173,7 @@ function tellBlank(pdf: PDFDocument, source: PDFObject): void {
   if (!letters.size || [...letters.values()].some(letter => !letter.trim())) return;
   const widths = numbers(get(source, 'Widths'));
   const narrow = [...letters.keys()].filter(code => widths[code - FIRST_SIGN]! > 0 && widths[code - FIRST_SIGN]! < WIDEST_BLANK);
+  if (!narrow.length) return;
   const drawn = drawnCodes(
     pdf,
     source,
@@ -176,6 +181,16 @@ function tellBlank(pdf: PDFDocument, source: PDFObject): void {
   );
   const blanks = narrow.filter((_, at) => !drawn[at]);
   if (blanks.length === 1) writeNames(told, new Map([...letters, [blanks[0]!, ' ']]), 1);
+}
+
+/** Word draws the Thai ำ in two parts, and tells the ring as a blank. Other than a blank, it has no width. */
+function tellThaiRing(source: PDFObject): void {
+  const told = get(source, 'ToUnicode');
+  const letters = toUnicodeMap(told);
+  if (![...letters.values()].includes(THAI_STROKE)) return;
+  const widths = cidWidths(fontDictionaries(source).descendant);
+  const rings = [...letters].filter(([code, text]) => text === ' ' && widths.get(code) === 0);
+  if (rings.length) writeNames(told, new Map([...letters, ...rings.map(([code]) => [code, THAI_RING] as const)]));
 }
 
 function toldLetters(source: PDFObject): ToldLetters {

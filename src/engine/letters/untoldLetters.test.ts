@@ -41,7 +41,7 @@ test('a name whose letters the file doesn’t tell is found, copied and sent to 
   const { docId } = info;
   const textOf = async (pageId: number) => (await engine.call('core.text', { docId, pageId })).text.trim();
   expect([await textOf(1), await textOf(2)]).toEqual(texts);
-  expect(await engine.call('core.hiddenWords', { docId, pageId: 1 })).toBeUndefined();
+  expect(await engine.call('core.hiddenWords', { docId, pageId: 1 })).toBe('recognised');
   expect(await inWord(info)).toEqual(expect.arrayContaining(texts));
 
   const search = () => engine.call('core.search', { docId, query: 'Marina Ortiz', caseSensitive: false, wholeWord: true });

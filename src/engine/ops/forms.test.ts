@@ -178,6 +178,11 @@ test.each([
   expect(Math.max(...pieces.map(piece => piece.origin[1]))).toBeLessThan(99);
 });
 
+test('a name that fits in its one row keeps the size that the field asks for', async () => {
+  const field = await openField('/FT/Tx/T(name)/Ff 4096/DA(/Helv 24 Tf 0 g)/Rect[20 140 180 170]');
+  expect(await piecesIn(await field.flattenedWith('Anna Schmidt'))).toMatchObject([{ text: 'Anna Schmidt', size: 24 }]);
+});
+
 test.each([
   { why: 'from the left', more: '', value: 'AE\u0301', cells: ['0 A', '1 É'] },
   { why: 'from the right where the field says so', more: '/Q 2', value: '12', cells: ['2 1', '3 2'] },

@@ -3,7 +3,7 @@ import { pToPermissions } from '../../shared/permissions';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { isOwnerPassword } from '../document/protection';
 import { CONTENT_TEXT } from '../core/shownText';
-import { coveredTest, coveredTexts } from '../redaction/coveredLetters';
+import { COVERED_LETTERS, coveredTexts } from '../redaction/coveredLetters';
 import { sanitizeDocument } from '../redaction/sanitize/sanitizeDocument';
 
 const status: HandlerOf<'security.status'> = (context, { docId }) => {
@@ -40,7 +40,7 @@ const sanitize: HandlerOf<'security.sanitize'> = (context, { docId, options }) =
 const coveredText: HandlerOf<'security.coveredText'> = (context, { docId, pageId }) => {
   const index = context.pageIndex(docId, pageId);
   context.assertRunnable(docId, index);
-  return coveredTexts(context.reading(docId, index, CONTENT_TEXT).lines, coveredTest(context.get(docId).pdf, index));
+  return coveredTexts(context.reading(docId, index, CONTENT_TEXT).lines, context.reading(docId, index, COVERED_LETTERS));
 };
 
 export const namespace = 'security';

@@ -194,6 +194,16 @@ describe('a correction', () => {
     ).toBe('on 4 May 1934');
   });
 
+  test('spaced like a word further ahead is drawn in its order, too', async () => {
+    const page = await open(textPage('BT /F1 10 Tf 50 700 Td 0.2 Tc (Lane ) Tj 0.05 Tc (number ) Tj 0 Tc (17) Tj ET'));
+    await page.retype([{ text: 'Lane number 17' }, { text: '/2', style: { charSpacing: 0.2 } }]);
+    expect(
+      runsOf(page)
+        .map(({ text }) => text)
+        .join(''),
+    ).toBe('Lane number 17/2');
+  });
+
   test('sets its letters as far apart as the others of a spaced-out word', async () => {
     const page = await open(textPage(linesAt(50, 100, 'o)-120(o)-120(o)-120(o')));
     await page.retype('oooooo');
@@ -586,6 +596,15 @@ describe('a correction', () => {
     expect((await linesOf(page))[0]!.text).toBe('relev\u00e9');
     await page.retype('relev\u00e9s');
     expect(lettersOf(page).filter(({ unicode }) => unicode === 's')).toHaveLength(1);
+  });
+
+  test('writes a new Thai word in the font of the others, with its signs', async () => {
+    const widths = Array(95).fill(600).with(66, 0).join(' ');
+    const fonts = `/F2<</Type/Font/Subtype/TrueType/BaseFont/Times-Roman/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode 10 0 R>>`;
+    const objects = [stream('3 beginbfchar <61> <0e1a> <62> <0e31> <63> <0e19> endbfchar')];
+    const page = await open(textPage('BT /F2 10 Tf 50 700 Td (abc) Tj ET', { fonts, objects }));
+    expect(await page.retype('บัน บันบัน')).toMatchObject({ tier: 1, notices: [] });
+    expect((await linesOf(page))[0]!.text).toBe('บัน บันบัน');
   });
 
   test('draws the accent of a new letter over it where the page does so and the font lacks the whole letter', async () => {
@@ -987,6 +1006,7 @@ describe('a correction in a paragraph of several lines', () => {
   // prettier-ignore
   test.each([
     ['joins a word that a hyphen divided', ['a long exam-', 'ple of it all'], [], 'a very long example of it all'],
+    ['also where its font names that a minus', ['a long exam\u2212', 'ple of it all'], [], 'a very long example of it all'],
     ['also before a comma, where the page shows it whole', ['a long Exam-', 'Ple, of it all'], ['the ExamPle'], 'a very long ExamPle, of it all'],
     ['and a name that is written with a capital in it', ['a long Java-', 'Script, of it all'], ['the JavaScripts'], 'a very long JavaScript, of it all'],
     ['but not a compound that stands there as one word', ['a long Radio-', 'Netz of it all'], ['the Radionetzes'], 'a very long Radio-Netz of it all'],
@@ -999,9 +1019,10 @@ describe('a correction in a paragraph of several lines', () => {
     ['adds no blank behind a dash', ['a long 1914–', '18 of it all'], [], 'a very long 1914–18 of it all'],
   ])('%s', async (_, [first, second], others, expected) => {
     const lines = [`there are some words and then there is ${first}`, `${second} that goes on and on until it is there`, 'and ends'];
-    const drawn = [linesAt(50, 100, ...lines), linesAt(50, 300, ...others)].join('').replaceAll('–', '\\226');
-    const page = await open(textPage(drawn, { fonts: '/F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>' }));
-    await page.retype(soft(lines).replace('a long', 'a very long'));
+    const drawn = [linesAt(50, 100, ...lines), linesAt(50, 300, ...others)].join('').replaceAll('–', '\\226').replaceAll('\u2212', '\\225');
+    const encoding = '/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[149/minus]>>';
+    const page = await open(textPage(drawn, { fonts: `/F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica${encoding}>>` }));
+    await page.retype(soft((await linesOf(page)).map(({ text }) => text)).replace('a long', 'a very long'));
     expect((await page.paragraphs())[0]!.text).toContain(expected);
   });
 
@@ -1031,6 +1052,18 @@ describe('a correction in a paragraph of several lines', () => {
     const footnote = linesAt(86, 100, 'For the purposes of this opinion, the first name is that of Richard W.');
     const alone = await open(textPage(footnote + linesAt(50, 112, 'Gates, and the second one is that')));
     expect((await linesOf(alone)).map(line => line.softEnd)).toEqual([true, undefined]);
+  });
+
+  test('does not flow into a paragraph whose indent was typed', async () => {
+    const lines = [
+      'so this is the first of all its lines that',
+      'fill their column, and it has no stop here',
+      '   Then another one begins, and goes on and',
+      'on until the end',
+    ];
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(linesAt(50, 100, ...lines).replaceAll('F1', 'F2'), { fonts }));
+    expect((await linesOf(page)).map(line => line.softEnd)).toEqual([true, undefined, true, undefined]);
   });
 
   test('lets a long sentence run on also amid notices of a line each, but no rows of numbers', async () => {
@@ -1159,6 +1192,13 @@ describe('a correction in a paragraph of several lines', () => {
     const now = (await linesOf(page)).map(line => line.text);
     expect(now.slice(0, 2)).toEqual(['this is the very first line of all that we say', 'it goes on here and ends in one wor']);
     expect(plan.lines!.map(({ start, end }) => text.slice(start, end).trim())).toEqual(now);
+  });
+
+  test('takes a text that was written over another one, which nobody sees', async () => {
+    const page = await open(
+      textPage(`${linesAt(50, 100, '____ Division')}1 g 40 690 300 30 re f 0 g ${linesAt(60, 100, 'Boston')}`),
+    );
+    expect((await page.paragraphs()).map(({ text }) => text)).toEqual(['Boston']);
   });
 
   test('that nobody would see says so; where the text could only be set anew, it is refused, and leaves no step', async () => {
@@ -1334,6 +1374,32 @@ describe('a correction of text that runs from right to left', () => {
     expect(now.map(({ bbox }) => [bbox[0], bbox[2]].map(Math.round))).toEqual(lefts.map(left => [left, 500]));
   });
 
+  /** "a" to "d" read as Arabic letters that don't join the next. The lines come as they look, and end at 500. */
+  const arabic = (...lines: string[]) => {
+    const drawn = lines.map((line, row) => linesAt(500 - 6 * line.length, 100 + 12 * row, line)).join('');
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>';
+    const objects = [stream('1 beginbfrange <61> <64> <062f> endbfrange')];
+    return open(textPage(drawn.replaceAll('F1', 'F2'), { fonts, objects }));
+  };
+
+  test.each([
+    ['a clause its number', '-3-2', ['cad abc cad cba', 'acb cba -3-2']],
+    ['an amount its sign', '+25', ['cad +25 acb cba']],
+  ])('leaves %s, whatever stands before it', async (_, figure, lines) => {
+    const page = await arabic(...lines);
+    const text = (await linesOf(page)).map(line => line.text).join('\n');
+    expect(await page.retype(text.replace('\u0630\u0631\u062f', '\u0631\u062f'))).toMatchObject({ tier: 1 });
+    const seen = lettersOf(page).sort((a, b) => b.origin[1] - a.origin[1] || a.origin[0] - b.origin[0]);
+    expect(seen.map(({ unicode }) => unicode).join('')).toContain(figure);
+  });
+
+  test('writes a half-space in the font of the others', async () => {
+    const page = await arabic('cad acb cba');
+    const text = (await linesOf(page))[0]!.text.replace('\u0630\u0631', '\u0630\u200c\u0631');
+    expect(await page.retype(text)).toMatchObject({ tier: 1, notices: [] });
+    expect((await linesOf(page))[0]!.text).toBe(text);
+  });
+
   test('leaves the lines of a block within their column', async () => {
     const full = 'ghi abc def ghi abc def ghi abc def ghij';
     const page = await open(hebrew(...[full, full, full, 'def ghi'].map(line => [...line].reverse().join(''))));
@@ -1350,6 +1416,14 @@ describe('a correction of text that runs from right to left', () => {
     expect(await page.retype(longer)).toMatchObject({ tier: 1, notices: [] });
     const wordsOf = (all: string) => all.split(/\s+/).filter(Boolean);
     expect((await page.paragraphs()).map(paragraph => wordsOf(paragraph.text))).toEqual([wordsOf(longer)]);
+  });
+
+  test('writes Arabic in its own font, too, where a letter of another shape is read once', async () => {
+    const objects = [stream('4 beginbfchar <61> <0628> <62> <0628> <63> <0628> <64> <0628> endbfchar')];
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>';
+    const page = await open(textPage(linesAt(50, 100, `dcca ${'dccb '.repeat(16)}`).replaceAll('F1', 'F2'), { fonts, objects }));
+    const { text } = (await linesOf(page))[0]!;
+    expect(await page.retype(text.replace('ب', 'بب'))).toMatchObject({ tier: 1, notices: [] });
   });
 
   test('gives an Arabic letter the shape that its new neighbours ask for', async () => {

@@ -1798,6 +1798,8 @@ test('a label close to its text goes into the paragraph, and those of a letterhe
   const { texts, page } = await convert([{ content: head.join('') + clause }]);
   expect(texts).toEqual(['Issue:', '1.3', 'Date:', '28 May 2020', 'Page:', '4', `1.1\t${SENTENCE} ${SENTENCE}`]);
   expect(blocksOf(page)).toMatchObject([{ type: 'table', cells: { length: 6 } }, { hang: 90 }]);
+  const prices = line('1 000 EUR', 300, 700) + line('700 EUR', 309.2, 686);
+  expect((await convert([{ content: prices }])).texts).toEqual(['1 000 EUR', '700 EUR']);
 });
 
 test('a contract is no table, and the years above its amounts stay whole', async () => {
@@ -2437,7 +2439,7 @@ test('an icon that looks a little like a letter is none beside others that are l
   expect(texts.map(text => text.trim())).toEqual([SENTENCE, SENTENCE]);
 });
 
-test('pictures that a font gives private codes or those of letters are no letters in Word', async () => {
+test('pictures that a font gives private codes or those of letters are no letters in Word, unless they are as large as initials or make words', async () => {
   const codes = ['e800', '017d'].map((unicode, at) => `<4${at + 1}> <${unicode}>`);
   const map = `1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfchar ${codes.join(' ')} endbfchar`;
   const art = '0 0 900 200 re 0 400 900 400 re f';
@@ -2446,14 +2448,15 @@ test('pictures that a font gives private codes or those of letters are no letter
   const glyphs = [1, 2].map(at => `/${'ab'[at - 1]} ${reference(at)}`).join('');
   const fontOf = (name: string) =>
     `<</Type/Font/Subtype/Type3/Name/${name}/FontBBox[0 0 900 900]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 65/LastChar 66/Widths[900 900]/Encoding<</Differences[65/a/b]>>/CharProcs<<${glyphs}>>/ToUnicode ${reference()}>>`;
-  const resources = `/Font<</F1 3 0 R/F2 ${fontOf('X')}/F3 ${fontOf('Y')}>>`;
+  const resources = `/Font<</F1 3 0 R/F2 ${fontOf('X')}/F3 ${fontOf('Y')}/F4 ${fontOf('Z')}/F5 ${fontOf('W')}>>`;
   const row = (font: string, sign: string, text: string, y: number) =>
     `BT /${font} 11 Tf 72 ${y} Td (${sign}) Tj ET ${line(text, 90, y)}`;
-  const content = row('F2', 'A', '01502 716370', 700) + row('F3', 'B', SENTENCE, 660);
+  const letters = 'BT /F4 40 Tf 72 600 Td (B) Tj ET ' + [72, 82, 92].map(x => `BT /F5 11 Tf ${x} 560 Td (B) Tj ET `).join('');
+  const content = row('F2', 'A', '01502 716370', 700) + row('F3', 'B', SENTENCE, 660) + letters;
   const { texts, page, part } = await convert([{ content, resources }], {
     objects: [stream(map), ...icons.map(icon => stream(icon))],
   });
-  expect(texts).toEqual(['01502 716370', SENTENCE]);
+  expect(texts).toEqual(['01502 716370', SENTENCE, 'Ž', 'ŽŽŽ']);
   expect([page.unreadSigns, page.formulas, part('document').split('<wp:inline').length - 1]).toEqual([undefined, undefined, 2]);
 });
 

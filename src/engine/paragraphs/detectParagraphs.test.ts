@@ -14,7 +14,7 @@ beforeAll(startMuPDFInNode);
 /**
  * F2 is Courier, 6 points a letter at size 10. F3 is bold. In F4, the letters a to c read as Hebrew, d as a
  * joiner, e as a vowel sign, f and g as a Hindi letter and its vowel sign, h as a Chinese letter,
- * i and j as a Thai word, and k to m as wide brackets and a full stop. F6 has the large signs of
+ * i and j as a Thai word, k to m as wide brackets and a full stop, and n as the ring that makes ำ of j. F6 has the large signs of
  * formulas, which hang from the point where they are drawn.
  */
 const FONTS: ContentSketch = {
@@ -22,7 +22,7 @@ const FONTS: ContentSketch = {
     '/F2<</Subtype/Type1/BaseFont/Courier>>/F3<</Subtype/Type1/BaseFont/Courier-Bold>>/F4<</Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>/F5<</Subtype/Type1/BaseFont/Courier/Encoding<</Differences[160/uni00A0]>>>>/F6<</Subtype/Type1/BaseFont/Courier/FontDescriptor<</Ascent 40/Descent -600>>>>',
   objects: [
     stream(
-      '1 beginbfrange <61> <63> <05d0> endbfrange 10 beginbfchar <64> <200c> <65> <05b8> <66> <091c> <67> <0942> <68> <5e74> <69> <0e21> <6a> <0e32> <6b> <ff08> <6c> <ff09> <6d> <3002> endbfchar',
+      '1 beginbfrange <61> <63> <05d0> endbfrange 11 beginbfchar <64> <200c> <65> <05b8> <66> <091c> <67> <0942> <68> <5e74> <69> <0e21> <6a> <0e32> <6b> <ff08> <6c> <ff09> <6d> <3002> <6e> <0e4d> endbfchar',
     ),
   ],
 };
@@ -72,6 +72,7 @@ test.each([
   ['columns part where the page draws something else between them, though only their last lines are level', at(50, 100, 'aaaaaaaaaa') + at(50, 112, 'aaaaaaaaaa') + at(125, 20, 'title') + at(125, 112, 'bbbbbbbbbb'), ['title', 'aaaaaaaaaa aaaaaaaaaa', 'bbbbbbbbbb']],
   ['columns of figures part where they end', ['10', '9', '8'].map((hours, row) => at(50, 100 + 24 * row, 'Work') + at(130 - 6 * hours.length, 100 + 24 * row, hours) + at(138, 100 + 24 * row, `1${row}.50`)).join(''), ['Work', '10', '10.50', 'Work', '9', '11.50', 'Work', '8', '12.50']],
   ['a Hindi vowel sign belongs to the letter drawn before it, also where it stands over the next', at(50, 100, 'f', '/F4 10') + at(58, 100, 'g', '/F4 10') + at(56, 100, ', a'), ['\u091c\u0942, a']],
+  ['the two parts in which Word draws a Thai vowel are one letter', at(50, 100, 'inj', '/F4 10'), ['\u0e21\u0e33']],
   ['room beside a Chinese letter is no blank', at(50, 100, '26') + at(64, 100, 'h', '/F4 10') + at(72, 100, '9'), ['26\u5e749']],
   ['a column is told from a long cell close before it', at(50, 100, 'a1') + at(90, 100, 'b1') + at(50, 112, 'longer') + at(90.5, 112, 'b2'), ['a1 longer', 'b1 b2']],
   ['also where a blank ends the cell', at(50, 100, 'ab') + at(90, 100, 'cd') + at(51.8, 112, 'abcde ') + at(90, 112, 'ef'), ['ab abcde ', 'cd ef']],
@@ -170,6 +171,7 @@ test.each([
   ['gaps read as spaces, kerning does not', at(50, 100, 'Trace)-250(ba)-40(sed )-300(JIT'), ['Trace based JIT']],
   ['a glyph that is named a no-break space reads as a space', at(50, 100, 'a\\240b', '/F5 10'), ['a b']],
   ['spaced-out letters stay a word', `2 Tc ${at(50, 100, 'TITLE')}`, ['TITLE']],
+  ['but figures so far apart are those of three columns', `55 Tc ${at(50, 100, '707')}`, ['7 0 7']],
   ['a spacing that is taken back inside words makes gaps', `3 Tc ${at(50, 100, 'o)300(n)300(et)300(w)300(o')}`, ['one two']],
   ['a span gives its text once', `/Span<</ActualText(whole)>>BDC ${at(50, 100, 'x')}${at(56, 100, 'y')} EMC`, ['whole']],
   ['right to left, with two numbers', at(50, 100, '34 12 ') + at(86, 100, 'c)-400(ba', '/F4 10'), ['אב ג 12 34']],

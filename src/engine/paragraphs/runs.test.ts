@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { readContent } from '../../../test/support/fixtures/contentFixture';
+import { startMuPDFInNode } from '../../mupdf/node';
 import type { FontInfo } from '../fonts/types';
-import { fontStyle } from './runs';
+import { fontStyle, letterSpacing, textRuns } from './runs';
 
 test.each([
   { names: ['CMR10', 'CMSS12', 'SFRM1000', 'SFSS1200', 'Simplon', 'Velvet'], bold: false, italic: false },
@@ -10,4 +12,13 @@ test.each([
 ])('$names are bold: $bold, italic: $italic', ({ names, ...style }) => {
   const styles = names.map(baseName => fontStyle({ baseName, bold: false, italic: false } as FontInfo));
   expect(styles).toEqual(names.map(() => style));
+});
+
+test.each([
+  ['are drawn from the right, as Macs draw Hebrew', '-12 Tc 100 700 Td (abc) Tj'],
+  ['stand closer in one place only, as in an Arabic word that Word stretches', '-2 Tc 100 700 Td [(a)-200(b)-200(c)-200(de)] TJ'],
+])('letters that %s are not spaced', async (_, drawn) => {
+  await startMuPDFInNode();
+  const [run] = textRuns(readContent(`BT /F1 10 Tf ${drawn} ET`).model);
+  expect(letterSpacing(run!)).toBe(0);
 });

@@ -116,16 +116,21 @@ export function lettersOf(placed: PlacedRun, userToLayout: Matrix): LetterOfRun[
   });
 }
 
+/** In text sizes: what stands further apart are no letters of a word, but figures in columns of their own. */
+const WIDEST_SPACING = 2;
+
 /**
  * The spacing that the run's letters show, in points. Some programs set a wide one to make the gaps between words, and
- * take it back inside the words, or show only the two letters around a gap with it.
+ * take it back inside the words, or show only the two letters around a gap with it. Macs go back by one from each Hebrew letter to the
+ * next, and Word does so only where it stretches an Arabic word.
  */
 export function letterSpacing(run: TextRun): number {
   const stated = run.charSpacing * run.userScale[0];
-  if (stated < 0.1 * run.userSize || run.glyphs.length < 2) return stated;
-  const spans = glyphSpans(run);
-  const spaced = spans.slice(1).filter(([start], index) => start - spans[index]![1] > stated / 2).length;
-  return spans.length > 2 && spaced > 0.75 * (spans.length - 1) ? stated : 0;
+  if (stated > WIDEST_SPACING * run.userSize) return 0;
+  if (Math.abs(stated) < 0.1 * run.userSize || (stated > 0 && run.glyphs.length < 2)) return stated;
+  const spans = glyphSpans(run).sort(([a], [b]) => a - b);
+  const spaced = spans.slice(1).filter(([start], index) => (start - spans[index]![1]) / stated > 0.5).length;
+  return (stated < 0 || spans.length > 2) && spaced > 0.75 * (spans.length - 1) ? stated : 0;
 }
 
 /** Beside the usual words, how the fonts of TeX's documents say that they are bold or italic. */

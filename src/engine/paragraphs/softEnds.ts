@@ -258,7 +258,9 @@ const areSentences = (texts: readonly string[]) =>
   texts.length > 2 && texts.every(text => BEGINS_SENTENCE.test(text) && ENDS_SENTENCE.test(text));
 
 /** As the classes of pupils whose names stand beside them. Of two lines, the second may begin a noun by chance. */
-function areCellsOfRows({ lines, dominantStyle }: PageParagraph, all: readonly PageParagraph[]): boolean {
+function areCellsOfRows({ lines, dominantStyle, cell }: PageParagraph, all: readonly PageParagraph[]): boolean {
+  // An entry fills its own cell as its words come.
+  if (cell) return false;
   const texts = lines.map(({ text }) => text);
   if (!texts.every(text => BEGINS_SENTENCE.test(text)) || !areEntries(texts)) return false;
   if (texts.slice(0, -1).some(text => GOES_ON.test(text) || ENDS_IN_WORD.test(text))) return false;
@@ -267,7 +269,8 @@ function areCellsOfRows({ lines, dominantStyle }: PageParagraph, all: readonly P
   // A cell of a timetable holds a teacher, and below in other letters a subject that may take two lines.
   if (!lines.every(({ runs }) => runs.some(run => run.fontKey === dominantStyle.fontKey))) return false;
   const mayRunOn = texts.length === 2 && !ENDS_WITH_NAME.test(texts[0]!);
-  const isCell = ({ text }: PageLine) => (mayRunOn ? BEGINS_SENTENCE.test(text) : text.trim() !== '');
+  const isCell = (line: PageLine) =>
+    !isRunningText(line) && (mayRunOn ? BEGINS_SENTENCE.test(line.text) : line.text.trim() !== '');
   const others = all.flatMap(({ lines: own }) => (own === lines ? [] : own.filter(isCell)));
   return lines.every(line => others.some(other => areInRow(line, other, dominantStyle.size)));
 }
@@ -373,6 +376,8 @@ function beginsAnew(paragraph: PageParagraph, index: number): boolean {
   const { lines, direction, dominantStyle } = paragraph;
   const { text } = lines[index]!;
   if (isListStart(text) || startsItem(text)) return true;
+  // An indent may also be typed.
+  if (/^\s{2}/.test(text) && BEGINS_SENTENCE.test(text)) return true;
   // The sentence before may end with "and".
   if (isClause(text) && lines.slice(0, index).some(line => isClause(line.text))) return true;
   if (!isHeldAtStart(paragraph) || lines.length < 3) return false;

@@ -1,24 +1,36 @@
 // Text that lies under a white box or a picture: nobody sees it, and everybody can copy it.
-import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { TextChar, TextLine } from '../../shared/operations/core';
-import { coversOn } from '../core/lettersUnderScan';
+import { coversOn, isSameLetter, letterOf } from '../core/lettersUnderScan';
+import type { Reading } from '../document/readings';
+import type { LetterPlace } from '../drawn/letterPlaces';
 import { shownCovers } from '../word/scan/drawnComments';
 import { isBlank } from './textLines';
 
-/** Tells the letters of a page that something is painted over. A scan shows the words that were recognised in it. */
-export function coveredTest(pdf: PDFDocument, index: number): (char: TextChar) => boolean {
-  const { coverOf, isScan } = destroyAfter(pdf.loadPage(index), page => coversOn(page, shownCovers(page)));
-  return char => {
-    const cover = coverOf(char);
-    return cover === 'box' || (cover === 'ground' && !isScan);
-  };
-}
+const BYTES_OF_LETTER = 100;
+
+/** To follow what a page paints takes longer than to search it. A scan shows the words that were recognised in it. */
+export const COVERED_LETTERS: Reading<LetterPlace[]> = {
+  name: 'covered letters',
+  of: 'overlays',
+  kept: 'small',
+  sizeOf: letters => letters.length * BYTES_OF_LETTER,
+  make({ pdf, index }) {
+    const { letters, coverOf, isScan } = destroyAfter(pdf.loadPage(index), page => coversOn(page, shownCovers(page)));
+    return letters.filter(letter => {
+      const cover = letter.cover && coverOf(letter);
+      return cover === 'box' || (cover === 'ground' && !isScan);
+    });
+  },
+};
+
+export const isCovered = (char: TextChar, covered: readonly LetterPlace[]) =>
+  covered.some(letter => isSameLetter(letter, letterOf(char)));
 
 /** The words of each line, without those that are seen. */
-export function coveredTexts(lines: readonly TextLine[], isCovered: (char: TextChar) => boolean): string[] {
+export function coveredTexts(lines: readonly TextLine[], covered: readonly LetterPlace[]): string[] {
   return lines.flatMap(({ chars }) => {
-    const text = chars.map(char => (isBlank(char.c) || isCovered(char) ? char.c : '')).join('');
+    const text = chars.map(char => (isBlank(char.c) || isCovered(char, covered) ? char.c : '')).join('');
     return /[\p{L}\p{N}]/u.test(text) ? text.replace(/\s+/g, ' ').trim() : [];
   });
 }

@@ -7,6 +7,8 @@ test.each([
   ["Sinéad O'Brien-Ávila’s", "O'Brien-Ávila"],
   ['COURTNEY WEINER, Esq.', 'WEINER'],
   ['Mrs Reed', 'Reed'],
+  ['Ida Reed (#203072)', 'Reed'],
+  ['Hao-Keppel', 'Hao-Keppel'],
   ['Thornbury GmbH', undefined],
   ['the Thornbury case', undefined],
   ['Suite 210', undefined],
@@ -24,3 +26,7 @@ test.each([
   ['Beaversville', false],
   ['Mary Beaver', false],
 ])('%s shows Beavers: %s', (text, shows) => expect(showsLastName('Beavers')(text)).toBe(shows));
+
+test('half of a double name is seen in a title', () => {
+  expect(['26.01.2023 Keppel-Complaint', 'Hao Chi Minh'].map(showsLastName('Hao-Keppel'))).toEqual([true, false]);
+});

@@ -10,12 +10,17 @@ const MOST_WORDS = 4;
 const FEWEST_LETTERS = 3;
 const BEHIND_A_NAME =
   /^(Jr|Sr|II|III|IV|Esq|MD|M\.D|PhD|Ph\.D|GmbH|mbH|AG|KG|SE|Ltd|Limited|Inc|LLC|LLP|PLC|Corp|Corporation|SA|S\.A|SAS|SARL|BV|B\.V|NV|N\.V|SpA|S\.p\.A|Srl|S\.r\.l|AB|AS|Oy|e\.V)\.?,?$/i;
+/** "Antoine Rozo (entwanne)", "ARTHUR BOTHAM, JR. (#203072)". */
+const BESIDE_A_NAME = /[()[\]{}]/u;
+const DOUBLE_NAME = /^\p{Lu}\p{L}+(?:-\p{Lu}\p{L}+)+$/u;
+/** Of a double name, shorter parts are in too many other words. */
+const SHORTEST_PART = 5;
 /** Of mail and on the web: small letters say nothing there. */
 const ADDRESSES = /\S*[@/.][^\s@/.]\S*/g;
 
 /** The last words of what may be people's names; the first, where a comma follows it. */
 export function lastNamesIn(phrases: string[]): string[] {
-  const names = phrases.flatMap(phrase => lastNameIn(phrase) ?? []);
+  const names = phrases.flatMap(phrase => phrase.split(BESIDE_A_NAME)).flatMap(phrase => lastNameIn(phrase) ?? []);
   // A paper's heading may have the same name in capitals alone.
   const plainLast = names.toSorted((a, b) => Number(isShouted(b)) - Number(isShouted(a)));
   return [...new Map(plainLast.map(name => [name.toLowerCase(), name])).values()];
@@ -23,9 +28,10 @@ export function lastNamesIn(phrases: string[]): string[] {
 
 const isShouted = (name: string) => name === name.toUpperCase();
 
-/** Titles and file names glue initials to it: "MBeavers". */
+/** Titles and file names glue initials to it, as in "MBeavers", and have half of a double name. */
 export function showsLastName(name: string): (text: string) => boolean {
-  const isIn = namesAnyOf([name]);
+  const parts = DOUBLE_NAME.test(name) ? name.split('-').filter(({ length }) => length >= SHORTEST_PART) : [];
+  const isIn = namesAnyOf([name, ...parts]);
   return text => isIn(text) || isIn(withoutInitials(text));
 }
 
@@ -34,7 +40,12 @@ export const withoutInitials = (text: string) => text.replace(/(?<!\p{L})\p{Lu}{
 function lastNameIn(phrase: string): string | undefined {
   const words = phrase.trim().split(/\s+/);
   while (BEHIND_A_NAME.test(words.at(-1) ?? '')) words.pop();
-  if (words.length < 2 || words.length > MOST_WORDS || !words.every(word => /^\P{L}*\p{Lu}/u.test(word))) return undefined;
+  if (
+    (words.length < 2 && !DOUBLE_NAME.test(words[0] ?? '')) ||
+    words.length > MOST_WORDS ||
+    !words.every(word => /^\P{L}*\p{Lu}/u.test(word))
+  )
+    return undefined;
   const word = words[0]!.endsWith(',') ? words[0]! : words.at(-1)!;
   const name = word.replace(/^\P{L}+|(['’]s)?\P{L}*$/gu, '');
   return name.length >= FEWEST_LETTERS ? name : undefined;

@@ -2,12 +2,16 @@
 import type { Font, PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 
-/** Of the characters that share a glyph, these are the likely ones: the keyboard's, then Greek letters before their symbols. */
+/**
+ * Of the characters that share a glyph, these are the likely ones: the keyboard's, then Greek letters before their symbols, and Chinese
+ * ones before the entries that some have once more, such as 金 and 年.
+ */
 const LIKELY_RANGES = [
   [0x20, 0x7e],
   [0x391, 0x3c9],
+  [0x4e00, 0x9fff],
 ] as const;
-const SINGLE_MAPPING = /^<([0-9a-f]{4})> <[0-9a-f]{4}>$/gm;
+const SINGLE_MAPPING = /^<([0-9a-f]{4})> <[0-9a-f]{4,6}>$/gm;
 
 /**
  * MuPDF names a glyph after the last character that it draws: the space becomes a no-break space, the hyphen a soft one.

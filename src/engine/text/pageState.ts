@@ -14,6 +14,7 @@ import { detectParagraphs } from '../paragraphs/detectParagraphs';
 import { layoutBasis, shareBasis } from '../paragraphs/layoutBasis';
 import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
 import { stoodPlaces, storedBoxes, withStoredFrame } from '../paragraphs/storedBoxes';
+import { coveredText } from './coveredText';
 import { withNextLines } from './layout/singleLines';
 import { plainReason } from './plainWords';
 import { underScanTest } from './underScan';
@@ -57,13 +58,13 @@ export function assertEditable({ readOnly, reason }: PageParagraph): void {
 function paragraphsOf(pdf: PDFDocument, model: PageModel): PageParagraph[] {
   const { turn } = layoutBasis(model);
   const boxes = storedBoxes(pdf, model.pageIndex);
-  const shown = shownPart(model, hiddenLayers(pdf));
+  const shown = shownPart(model, hiddenLayers(pdf), coveredText(pdf, model));
   shareBasis(model, shown);
   const { objects } = getPageDetails(model);
   const isRefusedForFont = fontRefusals();
   // Letters are copied and removed without being read.
   const isStuck = (run: TextRun) => !run.editability.delete && !isRefusedForFont(objects.get(run.id)!);
-  const isUnderScan = underScanTest(shown);
+  const isUnderScan = underScanTest(pdf, shown);
   return withNextLines(detectParagraphs(shown, stoodPlaces(boxes, turn))).map(detected => {
     const box = boxes.get(detected.boxTag ?? '');
     const paragraph = box ? withStoredFrame(detected, box, turn) : detected;

@@ -8,14 +8,19 @@ export interface LineMatch extends LineRange {
 
 /** Of each line, in UTF-16 units. No number and hardly an address is longer. */
 const LOOKS_AT = 80;
-/** An address may be divided behind these, which takes no blank away. */
-const ENDS_WITHIN_WORD = /[-@]$/;
+/** An address may be divided there, which takes no blank away. */
+const isWithinWord = (before: string, after: string) => /[-@]$/.test(before.trimEnd()) || /^\s*@/.test(after);
 
-/** Each gives a match on both lines. Shorter ones of another kind give way to it, and it to those of its own. */
+/**
+ * Each gives a match on both lines. Shorter ones of another kind give way to it, and it to those of its own: but not to the end of an
+ * address that begins on the line before.
+ */
 export function withThoseAcrossLines(found: LineMatch[], texts: string[], search: (text: string) => LineMatch[]): LineMatch[] {
   const divided = texts.slice(1).flatMap((second, line) => matchesAcross(texts[line]!, second, line, search));
+  const isEndOf = ([{ line }, end]: [LineMatch, LineMatch], match: LineMatch) =>
+    isWithinWord(texts[line]!, texts[line + 1]!) && match.line === end.line && match.start === end.start && match.end === end.end;
   const added = divided.filter(
-    parts => !found.some(match => parts.some(part => meet(part, match) && part.label === match.label)),
+    parts => !found.some(match => parts.some(part => meet(part, match) && part.label === match.label) && !isEndOf(parts, match)),
   );
   if (!added.length) return found;
   const parts = added.flat();
@@ -23,11 +28,16 @@ export function withThoseAcrossLines(found: LineMatch[], texts: string[], search
   return [...others, ...parts].sort((a, b) => a.line - b.line || a.start - b.start);
 }
 
-function matchesAcross(first: string, second: string, line: number, search: (text: string) => LineMatch[]): LineMatch[][] {
+function matchesAcross(
+  first: string,
+  second: string,
+  line: number,
+  search: (text: string) => LineMatch[],
+): [LineMatch, LineMatch][] {
   const end = first.trimEnd().length;
   const start = second.length - second.trimStart().length;
   const from = Math.max(0, end - LOOKS_AT);
-  const before = first.slice(from, end) + (ENDS_WITHIN_WORD.test(first.slice(from, end)) ? '' : ' ');
+  const before = first.slice(from, end) + (isWithinWord(first, second) ? '' : ' ');
   return search(before + second.slice(start, start + LOOKS_AT))
     .filter(match => match.start < end - from && match.end > before.length && (match.start > 0 || from === 0))
     .map(match => [

@@ -16,7 +16,7 @@ import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';
 import { ALL_LETTERS } from '../allLetters';
 import { intersects } from '../areas';
-import { coveredTest } from '../coveredLetters';
+import { COVERED_LETTERS, isCovered } from '../coveredLetters';
 import { charsWithin, isBlank, quadsOfRange } from '../textLines';
 import { meet, type LineMatch } from './acrossLines';
 import { matchesAcrossTurn } from './acrossPages';
@@ -41,12 +41,10 @@ export async function findHits(
   /** Pages on which more may stand than was found. */
   const doubts = { broken: 0, outside: 0, blocked: [] as number[] };
   let before: { pageId: number; lines: TextLine[]; found: ReturnType<typeof matchesIn> } | undefined;
-  let covered: { pageIndex: number; test: ReturnType<typeof coveredTest> } | undefined;
   function add(pageId: number, pageIndex: number, matches: ReturnType<typeof matchesIn>): void {
-    // To follow what a page paints takes longer than to search it.
-    if (matches.length > 0 && covered?.pageIndex !== pageIndex) covered = { pageIndex, test: coveredTest(pdf, pageIndex) };
+    const covered = matches.length > 0 ? context.reading(docId, pageIndex, COVERED_LETTERS) : [];
     for (const { line, start, end: _, chars, ...found } of matches) {
-      const match = chars.every(char => covered!.test(char)) ? { ...found, isCovered: true as const } : found;
+      const match = chars.every(char => isCovered(char, covered)) ? { ...found, isCovered: true as const } : found;
       const list = match.label === SPELLED_OTHERWISE ? otherwise : hits;
       truncated ||= list.length >= Math.min(limit, HIGHEST_LIMIT);
       if (!truncated) list.push({ id: `${pageId}:${line}:${start}`, pageId, pageIndex, ...match });

@@ -23,8 +23,11 @@ const alone = (pattern: string) => new RegExp(ALONE_BEFORE + pattern + ALONE_AFT
 /** The end of a time or a sum is no day. */
 const inWords = (pattern: string) => new RegExp(String.raw`(?<![\p{L}\p{N}_]|\d[.:])${pattern}(?![\p{L}\p{N}_])`, 'giu');
 
+const IBAN_START = String.raw`[A-Z]{2} ?\d{2}`;
+const IBAN_REST = String.raw`(?: ?[A-Z\d]){11}`;
 const IBANS: Rule[] = [
-  { expression: alone(String.raw`[A-Z]{2} ?\d{2}(?: ?[A-Z\d]){11,30}`), isValid: ibanValid },
+  // Not from the end of other words on, as in "NR 34 DE89 3704 …".
+  { expression: alone(String.raw`${IBAN_START}(?:(?! ${IBAN_START}${IBAN_REST}) ?[A-Z\d]){11,30}`), isValid: ibanValid },
   // Within Poland, they are written without the country.
   { expression: alone(String.raw`\d{2}(?: ?\d{4}){6}`), isValid: text => ibanValid(`PL${text}`) },
 ];
@@ -40,7 +43,7 @@ const WRITTEN_DATES: Rule[] = [
     isValid: namesMonth,
   },
   { expression: inWords(String.raw`${MONTH}[\s.\-/]*${DAY}[\s.,\-/]+${YEAR}`), isValid: namesMonth },
-  { expression: /(?<!\d ?)\d{1,4} ?[年년] ?\d{1,2} ?[月월] ?\d{1,2} ?[日일]/gu },
+  { expression: /(?<!\d ?)\d{1,4} *[年년] *\d{1,2} *[月월] *\d{1,2} *[日일]/gu },
 ];
 /** "07 Jun 26", "3-APR-22". */
 const SHORT_YEAR: Rule = { expression: inWords(String.raw`${DAY}([ \-/.]?)${MONTH}\1\d\d`), isValid: namesMonth };

@@ -10,6 +10,7 @@ import { drawingOf, usedNames } from '../../content/drawings';
 import { DESCRIPTION_KEYS } from '../../content/syntax/vocabulary';
 import { treePairs } from '../../base/trees';
 import { fieldNodes } from '../../forms/fieldTree';
+import { appearanceStreams } from '../../resources/scanResources';
 import { forgetWordSigns, type WordSign } from './forgetWordSigns';
 
 /** An element of the structure tree, with the number of the page that it or its nearest parent names, else 0. */
@@ -95,10 +96,7 @@ export class Leftovers {
 
   /** As the pages were when this was first asked. */
   isOnPage(annotation: PDFObject): boolean {
-    const { pdf } = this;
-    this.annotationsOnPages ??= new Set(
-      Array.from({ length: pdf.countPages() }, (_, index) => annotationsOf(pdf.findPage(index)).map(identityOf)).flat(),
-    );
+    this.annotationsOnPages ??= new Set(this.annotationsNow().map(identityOf));
     return this.annotationsOnPages.has(identityOf(annotation));
   }
 
@@ -131,6 +129,9 @@ export class Leftovers {
       this.clearStructure(undrawn);
     for (const number of this.unreadContents()) emptyDictionary(this.pdf.newIndirect(number));
     const gone = [...undrawn].filter(number => number && this.replaced.has(number));
+    // A box shows another of its appearances when it is ticked, and a hidden comment may be shown again.
+    const appearances = this.taggedForms.size ? this.annotationsNow().flatMap(appearanceStreams) : [];
+    for (const appearance of appearances) this.taggedForms.delete(appearance.asIndirect());
     gone.push(...removeUndrawn(this.pdf, this.taggedForms));
     const shown = gone.length ? this.shownAppearances() : new Set();
     // Whatever else may still lead to them, such as a button's icon or an editor's private data, finds nothing.
@@ -146,9 +147,12 @@ export class Leftovers {
 
   /** What was content on one page may be an annotation on others, such as headers that were baked before the redaction. */
   private shownAppearances(): Set<number> {
-    const pages = Array.from({ length: this.pdf.countPages() }, (_, index) => this.pdf.findPage(index));
-    const shown = pages.flatMap(annotationsOf).filter(annotation => !isInvisible(annotation));
+    const shown = this.annotationsNow().filter(annotation => !isInvisible(annotation));
     return new Set(shown.map(annotation => get(get(annotation, 'AP'), 'N').asIndirect()));
+  }
+
+  private annotationsNow(): PDFObject[] {
+    return Array.from({ length: this.pdf.countPages() }, (_, index) => annotationsOf(this.pdf.findPage(index))).flat();
   }
 
   private clearStructure(undrawn: Set<number>): void {

@@ -2,6 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { mirrored } from '../../../mupdf/text/order/readFromSight';
 import { familyKey, spokenFamily } from '../../../shared/text/fontNames';
+import { HALF_SPACE } from '../../../shared/text/halfSpace';
 import type { Point } from '../../base/geometry';
 import { entries, get } from '../../base/pdfObjects';
 import type { Glyph, PageModel } from '../../content/model';
@@ -17,7 +18,7 @@ import { fontStyle, textRuns, type PageParagraph } from '../../paragraphs/runs';
 import { ARABIC } from '../../base/scripts';
 import { drawnCodes } from '../../letters/drawnGlyphs';
 import { accented, drawnAccents, type DrawnAccents } from './drawnAccents';
-import { shapeOf } from './joinedForms';
+import { shapeOf, THAI_SIGN } from './joinedForms';
 
 export interface LetterCode {
   bytes: Uint8Array;
@@ -35,8 +36,11 @@ export const numberOf = ({ bytes }: LetterCode) => bytes.reduce((number, byte) =
 
 /** Such as the half-space of Persian. Subsets draw it as a blank, which would part the word. */
 const JOINER = /[\u200c\u200d]/;
+const ARABIC_OR_THAI = /[\p{Script=Arabic}\p{Script=Thai}]/u;
 const BRACKET = /[()[\]{}«»‹›]/;
 const LATIN = /\p{Script=Latin}/u;
+/** Of a font's letters. Where a blank is read amid a word, or none between two, a few of any font seem to have another shape. */
+const LEAST_VARIED = 0.02;
 /** How many pages before and behind are searched for another subset of a font. */
 const NEARBY_PAGES = 4;
 
@@ -48,8 +52,9 @@ export class LetterFonts {
   private readonly used = new Map<string, Map<string, Map<number, number>>>();
   /** By font, what its own map says of each code. */
   private readonly names = new Map<string, Map<number, string>>();
-  /** As `used`, for Arabic letters in each of their shapes. */
+  /** As `used`, for Arabic letters and Thai signs in each of their shapes. */
   private joined?: Map<string, Map<string, Map<number, number>>>;
+  private readonly varying = new Map<string, boolean>();
   private accents?: DrawnAccents;
   private brackets?: Map<string, Map<string, Map<number, number>>>;
 
@@ -61,13 +66,18 @@ export class LetterFonts {
 
   /** As the page writes the letter itself, else as the font says, when that draws something. See `shapeOf`. */
   codeFor(info: FontInfo, letter: string): LetterCode | undefined {
+    // Over the letter before it, and told as what it is, the blank parts nothing.
+    if (letter === HALF_SPACE) return this.spaceIn(info);
     const font = cachedFont(this.pdf, info);
     if (!font || info.wmode === 1 || JOINER.test(letter)) return undefined;
+    const joined = () => mostUsed(this.joinedLetters().get(info.key)?.get(letter));
     const code = ARABIC.test(letter)
       ? this.shapesVary(info.key)
         ? undefined
-        : mostUsed(this.joinedLetters().get(info.key)?.get(letter))
-      : (this.bracketAmidTurned(info, letter) ?? this.usualCode(info, letter) ?? this.untriedCode(font, letter));
+        : joined()
+      : THAI_SIGN.test(letter)
+        ? (joined() ?? this.untriedCode(font, letter))
+        : (this.bracketAmidTurned(info, letter) ?? this.usualCode(info, letter) ?? this.untriedCode(font, letter));
     return code === undefined ? undefined : { bytes: font.codeBytes(code), width: font.width(code) };
   }
 
@@ -109,7 +119,13 @@ export class LetterFonts {
 
   /** Whether a font's Arabic letters change with those beside them, and not only with being joined, as calligraphic ones do. */
   shapesVary(fontKey: string): boolean {
-    return [...(this.joinedLetters().get(fontKey)?.values() ?? [])].some(codes => codes.size > 1);
+    const known = this.varying.get(fontKey);
+    if (known !== undefined) return known;
+    const counts = [...(this.joinedLetters().get(fontKey)?.values() ?? [])].map(codes => [...codes.values()]);
+    const sum = (values: number[]) => values.reduce((total, value) => total + value, 0);
+    const varies = sum(counts.map(own => sum(own) - Math.max(...own))) > LEAST_VARIED * sum(counts.flat());
+    this.varying.set(fontKey, varies);
+    return varies;
   }
 
   private joinedLetters() {
@@ -117,7 +133,7 @@ export class LetterFonts {
     const fonts = (this.joined = new Map<string, Map<string, Map<number, number>>>());
     for (const { lines } of this.paragraphs) {
       for (const { text, runs, direction } of lines) {
-        if (!ARABIC.test(text)) continue;
+        if (!ARABIC_OR_THAI.test(text)) continue;
         const letters: (Cluster & { spaces: number })[] = [];
         let spaces = 0;
         for (const cluster of clustersAsRead(runs, direction)) {
@@ -126,7 +142,7 @@ export class LetterFonts {
         }
         letters.forEach(({ text: letter, run, glyphs }, index) => {
           // Of some, only a text beside them tells what they are.
-          if (!ARABIC.test(letter) || glyphs.length !== 1 || !isSameText(letter, glyphs[0]!.glyph.unicode)) return;
+          if (!ARABIC_OR_THAI.test(letter) || glyphs.length !== 1 || !isSameText(letter, glyphs[0]!.glyph.unicode)) return;
           const font = fonts.get(run.fontKey) ?? new Map<string, Map<number, number>>();
           fonts.set(run.fontKey, font);
           countCode(font, shapeOf(letters, index), glyphs[0]!.glyph.code);
@@ -219,7 +235,7 @@ export class LetterFonts {
     const { codes, missing } = encodeText(this.pdf, info, letter);
     const [code, another] = codes;
     if (code === undefined || another !== undefined || missing.length > 0) return undefined;
-    if (!(font.width(code) > 0)) return undefined;
+    if (!(font.width(code) > 0 || THAI_SIGN.test(letter))) return undefined;
     // One that stands in the page's own resources can't be tried elsewhere, but every reader has these.
     if (info.objNum === null) return info.standard14 && !info.embedded ? code : undefined;
     const answers = tried.get(this.pdf) ?? new Map<string, boolean>();

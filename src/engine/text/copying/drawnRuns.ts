@@ -1,5 +1,6 @@
 // Hands the letters of flown lines back to the runs that draw them, so that runs in which nothing moved stay untouched.
 import { mirrored, withOverlapsInOrder } from '../../../mupdf/text/order/readFromSight';
+import { HALF_SPACE } from '../../../shared/text/halfSpace';
 import { distance, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
 import type { Glyph, PageModel, RGB, TextRun } from '../../content/model';
 import type { DrawnGlyph } from '../../paragraphs/lineText';
@@ -56,6 +57,8 @@ export interface LetterFacts {
 
 /** In text sizes: letters that are spaced by so much more look the same, as a word processor's do after its roundings. */
 const UNSEEN_SPACING = 0.005;
+/** The same for a line that it stretches, run by run. */
+const STRETCHED = 0.05;
 
 /** Up to where a letter is seen if it is hidden from its start, its middle or its end on. */
 type SeenParts = readonly [start: number, middle: number, end: number];
@@ -125,7 +128,12 @@ export function drawnRuns({
     isTurned === (level % 2 === 0) && mirrored(text) !== text && fonts.bracketAmidTurned(font, mirrored(text)) === undefined;
   const lentTo = (host: TextRun, run: TextRun) => (host.fontKey === run.fontKey ? undefined : fontOf(run));
   let previous: TextRun | undefined;
-  const hostFor = (run: TextRun, places: readonly [start: Point, middle: Point, end: Point], seen: SeenParts, isNew = false) => {
+  const hostFor = (
+    run: TextRun,
+    places: readonly [start: Point, middle: Point, end: Point],
+    seen: SeenParts,
+    isApart = false,
+  ) => {
     const [start, middle, end] = places;
     const isCovered = (other: TextRun) => places.some(place => grounds.hide(other, place));
     const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0 && !isCovered(other);
@@ -138,10 +146,10 @@ export function drawnRuns({
         .find(isFree);
     const { objNum, subtype } = fontOf(run);
     const mayBeLent = objNum !== null && subtype !== 'Type3';
-    // What a new letter takes after may stand far before it, where it is to have another font than its neighbour.
-    const isOtherFont = previous && previous.fontKey !== run.fontKey;
-    const wouldGoBack = isNew && !isMixed && isOtherFont && order.get(previous!)! > order.get(run)!;
-    if (wouldGoBack && mayBeLent && haveSameMeasures(run, previous!) && isFree(previous!)) return previous!;
+    // What a new letter takes after may stand far before it, where it is to have another font or spacing than its neighbour.
+    const wouldGoBack = isApart && !isMixed && order.get(previous!)! > order.get(run)!;
+    const mayJoin = wouldGoBack && (previous!.fontKey === run.fontKey || mayBeLent);
+    if (mayJoin && haveSameMeasures(run, previous!, STRETCHED) && isFree(previous!)) return previous!;
     // In highlighted text, only a word in bold may be drawn late enough.
     const host = isFree(run) ? run : (freeWith(haveSameFace) ?? (mayBeLent ? freeWith(haveSameMeasures) : undefined));
     if (host) {
@@ -192,13 +200,14 @@ export function drawnRuns({
         return point([start + (oldX - oldStart) * stretch * scale, baseline + oldY - oldBaseline - lift], toUser);
       };
       const draw = ({ run, glyph }: DrawnGlyph, text: string, instead?: NewInk) => {
-        const host = isUnmoved ? run : hostFor(run, places, seen, instead !== undefined);
+        const isApart = instead && previous && !like.glyphs.some(strike => strike.run === previous);
+        const host = isUnmoved ? run : hostFor(run, places, seen, isApart);
         previous = host;
         const origin = isUnmoved ? glyph.origin : place(glyph);
         const lent = lentTo(host, run);
         const written = instead ?? (lent ? { code: fonts.codeOf(lent, glyph) } : { glyph });
         const font = instead?.font ?? lent;
-        const mayBeUntold = instead && (ARABIC.test(text) || isTurnedBracket(letter, fontOf(run)));
+        const mayBeUntold = instead && (ARABIC.test(text) || text === HALF_SPACE || isTurnedBracket(letter, fontOf(run)));
         const isUntold = mayBeUntold && !isTold(run, text, written);
         const told = { text, isWhole: text === ' ' || old?.glyphs.length === 1 || Boolean(instead), isUntold };
         const size = scale * (instead?.size ?? 1);
@@ -348,12 +357,12 @@ function areaOf({ lines }: Flow, size: number): Rect {
 const haveSameFace = (a: TextRun, b: TextRun) => a.fontKey === b.fontKey && haveSameMeasures(a, b);
 
 /** Every letter has a place of its own, so that a hair of other letter spacing makes no difference. */
-function haveSameMeasures(a: TextRun, b: TextRun): boolean {
+function haveSameMeasures(a: TextRun, b: TextRun, spacing = UNSEEN_SPACING): boolean {
   const lengths = ({ size, hScale, userSize, rise, renderMode, fill, textMatrix, ctm }: TextRun) => [
     ...[size, hScale, userSize, rise, renderMode, ...fill],
     ...[...textMatrix.slice(0, 4), ...ctm.slice(0, 4)],
   ];
   const others = lengths(b);
-  const isAlike = Math.abs(a.charSpacing - b.charSpacing) <= UNSEEN_SPACING * a.size;
+  const isAlike = Math.abs(a.charSpacing - b.charSpacing) <= spacing * a.size;
   return isAlike && lengths(a).every((value, index) => Math.abs(value - others[index]!) < 1e-4);
 }

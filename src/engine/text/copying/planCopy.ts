@@ -1,6 +1,7 @@
 // Plans a correction that leaves a paragraph's letters as the page draws them. Only what is new is written, in the same font.
 import type { PlannedLine } from '../../../shared/operations/text';
 import { growthAnchor } from '../../../shared/text/growth';
+import { HALF_SPACE } from '../../../shared/text/halfSpace';
 import type { PageModel, TextRun } from '../../content/model';
 import { noticesFor } from '../fonts/notices';
 import { LONGEST_TEXT } from '../layout/layoutParagraph';
@@ -79,7 +80,9 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
   const facts = new Map<SetLetter, LetterFacts>();
   const asTyped = typed.map((letter, index): SetLetter => {
     const [look, ink] = [looks[index]!, written.inks[index]];
-    const width = ink ? widthOf(model, look, ink) : look.scale * letter.old!.width + look.tracking;
+    // A half-space is drawn over the letter before it.
+    const inkWidth = ink && (letter.text === HALF_SPACE ? 0 : widthOf(model, look, ink));
+    const width = inkWidth ?? look.scale * letter.old!.width + look.tracking;
     const isRestyled = look.scale !== 1 || look.tracking !== 0;
     const set = {
       ...letter,

@@ -8,6 +8,30 @@ interface ReadLetter {
   text: string;
   /** How many stand before it. */
   spaces: number;
+  /** "hard" where a line of its own begins with it. */
+  after?: string;
+  old?: SeenLetter;
+}
+
+/** As it stands on the page. */
+interface SeenLetter {
+  text: string;
+  spaces: number;
+  line: number;
+  place: number;
+  beside?: SeenLetter;
+  x: number;
+}
+
+const LETTER = /\p{L}/u;
+const NUMBER = /^\p{N}/u;
+const AMOUNT_SIGN = /^[-+%\u066a\p{Sc}]$/u;
+
+interface OldFigure {
+  text: string;
+  gap: string;
+  raised: number;
+  gapRaised: number;
 }
 
 /** An odd level runs against the paragraph. */
@@ -35,19 +59,61 @@ export async function levelsOf(letters: readonly ReadLetter[], direction: TextDi
   if (runOneWay(letters, direction)) return undefined;
   const starts: number[] = [];
   const texts = letters.map(letter => letter.text);
+  const figures = oldFigures(letters, direction);
   let text = '';
   letters.forEach((letter, index) => {
-    text += ' '.repeat(letter.spaces);
+    const figure = figures.get(index);
+    // Behind an end that is meant, no letter of the line before tells how a number runs.
+    text += letter.after === 'hard' ? '\n' : (figure?.gap ?? ' ').repeat(letter.spaces);
     starts.push(text.length);
     // The other half of a name may stand in the next paragraph.
-    text += letter.text === '&' && isBesideLatin(texts, index) ? 'a' : letter.text;
+    const isOfName = letter.text === '&' && isBesideLatin(texts, index);
+    text += isOfName ? 'a' : (figure?.text ?? letter.text);
   });
   const { levels } = (await loadBidi()).analyse(text, direction);
   const levelAt = (at: number) => Math.max(0, (levels[at] ?? 0) - (direction === 'rtl' ? 1 : 0));
   return letters.map((letter, index) => {
     const start = starts[index]!;
-    return { level: levelAt(start), gapLevel: levelAt(letter.spaces > 0 ? start - 1 : start) };
+    const { raised = 0, gapRaised = 0 } = figures.get(index) ?? {};
+    return { level: levelAt(start) + raised, gapLevel: levelAt(letter.spaces > 0 ? start - 1 : start) + gapRaised };
   });
+}
+
+/**
+ * A figure that nobody touched, as a date or an amount with its sign, stays as it was seen, whatever letters stand before it now: it is
+ * one number to the rules, within which some signs run the other way. Answers what stands for each of its letters there, and how far
+ * that, and the gap before it, are raised.
+ */
+function oldFigures(letters: readonly ReadLetter[], direction: TextDirection): Map<number, OldFigure> {
+  const figures = new Map<number, OldFigure>();
+  const linkAt = (index: number) => {
+    const [before, { old, spaces, after }] = [letters[index - 1]?.old, letters[index]!];
+    const follows = before && old?.line === before.line && old.place === before.place + 1 && old.spaces === spaces && !after;
+    return spaces > 0 || index === 0 ? (follows ? '_' : '|') : follows ? '-' : '!';
+  };
+  const kindOf = ({ text }: ReadLetter) =>
+    NUMBER.test(text) ? 'n' : AMOUNT_SIGN.test(text) ? 's' : LETTER.test(text) ? 'l' : 'o';
+  const marks = letters.map((letter, index) => linkAt(index) + kindOf(letter)).join('');
+  for (const { 0: figure, index } of marks.matchAll(/(?:(?<!!)s-)?n(?:(?:[-_][nso])*[-_]n)?(?:-s(?!!))?/g)) {
+    const from = (index - 1) / 2;
+    const own = letters.slice(from, from + (figure.length + 1) / 2).map(({ old }) => old);
+    if (own.length < 2 || own.filter(old => !old?.beside || !own.includes(old.beside)).length > 1) continue;
+    const runsOn = own.map((old, at) => at > 0 && old!.x < own[at - 1]!.x === (direction === 'rtl'));
+    const isTurned = runsOn.includes(false, 1);
+    if (isTurned && [marks[index - 1], marks[index + figure.length]].includes('!')) continue;
+    const digit = own.find(old => NUMBER.test(old!.text))!.text;
+    own.forEach((old, at) => {
+      const isNumber = NUMBER.test(old!.text);
+      const isOn = isNumber || runsOn[at] || runsOn[at + 1];
+      figures.set(from + at, {
+        text: isNumber ? old!.text : digit,
+        gap: at > 0 ? digit : ' ',
+        raised: !isTurned ? 0 : isOn ? 2 : 1,
+        gapRaised: !isTurned || at === 0 ? 0 : runsOn[at] ? 2 : 1,
+      });
+    });
+  }
+  return figures;
 }
 
 /** From where the line begins to where it ends. */

@@ -22,8 +22,8 @@ export interface TypedLetter {
   stop?: number;
 }
 
-/** With its marks. Lam and alef are always written as one. */
-const LETTER = /^(?:\u0644\p{M}*[\u0622\u0623\u0625\u0627]|[^])\p{M}*/u;
+/** With its marks, but for those of Thai. Lam and alef are always written as one. */
+const LETTER = /^(?:\u0644\p{M}*[\u0622\u0623\u0625\u0627]|[^])(?:(?!\p{Script=Thai})\p{M})*/u;
 const HANGUL = /\p{Script=Hangul}/u;
 const HYPHEN = /[-\u2010]$/;
 

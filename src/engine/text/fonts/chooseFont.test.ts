@@ -8,17 +8,25 @@ import { chooseFont } from './chooseFont';
 
 const SOME_GLYPH = 40;
 const latin = new Uint8Array(readFileSync('resources/fonts/LiberationSans-Regular.ttf'));
-const chinese = withCharacterMap(latin, new Map(Array.from('漢\ufffd', sign => [sign.codePointAt(0)!, SOME_GLYPH])), {
-  bold: false,
-  italic: false,
-})!;
+const withLetters = (letters: string) =>
+  withCharacterMap(latin, new Map(Array.from(letters, sign => [sign.codePointAt(0)!, SOME_GLYPH])), {
+    bold: false,
+    italic: false,
+  })!;
+const chinese = withLetters('漢\ufffd');
 
 beforeAll(async () => {
   await startMuPDFInNode();
   const faces = ['Bold', 'Regular'].flatMap(style =>
     ['Han Sans', 'Han Serif'].map(family => ({ family, style, bytes: chinese })),
   );
-  registerSystemFonts([...faces, { family: 'Liberation Sans', style: 'Regular', bytes: latin }]);
+  const naskh = new Uint8Array(readFileSync('resources/fonts/NotoNaskhArabic-Regular.ttf'));
+  registerSystemFonts([
+    ...faces,
+    { family: 'Liberation Sans', style: 'Regular', bytes: latin },
+    { family: 'Noto Naskh Arabic', style: 'Regular', bytes: naskh },
+    { family: 'Unjoined', style: 'Regular', bytes: withLetters('\u0628\u0645\u0646') },
+  ]);
 });
 
 test.each([
@@ -30,6 +38,11 @@ test.each([
     family: chosen,
     bold,
   });
+});
+
+test('Arabic is written in no font that lost the shapes in which its letters join', async () => {
+  const wish = { family: 'Unjoined', bold: false, italic: false };
+  expect((await chooseFont(documentOf(''), undefined, '\u0645\u0646', wish)).family).toBe('Noto Naskh Arabic');
 });
 
 test('Arial is of no fixed pitch, whatever its document says', async () => {

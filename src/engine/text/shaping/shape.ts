@@ -1,7 +1,7 @@
 // Turns text into positioned glyphs with HarfBuzz, which is loaded at the first use.
 import type * as HarfBuzz from 'harfbuzzjs';
 import type { TextDirection } from '../../../shared/text/paragraphs';
-import { ARABIC_OR_HEBREW } from '../../base/scripts';
+import { ARABIC, ARABIC_OR_HEBREW } from '../../base/scripts';
 import { LIGATURES } from '../../resources/nameGlyphs';
 import { isOpenType } from '../../../shared/text/readFont';
 
@@ -83,9 +83,11 @@ export class Shaper {
     return this.shape(program, painted, 12, ARABIC_OR_HEBREW.test(text) ? 'rtl' : 'ltr').glyphs.every(({ gid }) => gid !== 0);
   }
 
-  /** False when a letter has a glyph without an outline, as in a subset that kept the whole font's character map. */
+  /** False when a letter has no outline, or doesn't join, as in a subset that kept the whole font's character map. */
   drawsEveryLetter(program: Uint8Array, text: string): boolean {
     const { font } = this.faceFor(program);
+    const [last, first] = ARABIC.test(text) ? this.shape(program, '\u0628\u0628', 12, 'rtl').glyphs : [];
+    if (first && first.gid === last!.gid) return false;
     return [...new Set(asDrawn(text).match(/[\p{L}\p{N}\p{P}\p{S}]/gu))].every(character => {
       const gid = font.nominalGlyph(character.codePointAt(0)!);
       return gid !== undefined && Boolean(font.glyphExtents(gid)?.width);

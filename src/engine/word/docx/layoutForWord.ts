@@ -63,7 +63,7 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
   const isOnArt = (page.ground ?? []).some(({ drawing }) => !drawing);
   const isDesigned = running + ruled <= LEAST_PLAIN * letters || isOnArt;
   const foot = isDesigned ? LEAST_FOOT : 0;
-  const isList = running <= LEAST_PLAIN * letters;
+  const isList = running + ruled <= LEAST_PLAIN * letters;
   const isOffGround = leavesGround(page, primitives);
   if (!isOffGround && !hasTornFigure(page) && (isArticle || !fallsApart(page, { isDesigned, isList, foot }))) return page;
   // Nobody knows how wide Word sets Arabic and Hebrew: in their places, such lines may reach over those beside them. Where the page is
@@ -121,7 +121,7 @@ function fallsApart(
   const untrue = readOtherwise + lostDrawings + (isDesigned ? linesInPictures : 0);
   const lines = linesIn(paragraphsOf(page)).length + linesInPictures;
   // Where hardly any text runs on, nothing is lost when each line keeps its place.
-  const isMuch = (isList && readOtherwise > 0) || untrue >= Math.max(FEWEST_UNTRUE, MOST_UNTRUE * lines);
+  const isMuch = untrue >= Math.max(FEWEST_UNTRUE, MOST_UNTRUE * lines);
   return lines >= FEWEST_LINES && (isMuch || lostDrawings >= FEWEST_LOST || overflowOf(page) > -foot);
 }
 

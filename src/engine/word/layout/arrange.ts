@@ -17,7 +17,7 @@ import { union } from '../../base/geometry';
 import { neighbours, stretches } from '../../base/groups';
 import { isNear, largest, smallest } from '../../base/numbers';
 import { MOST_WORD_COLUMNS } from '../../drawn/grid';
-import { isParagraph, leastBox, paragraphsInCells } from '../measures/blocks';
+import { isParagraph, leastBox } from '../measures/blocks';
 import { NARROWEST_GUTTER, standLevel } from '../measures/rows';
 import { wordsIn } from '../measures/texts';
 import { byPanel, type PanelEdge } from './panels';
@@ -93,15 +93,9 @@ export function arrange(blocks: WordBlock[], body: number, panels: PanelEdge[] =
   return [{ way: holdFlowingText(columns, lists) ? 'columns' : 'row', columns, lists }, ...arrange(others, body)];
 }
 
-/** The rows of a table without lines reach into the line below. */
-function boxOfText(block: WordBlock): Box | undefined {
-  const texts = block.type === 'table' && !block.ruled ? paragraphsInCells(block) : [];
-  return texts.length ? boxAround(texts) : undefined;
-}
-
 /** The groups of blocks whose heights chain into one stretch of the page, from the top. */
 function slabsOf(blocks: WordBlock[]): WordBlock[][] {
-  const boxed = blocks.map(block => ({ block, bbox: boxOfText(block) ?? leastBox(block) }));
+  const boxed = blocks.map(block => ({ block, bbox: leastBox(block) }));
   const overlapsSlab = ({ bbox }: Boxed, slab: Boxed[]) =>
     slab.some(earlier => bbox[1] < Math.max(earlier.bbox[3] - 1, earlier.bbox[1] + 0.1));
   return stretches(boxed.toSorted(byTopThenLeft), overlapsSlab).map(slab => slab.map(({ block }) => block));

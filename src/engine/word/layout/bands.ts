@@ -78,7 +78,8 @@ function placeFloat(bands: LayoutBand[], { block: float, anchor }: FloatingBlock
     const standsFirst = beside.every(({ bbox }) => bbox[0] >= float.bbox[2]);
     const meetsTable = bands.some(({ blocks }) =>
       blocks.some(
-        block => block.type === 'table' && (meet(block.bbox, float.bbox, WRAP_DISTANCE) || (standsFirst && beside.includes(block))),
+        block =>
+          block.type === 'table' && (meet(block.bbox, float.bbox, WRAP_DISTANCE) || (standsFirst && beside.includes(block))),
       ),
     );
     insert(band, index, float.type === 'picture' ? { ...float, behind: meetsTable } : float, band.column[index]!);

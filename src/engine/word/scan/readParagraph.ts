@@ -12,6 +12,7 @@ import { stretches } from '../../base/groups';
 import { largest, smallest } from '../../base/numbers';
 import { RIGHT_TO_LEFT } from '../../base/scripts';
 import type { PageModel, TextRun } from '../../content/model';
+import { THAI_RING } from '../../paragraphs/lineText';
 import { isMarkText, MARK_SIZE } from '../../paragraphs/rows';
 import { fontStyle, INVISIBLE_MODE, USUAL_LEADING, type PageLine, type PageParagraph } from '../../paragraphs/runs';
 import { runsBetween } from '../layout/paragraphs/runCuts';
@@ -284,8 +285,9 @@ function place(text: string, source: TextRun, mayPair: boolean, { userToLayout, 
 /** A box for each UTF-16 unit. The letters of a ligature share its width, and a gap read as a space has none. */
 function letterBoxes(text: string, { glyphs }: TextRun, userToLayout: Matrix): { letter: string; bbox: Box }[] | undefined {
   if (/[\ud800-\udfff]/.test(text)) return undefined;
-  // Older files draw an accent as a glyph of its own.
-  const ofLetters = glyphs.filter(({ unicode }) => !isAccent(unicode) || text.includes(unicode));
+  // Older files draw an accent as a glyph of its own, and Word the ring of a Thai ำ.
+  const isOver = (sign: string) => isAccent(sign) || sign === THAI_RING;
+  const ofLetters = glyphs.filter(({ unicode }) => !isOver(unicode) || text.includes(unicode));
   const drawn = ofLetters.flatMap(({ unicode, bbox }) => {
     const [x0, y0, x1, y1] = transformRect(bbox, userToLayout);
     const letters = /[\ufb00-\ufb06]/.test(unicode) && !text.includes(unicode) ? unicode.normalize('NFKC') : unicode;

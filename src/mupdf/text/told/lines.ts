@@ -171,6 +171,9 @@ function onItsGlyph(char: TextChar, [alongX, alongY]: TextLine['direction']): Te
   };
 }
 
+/** Some programs tell only the first half of a character beyond the first 65,536, such as the letters of formulas. */
+const isHalf = (code: number) => code >= 0xd800 && code < 0xe000;
+
 function readChar(char: number, fontNames: Map<number, string>): TextChar {
   const at = char >>> 2;
   const font = lib.HEAPU32[at + CHAR.font]!;
@@ -179,7 +182,7 @@ function readChar(char: number, fontNames: Map<number, string>): TextChar {
   const code = words[at]!; // whatever the file's own map says
   const [origin, quad] = [at + CHAR.origin, at + CHAR.quad];
   const read: TextChar = {
-    c: code >= 0 && code <= LAST_CODE_POINT ? withoutRadicals(String.fromCodePoint(code)) : '\ufffd',
+    c: code >= 0 && code <= LAST_CODE_POINT && !isHalf(code) ? withoutRadicals(String.fromCodePoint(code)) : '\ufffd',
     origin: [floats[origin]!, floats[origin + 1]!],
     // prettier-ignore
     quad: [

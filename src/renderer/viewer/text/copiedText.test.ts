@@ -621,6 +621,23 @@ test.each([
     text: 'Payments due:\nDeposit\t$100.00\ton signing\nRest\t$500.00\tat the end\nSum\t.... all\t600.00',
   },
   {
+    why: 'where lines part only some cells, amounts stand in their rows and columns, also those that look like hours',
+    ruled: {
+      cells: ruledAt(3, [10, 24, 38, 66]).cells.flatMap((cell): RuledTable['cells'] => {
+        const [x0, top, , bottom] = cell.bbox;
+        if (cell.row < 2 || cell.col === 2) return [cell];
+        return cell.col ? [] : [{ ...cell, colSpan: 2, bbox: [x0, top, 198, bottom] }];
+      }),
+    },
+    lines: [
+      ...[at('Item', 0, 20), at('Hall', 100, 20), at('Sum', 200, 20)],
+      ...[at('Rent', 0, 34), at('80.00', 100, 34), at('80.00', 200, 34)],
+      ...[at('Wages', 0, 48), at('0.00', 100, 48), at('0.00', 200, 48)],
+      ...[at('Water', 0, 60), at('3,400.00', 100, 60), at('3,400.00', 200, 60)],
+    ],
+    text: 'Item\tHall\tSum\nRent\t80.00\t80.00\nWages\t0.00\t0.00\nWater\t3,400.00\t3,400.00',
+  },
+  {
     why: 'what runs on over the next cell stays whole, whether that is empty or not',
     ruled: ruledAt(3, [10, 24, 38, 52]),
     lines: [

@@ -115,7 +115,7 @@ export function ruledTables(lines: Lines, ruled: readonly RuledTable[]): { first
     const hasRows = isOfRows(drawn);
     return (hasRows ? tablesOfRows(drawn, lines) : [drawn]).map(own => {
       const table = turned(own, direction);
-      const entries = withUnruledRows(withUnruledHeads(entriesIn(table, lines, direction), table, lines), lines);
+      const entries = withUnruledHeads(withUnruledRows(entriesIn(table, lines, direction), lines), table, lines);
       return { table, entries, hasRows };
     });
   });
@@ -447,7 +447,7 @@ function withUnruledRows(entries: Entry[], lines: Lines): Entry[] {
 /** Each of which has a name level with it. People's shifts, and a lesson's beginning and end, are fewer. */
 function isColumnOfFigures(entry: Entry, entries: Entry[], lines: Lines): boolean {
   const texts = textsIn(entry);
-  const fewest = texts.some(text => HOUR.test(text)) ? FEWEST_HOURS : 2;
+  const fewest = texts.every(text => HOUR.test(text)) ? FEWEST_HOURS : 2;
   if (heightOf(entry, lines) < fewest || !texts.every(text => FIGURE.test(text))) return false;
   const [first, last] = [lines[entry.lines[0]!]!, lines[entry.lines.at(-1)!]!];
   const others = entries.filter(({ cell }) => cell.col !== entry.cell.col).flatMap(other => other.lines.map(at => lines[at]!));

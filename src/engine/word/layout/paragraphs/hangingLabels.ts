@@ -14,6 +14,8 @@ import { cutAt } from './runCuts';
 
 const LONGEST_LABEL = 14;
 const CLAUSE_NUMBER = /^(§ ?)?(\d{1,3}|[A-Z])(\.\d{1,3})*\.?$/;
+/** No clause's number stands before its last three figures, as in "1 000 zł". */
+const THOUSANDS = /^\d{1,3}\s\d{3}(?!\d)/;
 /** In text sizes: a space at least, and no more than a wide margin beside the text. */
 const [LEAST_GAP, WIDEST_GAP] = [0.2, 8];
 
@@ -65,7 +67,7 @@ function withOwnLabel(paragraph: WordParagraph, all: OwnedLine[], nextId: NextId
   const [runs, rest] = [cut.runs.filter(isLabel), cut.runs.filter(run => !isLabel(run))];
   const [number, words] = [runs, rest].map(part => lineText({ ...cut, runs: part })) as [string, string];
   const isNumbered = /\s$/.test(number) && CLAUSE_NUMBER.test(number.trim()) && /\p{L}/u.test(words);
-  if (!isNumbered || !isNear(rest[0]!.x0, start, 2)) return paragraph;
+  if (!isNumbered || THOUSANDS.test(number + words) || !isNear(rest[0]!.x0, start, 2)) return paragraph;
   const [, top, right, bottom] = cut.bbox;
   const text: WordLine = { ...cut, runs: rest, bbox: [start, top, right, bottom] };
   const label: WordLine = { ...cut, runs, bbox: [cut.bbox[0], top, runs.at(-1)!.x1, bottom] };

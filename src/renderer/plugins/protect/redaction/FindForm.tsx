@@ -37,6 +37,8 @@ interface Answer extends Omit<RedactionFindResult, 'otherwise'> {
 }
 
 const isOtherwise = (hit: RedactionHit) => hit.label === SPELLED_OTHERWISE;
+/** "Martin? Simon" is hardly Martin Simon, but "Dr. Simon" is one person. Whoever means it ticks it. */
+const isInTwoSentences = ({ text }: RedactionHit) => /(?:[!?;]|\p{Ll}{4}\.)\s+\p{Lu}/u.test(text);
 
 interface FindFormProps {
   context: PluginContext;
@@ -75,7 +77,7 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
       const { otherwise = [], ...result } = await engine.call('redact.find', { docId, spec }, { signal: run.signal, onProgress });
       if (run.signal.aborted) return;
       setFound({ spec, ...result, hits: [...otherwise, ...result.hits] });
-      setExcluded(new Set());
+      setExcluded(new Set(otherwise.filter(isInTwoSentences).map(({ id }) => id)));
     } catch (failure) {
       if (!run.signal.aborted) setError(errorText(failure));
     } finally {
