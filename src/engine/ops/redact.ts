@@ -8,7 +8,7 @@ import { IDENTITY, intersect, transformRect } from '../base/geometry';
 import { BoxFonts } from '../annots/drawing/BoxFonts';
 import { annotationsOf, subtypeOf } from '../base/pdfObjects';
 import { pageText } from '../core/readPage';
-import { overlaidLines } from '../core/overlaidLines';
+import { readOverlays } from '../core/overlaidLines';
 import { CONTENT_TEXT } from '../core/shownText';
 import { TEXT_ON_INK } from '../core/textOnInk';
 import type { PageModel } from '../content/model';
@@ -30,8 +30,9 @@ import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
 import { withLeftovers } from '../redaction/page/Leftovers';
 import { readExactly } from '../redaction/page/readExactly';
 import { besideInk, onInk } from '../redaction/onInk';
+import { partlyMarkedFields } from '../redaction/partlyMarkedFields';
 import { withoutParts, withPagesNaming } from '../redaction/pagesNaming';
-import { removeAnnotations } from '../redaction/removeAnnotations';
+import { isUnderMarks, removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
 import { reportPage } from '../redaction/reportPage';
 import { linesAround, quadsOfRange } from '../redaction/textLines';
@@ -104,11 +105,20 @@ function listMarks(
       hasUnseen || hasUntold
         ? context.reading(docId, pageIndex, TEXT_ON_INK)
         : { lines: textAround(context, docId, pageIndex, found), unsure: [] };
-    const all = [...lines, ...destroyAfter(pdf.loadPage(pageIndex), overlaidLines)];
+    const { overlays, fields } = destroyAfter(pdf.loadPage(pageIndex), page => {
+      const overlays = readOverlays(page);
+      return { overlays, fields: partlyMarkedFields(overlays, found, page.getTransform()) };
+    });
+    const all = [...lines, ...overlays.flatMap(overlay => overlay.lines)];
     return found.map(mark => {
       const isUnsure = coveredTexts([...unsure], mark).length > 0;
-      const known = { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, texts: coveredTexts(all, mark) };
-      return isUnsure ? { ...known, isUnsure } : known;
+      const isUnder = isUnderMarks(patchesOf([mark]));
+      const unmarked = fields.filter(({ rect }) => isUnder(rect)).map(({ words }) => words);
+      return {
+        ...{ id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, texts: coveredTexts(all, mark) },
+        ...(isUnsure && { isUnsure }),
+        ...(unmarked.length && { unmarked }),
+      };
     });
   });
 }
@@ -145,6 +155,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
     redactedPages: marked.length,
     removedAnnotations: 0,
     removed: { fields: [] as string[], links: 0, comments: 0 },
+    unmarked: [] as string[],
     named: { names: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
     residuals: [] as RedactionResidual[],
     unseenCopies: [] as number[],
@@ -155,6 +166,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   for (const { index } of marked) context.assertRunnable(docId, index);
   const listed = listMarks(context, docId, request);
   const texts = listed.map(mark => mark.texts);
+  if (options.removeAnnotations) report.unmarked = [...new Set(listed.flatMap(({ unmarked = [] }) => unmarked))];
   report.unsure = [...new Set(listed.flatMap(({ pageIndex, isUnsure }) => (isUnsure ? pageIndex : [])))];
   const covered = [...new Set(texts.flatMap(phrasesOf))];
   report.covered = covered;

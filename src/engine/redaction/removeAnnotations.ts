@@ -27,6 +27,12 @@ interface Removal {
   removed: RemovedAnnotations;
 }
 
+/** Tells of the place of an annotation whether it goes with the marked patches. */
+export function isUnderMarks(patches: Patch[]): (rect: Rect | undefined) => boolean {
+  const cores = patches.map(coreOf);
+  return rect => rect !== undefined && cores.some(core => touches(core, mappedCorners(rect, IDENTITY)));
+}
+
 export function removeOverlappingAnnotations(
   pdf: PDFDocument,
   page: PDFObject,
@@ -35,12 +41,11 @@ export function removeOverlappingAnnotations(
   choice: AnnotationChoice,
   leftovers: Leftovers,
 ): Removal {
-  const cores = patches.map(coreOf);
+  const isUnder = isUnderMarks(patches);
   function goes(annotation: PDFObject): boolean {
     const subtype = subtypeOf(annotation);
     if (choice === 'none' || ['Redact', 'Popup'].includes(subtype) || (choice === 'links' && subtype !== 'Link')) return false;
-    const rect = annotationRect(annotation, userToPage);
-    return rect !== undefined && cores.some(core => touches(core, mappedCorners(rect, IDENTITY)));
+    return isUnder(annotationRect(annotation, userToPage));
   }
   const going = annotationsOf(page).filter(goes);
   const fields = going.filter(annotation => subtypeOf(annotation) === 'Widget').map(fullName);

@@ -73,6 +73,8 @@ export interface RedactionMark {
   text: string;
   /** These words were laid unseen over the page's ink, and that may lie elsewhere. */
   isUnsure?: true;
+  /** Of each field that goes with the mark, the words that no mark covers, with "…" in place of the others. */
+  unmarked?: string[];
 }
 
 export interface RedactionOptions {
@@ -145,6 +147,8 @@ interface RedactionCounts {
   /** Each with its popup, which counts too. */
   removedAnnotations: number;
   removed: RemovedAnnotations;
+  /** What went with the fields though no mark covered it, as `RedactionMark` has it. */
+  unmarked: string[];
   named: NamedElsewhere;
   residuals: RedactionResidual[];
   /** The indexes of the pages that may still hold what the marks covered beyond their edge or a clip. */

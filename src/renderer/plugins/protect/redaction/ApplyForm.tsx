@@ -14,7 +14,7 @@ import { EmptyState, Notice } from '../../../kit/messages';
 import { sendFieldFonts, useLackingLetter } from '../../../services/fonts/fieldFonts';
 import { queueOf } from '../../../state/engine';
 import { makePermanentAtSave } from '../permanence';
-import { appliedText, needsCare, unsureText } from './appliedText';
+import { appliedText, needsCare, unmarkedText, unsureText } from './appliedText';
 import { HiddenWordsNotice } from './HiddenWordsNotice';
 import { pagesAmong, RowList } from './RowList';
 import { searchAttached } from './searchAttached';
@@ -85,6 +85,7 @@ function ApplyForm({ context, docId, close, areFound }: ApplyFormProps) {
     close();
   }
 
+  const unmarked = [...new Set(marks?.flatMap(mark => mark.unmarked ?? []))];
   const unsure = marks?.flatMap(({ pageIndex, isUnsure }) => (isUnsure ? pageIndex : [])) ?? [];
   return (
     <DialogForm
@@ -101,6 +102,7 @@ function ApplyForm({ context, docId, close, areFound }: ApplyFormProps) {
       <Marks marks={marks} onRemove={remove} />
       {areFound && <HiddenWordsNotice docId={docId} isAnswered isFree={!busy} />}
       {unsure.length > 0 && <Notice>{unsureText(unsure)}</Notice>}
+      {choices.removeAnnotations && unmarked.length > 0 && <Notice>{unmarkedText(unmarked)}</Notice>}
       <Options choices={choices} lacking={lacking} onChange={changed => setChoices({ ...choices, ...changed })} />
       <Notice>
         Applying removes the marked content from this document. After you save, undo history and recovery copies are cleared so it

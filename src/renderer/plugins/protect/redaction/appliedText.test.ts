@@ -9,6 +9,7 @@ const NOTHING: RedactionReport = {
   redactedPages: 14,
   removedAnnotations: 0,
   removed: { fields: [], links: 0, comments: 0 },
+  unmarked: [],
   named: { names: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } },
   residuals: [],
   unseenCopies: [],
