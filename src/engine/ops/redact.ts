@@ -23,7 +23,7 @@ import { drawOverlayText } from '../redaction/drawOverlayText';
 import { findHits } from '../redaction/find/findHits';
 import { flattenSignatures, signaturesOf } from '../redaction/flattenSignatures';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
-import { clearElsewhere } from '../redaction/clearElsewhere';
+import { clearElsewhere, type LeftElsewhere } from '../redaction/clearElsewhere';
 import { withPages } from '../redaction/lastNames';
 import { namesAnyOf } from '../redaction/namesAnyOf';
 import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
@@ -197,7 +197,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
     marksByPage.has(index) || areas.has(index) || signatures.has(index) || fieldsOn(index).some(field => markedFields.has(field));
   const pageIds = counted.filter(isChanged).map(page => page.id);
   const fonts = await BoxFonts.prepare([options.overlayText ?? '']);
-  let left!: ReturnType<typeof clearElsewhere>;
+  let left!: LeftElsewhere;
   const change = (changing: PDFDocument) => {
     removeUnseenCopies(changing);
     const doubtful: (() => RedactionResidual[])[] = [];
@@ -229,11 +229,15 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
     left = clearElsewhere(changing, covered, new Set([...marksByPage.keys(), ...areas.keys()]));
   };
   const result = destroyAfter(fonts, () => context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, change));
-  const lastNames = withPages(context, docId, left.lastNames);
-  const names = [...withPagesNaming(context, docId, left.phrases, lastNames), ...lastNames];
-  report.named = { names: withoutParts(names), unsearched: left.unsearched };
+  report.named = alsoOnPages(context, docId, left);
   return { ...result, applied: true, ...report };
 };
+
+function alsoOnPages(context: EngineContext, docId: string, left: LeftElsewhere): NamedElsewhere {
+  const lastNames = withPages(context, docId, left.lastNames);
+  const names = [...withPagesNaming(context, docId, left.phrases, lastNames), ...lastNames];
+  return { names: withoutParts(names), unsearched: left.unsearched };
+}
 
 /** A box over an address covers a name that has a line to itself. A single word of a longer passage may mean anything. */
 function phrasesOf(lines: string[]): string[] {
@@ -249,5 +253,7 @@ export const ops: OperationTable<typeof namespace> = {
   'redact.marks': marks,
   'redact.removeMarks': removeMarks,
   'redact.apply': apply,
+  'redact.namedElsewhere': (context, { docId, covered }) =>
+    alsoOnPages(context, docId, clearElsewhere(context.get(docId).pdf, covered)),
   'redact.searchAttached': (context, { docId, covered, kind }) => attachedWords(context.get(docId).pdf, covered, kind),
 };

@@ -141,7 +141,7 @@ export interface NamedElsewhere {
 
 interface RedactionCounts {
   marks: number;
-  /** What the marks covered, for `redact.searchAttached`. */
+  /** What the marks covered, for the searches below. */
   covered: string[];
   redactedPages: number;
   /** Each with its popup, which counts too. */
@@ -168,6 +168,8 @@ export interface RedactOperations {
   'redact.marks'(args: OnDocument): RedactionMark[];
   'redact.removeMarks'(args: OnDocument & { ids: string[] | 'all' }): OpResult;
   'redact.apply'(args: OnDocument & { options: RedactionOptions }): RedactionReport;
+  /** What `redact.apply` has reported, as it is now. */
+  'redact.namedElsewhere'(args: OnDocument & { covered: string[] }): NamedElsewhere;
   /** PDF files come from anywhere, and may end the engine: ask one that the document can do without. */
   'redact.searchAttached'(args: OnDocument & { covered: string[]; kind: 'text' | 'pdf' }): AttachedWords[];
 }

@@ -22,6 +22,7 @@ export const laws = [
   law('redact.marks', { file, prepare, args: ({ docId }) => ({ docId }) }),
   law('redact.removeMarks', { file, prepare, args: ({ docId }) => ({ docId, ids: 'all' as const }) }),
   law('redact.apply', { why: 'text', file, prepare, args: ({ docId }) => ({ docId, options }) }),
+  law('redact.namedElsewhere', { file, args: ({ docId }) => ({ docId, covered: ['Page 1'] }) }),
   law('redact.searchAttached', { file, args: ({ docId }) => ({ docId, covered: ['Page 1'], kind: 'text' as const }) }),
   law('redact.apply', { why: 'a scan', file: () => scannedPages(2), prepare, args: ({ docId }) => ({ docId, options }) }),
 ];
