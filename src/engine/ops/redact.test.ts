@@ -320,6 +320,12 @@ describe('applying', () => {
       names: [{ name: 'Ann Smith', pages: [], places }],
       unsearched,
     });
+    await engine.call('security.sanitize', { docId, options: { metadata: true, embeddedFiles: true } });
+    const { properties: _, ...left } = places;
+    expect(await engine.call('redact.namedElsewhere', { docId, covered: ['Ann Smith'] })).toEqual({
+      names: [{ name: 'Ann Smith', pages: [], places: left }],
+      unsearched: { ...unsearched, files: 0 },
+    });
     await engine.call('core.gotoHistory', { docId, position: 0 });
     expect((await redactWord(docId, 'Dear')).named).toEqual({ names: [], unsearched });
   });

@@ -35,6 +35,11 @@ test.each<[Partial<RedactionReport>, string, boolean, AttachedWords[]?]>([
     true,
   ],
   [
+    { removed: { ...NOTHING.removed, fields: ['Parties'] }, unmarked: ['… and Bo Doe', 'Eve …', 'Ida', 'Kay'] },
+    'Redacted 20 areas on 14 pages. Removed the field “Parties”. Words that no mark covered went too: “… and Bo Doe”, “Eve …”, “Ida” and 1 other text. Save to make it permanent.',
+    true,
+  ],
+  [
     { named: { ...NOTHING.named, unsearched: { ...NOTHING.named.unsearched, files: 1 } } },
     'Redacted 20 areas on 14 pages. 1 attached file may hold some of it (see Sanitize). Save to make it permanent.',
     true,

@@ -3,7 +3,11 @@ import type { PluginContext, Renewal } from '../../../host/types';
 import { appliedText, namedText, needsCare } from './appliedText';
 import { searchAttached } from './searchAttached';
 
-export async function tellRedaction(context: PluginContext, docId: string, report: RedactionReport & { applied: true }) {
+export async function tellRedaction(
+  context: PluginContext,
+  docId: string,
+  report: RedactionReport & { applied: true },
+): Promise<void> {
   const attached = await searchAttached(context, docId, report);
   const text = appliedText(report, attached);
   // Who can't read again what to look at shares the file.
