@@ -32,7 +32,7 @@ import { readExactly } from '../redaction/page/readExactly';
 import { besideInk, onInk } from '../redaction/onInk';
 import { partlyMarkedFields } from '../redaction/partlyMarkedFields';
 import { withoutParts, withPagesNaming } from '../redaction/pagesNaming';
-import { isUnderMarks, removeAnnotations } from '../redaction/removeAnnotations';
+import { removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
 import { reportPage } from '../redaction/reportPage';
 import { linesAround, quadsOfRange } from '../redaction/textLines';
@@ -112,8 +112,7 @@ function listMarks(
     const all = [...lines, ...overlays.flatMap(overlay => overlay.lines)];
     return found.map(mark => {
       const isUnsure = coveredTexts([...unsure], mark).length > 0;
-      const isUnder = isUnderMarks(patchesOf([mark]));
-      const unmarked = fields.filter(({ rect }) => isUnder(rect)).map(({ words }) => words);
+      const unmarked = fields.filter(({ marks }) => marks.includes(mark)).map(({ words }) => words);
       return {
         ...{ id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, texts: coveredTexts(all, mark) },
         ...(isUnsure && { isUnsure }),

@@ -1,13 +1,13 @@
 // A field goes as a whole with the marks that touch it, and takes along what none of them covers.
 import type { PDFObject } from 'mupdf';
 import type { TextLine } from '../../shared/operations/core';
-import type { Matrix, Rect } from '../base/geometry';
+import type { Matrix } from '../base/geometry';
 import { subtypeOf } from '../base/pdfObjects';
 import { WRAPS_ANYWHERE } from '../core/findText';
 import type { Overlay } from '../core/overlaidLines';
 import { describeWidget } from '../forms/describeWidget';
 import { patchesOf, type RedactionArea } from './areas';
-import { isCoveredBy } from './marks';
+import { isCoveredBy, type Mark } from './marks';
 import { annotationRect, isUnderMarks } from './removeAnnotations';
 import { charsWithin } from './textLines';
 
@@ -15,17 +15,19 @@ import { charsWithin } from './textLines';
 const WORD = new RegExp(`${WRAPS_ANYWHERE.source}|[\\p{L}\\p{M}\\p{N}]+`, 'gu');
 
 interface PartlyMarkedField {
-  rect: Rect | undefined;
+  /** Those that touch it. */
+  marks: Mark[];
   /** Those that the marks don't wholly cover, with "…" in place of the others. */
   words: string;
 }
 
-export function partlyMarkedFields(overlays: Overlay[], marks: RedactionArea[], userToPage: Matrix): PartlyMarkedField[] {
-  const isUnder = isUnderMarks(patchesOf(marks));
+export function partlyMarkedFields(overlays: Overlay[], marks: Mark[], userToPage: Matrix): PartlyMarkedField[] {
+  const tests = marks.map(mark => isUnderMarks(patchesOf([mark])));
   return overlays.flatMap(({ dictionary, drawn }) => {
     const rect = annotationRect(dictionary, userToPage);
-    const words = isUnder(rect) && holdsWords(dictionary) && uncoveredWords(drawn, marks);
-    return words ? [{ rect, words }] : [];
+    const touching = marks.filter((_, at) => tests[at]!(rect));
+    const words = touching.length > 0 && holdsWords(dictionary) && uncoveredWords(drawn, touching);
+    return words ? [{ marks: touching, words }] : [];
   });
 }
 

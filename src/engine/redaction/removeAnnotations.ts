@@ -7,7 +7,7 @@ import { IDENTITY, transformRect, type Matrix, type Rect } from '../base/geometr
 import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, rectOf, subtypeOf } from '../base/pdfObjects';
 import { fullName, isFieldNode } from '../forms/fieldTree';
 import { appearanceStreams } from '../resources/scanResources';
-import { coreOf, mappedCorners, touches, type Patch } from './areas';
+import { coreOf, intersects, mappedCorners, touches, type Patch } from './areas';
 import type { Leftovers } from './page/Leftovers';
 
 const DEEPEST_FIELD = 32;
@@ -30,7 +30,8 @@ interface Removal {
 /** Tells of the place of an annotation whether it goes with the marked patches. */
 export function isUnderMarks(patches: Patch[]): (rect: Rect | undefined) => boolean {
   const cores = patches.map(coreOf);
-  return rect => rect !== undefined && cores.some(core => touches(core, mappedCorners(rect, IDENTITY)));
+  return rect =>
+    rect !== undefined && cores.some(core => intersects(core.box, rect) && touches(core, mappedCorners(rect, IDENTITY)));
 }
 
 export function removeOverlappingAnnotations(
