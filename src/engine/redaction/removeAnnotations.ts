@@ -27,7 +27,7 @@ interface Removal {
   removed: RemovedAnnotations;
 }
 
-/** Tells of the place of an annotation whether it goes with the marked patches. */
+/** Tells of an annotation's place whether it goes with the marks. Among many, most are ruled out by their boxes. */
 export function isUnderMarks(patches: Patch[]): (rect: Rect | undefined) => boolean {
   const cores = patches.map(coreOf);
   return rect =>

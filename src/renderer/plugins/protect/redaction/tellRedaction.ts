@@ -1,3 +1,4 @@
+// Says what was redacted, and after a later change what of that still holds.
 import type { AttachedWords, RedactionReport } from '../../../../shared/operations/redact';
 import type { PluginContext, Renewal } from '../../../host/types';
 import { appliedText, namedText, needsCare } from './appliedText';
