@@ -101,21 +101,18 @@ test('what is found, selected or boxed is gone from the saved file, the history 
 });
 
 test('a result that is likely two people is not ticked', async () => {
-  const page1 = { size: [400, 300] as [number, number], content: lines('Ask Martin? Simon knows', 'Martin Simon') };
+  const content = lines('Ask Dr Martin? Simon knows', 'See Dr Martin. Simon left', 'Dr. Martin Simon');
+  const page1 = { size: [400, 300] as [number, number], content };
   const file = putFile(temporaryFolder(), 'letter.pdf', pdfOfPages([page1]));
   const { page } = await startForTest({ args: [file] });
   await drawnPage(page, 1).waitFor();
   await runCommand(page, 'Find and redact');
   const dialog = page.getByRole('dialog', { name: 'Find and redact' });
-  await dialog.getByLabel('Text to find').fill('Martin Simon');
+  await dialog.getByLabel('Text to find').fill('Dr Martin Simon');
   await button(dialog, 'Find').click();
-  await dialog.getByText('2 results for "Martin Simon" on 1 page, 1 spelled otherwise').waitFor();
-  const isTicked = (row: number) =>
-    dialog
-      .getByRole('checkbox', { name: /^Page 1/ })
-      .nth(row)
-      .isChecked();
-  expect([await isTicked(0), await isTicked(1)]).toEqual([false, true]);
+  await dialog.getByText('3 results for "Dr Martin Simon" on 1 page, spelled otherwise').waitFor();
+  const rows = await dialog.getByRole('checkbox', { name: /^Page 1/ }).all();
+  expect(await Promise.all(rows.map(row => row.isChecked()))).toEqual([false, false, true]);
 });
 
 test('results follow a change of the document, what they can’t hold is told again, and a redaction that is undone removes no backup', async () => {

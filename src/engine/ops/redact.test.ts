@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
+import { missingFont } from '../../../test/support/fixtures/missingFont';
 import { png } from '../../../test/support/fixtures/imageFiles';
 import { holdsText, unpackedText } from '../../../test/support/holdsText';
 import { textPieces, textsInSecondReader, withSecondReader } from '../../../test/support/secondReader';
@@ -127,7 +128,7 @@ describe('finding', () => {
     { lines: ['IBAN DE89 3704 0044 0532 0130 00', '41111111111111112345'], spec: { kind: 'presets', presets: ['phone', 'card'] }, found: [] },
     { lines: ['made this 1st day of May, 2024', 'PL 61 1090 1014 0000 0712 1981 2874', 'Konto 61 1090 1014 0000 0712 1981 2874'], spec: ALL_PRESETS, found: ['1st day of May, 2024', 'PL 61 1090 1014 0000 0712 1981 2874', '61 1090 1014 0000 0712 1981 2874'] },
     { lines: ['IBAN DE89 3704', '0044 0532 0130 00 jane@long-', 'example.org +49 30', '1234567 and 4111 1111', '1111 1111'], spec: ALL_PRESETS, found: ['DE89 3704', '0044 0532 0130 00', 'jane@long-', 'example.org', '+49 30', '1234567', '4111 1111', '1111 1111'] },
-    { lines: ['Ask anna-', 'roe@example.org, shop', '@example.org', 'NR 34 DE89 3704 0044 0532 0130 00'], spec: ALL_PRESETS, found: ['anna-', 'roe@example.org', 'shop', '@example.org', 'DE89 3704 0044 0532 0130 00'] },
+    { lines: ['Ask anna-', 'roe@example.org, shop', '@example.org, mail -', 'info@example.org', 'NR 34 DE89 3704 0044 0532 0130 00'], spec: ALL_PRESETS, found: ['anna-', 'roe@example.org', 'shop', '@example.org', 'info@example.org', 'DE89 3704 0044 0532 0130 00'] },
     { lines: ['ann@example.org', 'x.org +44 20 7946 0958', '12 0 411 111', '111 111 111 111 1'], spec: ALL_PRESETS, found: ['ann@example.org', '+44 20 7946 0958'] },
     { lines: ['on 12', 'March 2020, June', '3rd, 2021, AB 12 34', '56 C, tel. (020) 7946', '0958, 12/05', '2024, 0 20', '7946 09580'], spec: ALL_PRESETS, found: ['12', 'March 2020', 'June', '3rd, 2021', 'AB 12 34', '56 C', '(020) 7946', '0958'] },
     { lines: ['Paid 12/05/2024 4111 1111 1111 1111'], spec: ALL_PRESETS, found: ['12/05/2024', '4111 1111 1111 1111'] },
@@ -148,6 +149,14 @@ describe('finding', () => {
     const content = drawn.map(([x, y, text]) => `BT /F1 10 Tf ${x} ${y} Td (${text}) Tj ET`).join(' ');
     const { hits, otherwise } = await engine.call('redact.find', { docId: await open({ content }), spec: typed('jane doe') });
     expect([hits.map(({ text }) => text), otherwise]).toEqual([['Jane', 'Doe'], undefined]);
+  });
+
+  test('a Japanese date is found, however far apart a form sets it', async () => {
+    const { objects, shown } = missingFont(pageObject(1), [...'2026年  3月   5日']);
+    const resources = `/Font<</F ${pageObject(1)} 0 R>>`;
+    const docId = await open({ content: `BT /F 10 Tf 40 700 Td ${shown} Tj ET`, resources }, objects);
+    const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'presets', presets: ['date'] } });
+    expect(hits.map(({ text }) => text)).toEqual(['2026年  3月   5日']);
   });
 
   test('what stands there in another spelling is listed beside the hits, also over the turn of a page, and can be marked', async () => {

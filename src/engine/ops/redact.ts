@@ -11,6 +11,7 @@ import { pageText } from '../core/readPage';
 import { readOverlays } from '../core/overlaidLines';
 import { CONTENT_TEXT } from '../core/shownText';
 import { TEXT_ON_INK } from '../core/textOnInk';
+import { removeUnseenCopies } from '../content/changing/oldContent';
 import type { PageModel } from '../content/model';
 import type { EngineContext } from '../document/context';
 import type { HandlerOf, OperationRequest, OperationTable } from '../document/operations';
@@ -33,7 +34,6 @@ import { besideInk, onInk } from '../redaction/onInk';
 import { partlyMarkedFields } from '../redaction/partlyMarkedFields';
 import { withoutParts, withPagesNaming } from '../redaction/pagesNaming';
 import { removeAnnotations } from '../redaction/removeAnnotations';
-import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
 import { reportPage } from '../redaction/reportPage';
 import { linesAround, quadsOfRange } from '../redaction/textLines';
 
