@@ -329,6 +329,12 @@ describe('applying', () => {
       names: [{ name: 'Ann Smith', pages: [], places }],
       unsearched,
     });
+    await engine.call('security.sanitize', { docId, options: { metadata: true, embeddedFiles: true } });
+    const { properties: _, ...left } = places;
+    expect(await engine.call('redact.namedElsewhere', { docId, covered: ['Ann Smith'] })).toEqual({
+      names: [{ name: 'Ann Smith', pages: [], places: left }],
+      unsearched: { ...unsearched, files: 0 },
+    });
     await engine.call('core.gotoHistory', { docId, position: 0 });
     expect((await redactWord(docId, 'Dear')).named).toEqual({ names: [], unsearched });
   });
@@ -528,6 +534,41 @@ describe('applying', () => {
         ? { removedAnnotations: 4, removed: { fields: ['Name'], links: 1, comments: 1 }, left: 1, residuals: [] }
         : { removedAnnotations: 1, removed: { fields: [], links: 1, comments: 0 }, left: 4, residuals: ['Psst'] },
     );
+  });
+
+  const both = 'Ann Roe and Bo Doe';
+  const drawn = `/AP<</N ${pageObject(1) + 1} 0 R>>`;
+  test.each([
+    { why: 'one of two names', field: `/FT/Tx/V(${both})`, marked: ['Ann Roe'], unmarked: ['… and Bo Doe'] },
+    { why: 'words on both sides', field: `/FT/Tx/V(${both}, Bern)`, marked: ['and Bo', 'Doe'], unmarked: ['Ann Roe …, Bern'] },
+    { why: 'nothing but signs', field: '/FT/Tx/V(Roe, Ann.)', marked: ['Roe', 'Ann'], unmarked: [] },
+    {
+      why: 'the choice that shows',
+      field: `/FT/Ch/Ff 131072/V(1)/Opt[[(1)(${both})]]`,
+      marked: ['Ann'],
+      unmarked: ['… Roe and Bo Doe'],
+    },
+    {
+      why: 'more than the field has room for',
+      field: `/FT/Tx/V(${both}, with Eve Poe and Ida Moe)`,
+      marked: ['Ann'],
+      unmarked: ['… and Ida Moe'],
+    },
+    { why: 'no password', field: `/FT/Tx/Ff 8192/V(x)${drawn}`, marked: ['Ann'], unmarked: [] },
+    { why: 'no sign of a box', field: `/FT/Btn/V/Yes/AS/Yes${drawn}`, marked: ['Ann'], unmarked: [] },
+  ])('words that go with a field though no mark covers them are told: $why', async ({ field, marked, unmarked }) => {
+    const objects = [
+      `<</Subtype/Widget/T(a)/F 4/DA(/Helv 12 Tf 0 g)/Rect[40 400 240 420]${field}>>`,
+      stream(`BT /F1 12 Tf 2 5 Td (${both}) Tj ET`, '/Subtype/Form/BBox[0 0 200 20]/Resources<</Font<</F1 3 0 R>>>>'),
+    ];
+    const docId = await open({ entries: `/Annots[${pageObject(1)} 0 R]` }, objects);
+    for (const word of marked) {
+      const { hits } = await engine.call('redact.find', { docId, spec: typed(word) });
+      await engine.call('redact.markHits', { docId, hits });
+    }
+    const told = (await engine.call('redact.marks', { docId })).map(mark => mark.unmarked ?? []);
+    const report = await engine.call('redact.apply', { docId, options: OPTIONS });
+    expect([told, report.removed.fields, report.unmarked]).toEqual([marked.map(() => unmarked), ['a'], unmarked]);
   });
 
   test('a header that lies over the whole page as a watermark loses only what is under the mark', async () => {
