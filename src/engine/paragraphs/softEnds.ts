@@ -57,6 +57,8 @@ const BEGINS_WITH_CODE = /^\s*(?=\S*\p{Lu})(?=\S*\d)[\p{Lu}\d-]{3,}\s/u;
 const ENDS_WITH_NAME = /(^|\s)[\p{Lu}\p{N}\p{Sc}]\S*\s*$/u;
 /** Behind a comma, within brackets, or with a small word such as "of", but not as "5 ml" does. */
 const GOES_ON = /([,/&]|\([^)]*|(?<![\s\d])\s+\p{Ll}{1,3})\s*$/u;
+/** In text sizes: what a cell may keep free beside its words. */
+const CELL_MARGIN = 1;
 /** In text sizes: the baselines of a row's cells lie closer to each other. */
 const SAME_ROW = 0.2;
 /** On a plan: "GUEST ROOM", and below it "18'-9\"X11'-0\"". */
@@ -277,9 +279,8 @@ function fillsCell(model: PageModel, paragraph: PageParagraph, all: readonly Pag
   const { lines, dominantStyle, cell } = paragraph;
   if (!cell) return false;
   const { left, right } = growthFrame(model, all, paragraph);
-  const isFull = (next: PageLine, index: number) =>
-    widthWithNext(lines[index]!, next, dominantStyle.size) >= ALIKE_SHARE * (right - left);
-  return lines.slice(1).every(isFull);
+  const room = right - left - CELL_MARGIN * dominantStyle.size;
+  return lines.slice(1).every((next, index) => widthWithNext(lines[index]!, next, dominantStyle.size) > room);
 }
 
 export const areInRow = (line: PageLine, other: PageLine, size: number) =>
