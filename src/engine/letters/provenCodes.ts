@@ -5,6 +5,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { groupBy } from '../base/groups';
 import { entries, get, n, numbers, objectId, s } from '../base/pdfObjects';
+import { THAI_RING, THAI_STROKE } from '../../shared/text/indic';
 import { passPageGate } from '../content/pageGate';
 import { cidWidths } from '../fonts/cidMetrics';
 import { toUnicodeMap } from '../fonts/cmaps';
@@ -33,8 +34,6 @@ const MOST_KIN = 50;
 const FIRST_SIGN = 0x21;
 /** In thousandths of the text size. */
 const WIDEST_BLANK = 400;
-/** They make ำ. */
-const [THAI_RING, THAI_STROKE] = ['\u0e4d', '\u0e32'];
 
 /** How a font writes a letter that it tells beyond doubt. */
 interface ToldLetter {

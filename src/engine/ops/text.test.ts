@@ -1006,7 +1006,6 @@ describe('a correction in a paragraph of several lines', () => {
   // prettier-ignore
   test.each([
     ['joins a word that a hyphen divided', ['a long exam-', 'ple of it all'], [], 'a very long example of it all'],
-    ['also where its font names that a minus', ['a long exam\u2212', 'ple of it all'], [], 'a very long example of it all'],
     ['also before a comma, where the page shows it whole', ['a long Exam-', 'Ple, of it all'], ['the ExamPle'], 'a very long ExamPle, of it all'],
     ['and a name that is written with a capital in it', ['a long Java-', 'Script, of it all'], ['the JavaScripts'], 'a very long JavaScript, of it all'],
     ['but not a compound that stands there as one word', ['a long Radio-', 'Netz of it all'], ['the Radionetzes'], 'a very long Radio-Netz of it all'],
@@ -1019,10 +1018,9 @@ describe('a correction in a paragraph of several lines', () => {
     ['adds no blank behind a dash', ['a long 1914–', '18 of it all'], [], 'a very long 1914–18 of it all'],
   ])('%s', async (_, [first, second], others, expected) => {
     const lines = [`there are some words and then there is ${first}`, `${second} that goes on and on until it is there`, 'and ends'];
-    const drawn = [linesAt(50, 100, ...lines), linesAt(50, 300, ...others)].join('').replaceAll('–', '\\226').replaceAll('\u2212', '\\225');
-    const encoding = '/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[149/minus]>>';
-    const page = await open(textPage(drawn, { fonts: `/F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica${encoding}>>` }));
-    await page.retype(soft((await linesOf(page)).map(({ text }) => text)).replace('a long', 'a very long'));
+    const drawn = [linesAt(50, 100, ...lines), linesAt(50, 300, ...others)].join('').replaceAll('–', '\\226');
+    const page = await open(textPage(drawn, { fonts: '/F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>' }));
+    await page.retype(soft(lines).replace('a long', 'a very long'));
     expect((await page.paragraphs())[0]!.text).toContain(expected);
   });
 

@@ -1802,6 +1802,16 @@ test('a label close to its text goes into the paragraph, and those of a letterhe
   expect((await convert([{ content: prices }])).texts).toEqual(['1 000 EUR', '700 EUR']);
 });
 
+test('rows stay a table, though a note is printed over one of them', async () => {
+  const rows = Array.from({ length: 8 }, (_, at) => {
+    const y = 700 - 15 * at;
+    return line(`Screen ${at}`, 72, y) + line(`12/2${at}`, 200, y) + line(`Daily ${at}`, 320, y);
+  });
+  const note = line('This order is subject to change', 90, 659, 6) + line('All times are subject to change', 90, 652, 6);
+  const { page, part } = await convert([{ content: rows.join('') + note }]);
+  expect([page.readOtherwise, part('document').includes('<w:tbl>')]).toEqual([1, true]);
+});
+
 test('a contract is no table, and the years above its amounts stay whole', async () => {
   const clause = (number: string, y: number) => line(number, 72, y) + [0, 13].map(drop => line(SENTENCE, 108, y - drop)).join('');
   const years = line('2025', 400, 500) + line('GBP', 416, 487);

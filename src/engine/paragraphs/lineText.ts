@@ -8,7 +8,7 @@ import {
 } from '../../mupdf/text/order/readFromSight';
 import { boxTagOf } from '../../shared/text/ownBoxes';
 import { HALF_SPACE, isHalfSpace } from '../../shared/text/halfSpace';
-import { WITH_SIGNS_AROUND } from '../../shared/text/indic';
+import { THAI_RING, THAI_STROKE, WITH_SIGNS_AROUND } from '../../shared/text/indic';
 import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
 import { accented, isAccent } from '../../mupdf/text/letters/accents';
 import { IDEOGRAPH } from '../../shared/text/softEnds';
@@ -58,7 +58,6 @@ const TAKES_SIGNS = /[^\s\p{P}]/u;
 /** With its marks. Some fonts draw it over its lam as a glyph of its own. */
 const LOOSE_ALEF = /^[اأإآ]\p{M}*$/u;
 const LAM = /^ل\p{M}*$/u;
-export const THAI_RING = '\u0e4d';
 /** In text sizes: the strikes of one letter, which make it bold, lie closer to each other; the letters of "ll" don't. */
 export const STRIKE_REACH = 0.1;
 
@@ -114,7 +113,7 @@ export function clustersAsRead(runs: readonly TextRun[], direction: TextDirectio
   if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return clustersOf(runs.toSorted((a, b) => a.z - b.z));
   const isTurned = runs.some(run => RIGHT_TO_LEFT.test(run.actualText ?? run.text));
   const clusters = clustersOf(isTurned ? runs : withSignsBehindLetters(runs)).filter(cluster => !partsNothing(cluster));
-  if (!isTurned) return withHyphenAtEnd(withSpaces(withSignsOnce(withGapsFilled(withSignsInPlace(clusters))), spaceAfter));
+  if (!isTurned) return withSpaces(withSignsOnce(withGapsFilled(withSignsInPlace(clusters))), spaceAfter);
   const byEdge = withMarksJoined(withMarksBetweenLettersJoined(withHalfSpaces(clusters)))
     .sort((a, b) => b.start - a.start)
     .reverse();
@@ -124,14 +123,6 @@ export function clustersAsRead(runs: readonly TextRun[], direction: TextDirectio
     : withOverlapsInOrder(byEdge, cluster => ({ ...cluster, size: cluster.run.userSize }));
   const spaced = withSpaces(withLooseMarksJoined(withJoinersJoined(fromTheLeft)), direction === 'ltr' ? spaceAfter : undefined);
   return withoutLastHalfSpaces(direction === 'ltr' ? withWordsTurned(spaced) : readFromRight(spaced));
-}
-
-/** The fonts of Greek papers name their hyphen a minus. In a formula, that stands behind a single letter. */
-function withHyphenAtEnd(clusters: Cluster[]): Cluster[] {
-  const end = clusters.findLastIndex(({ text }) => text.trim());
-  const before = clusters.slice(Math.max(0, end - 2), end).map(({ text }) => text);
-  if (clusters[end]?.text !== '\u2212' || !/\p{L}{2}$/u.test(before.join(''))) return clusters;
-  return clusters.with(end, { ...clusters[end], text: '-' });
 }
 
 export const textOfPieces = (pieces: readonly LinePiece[]) => pieces.map(({ text }) => text).join('');
@@ -181,11 +172,10 @@ export function clustersOf(runs: readonly TextRun[]): Cluster[] {
   return withHiddenBlanksJoined(withAccentsJoined(withThaiVowelsWhole(struckOnce(clusters))));
 }
 
-/** Word draws the Thai ำ in two parts: a ring, and behind it a stroke. */
 function withThaiVowelsWhole(clusters: Cluster[]): Cluster[] {
   return clusters.filter((ring, at) => {
     const stroke = clusters[at + 1];
-    if (ring.text !== THAI_RING || stroke?.text !== '\u0e32') return true;
+    if (ring.text !== THAI_RING || stroke?.text !== THAI_STROKE) return true;
     Object.assign(stroke, { text: '\u0e33', start: ring.start, glyphs: [...ring.glyphs, ...stroke.glyphs] });
     return false;
   });

@@ -121,8 +121,8 @@ const WIDEST_SPACING = 2;
 
 /**
  * The spacing that the run's letters show, in points. Some programs set a wide one to make the gaps between words, and
- * take it back inside the words, or show only the two letters around a gap with it. Macs go back by one from each Hebrew letter to the
- * next, and Word does so only where it stretches an Arabic word.
+ * take it back inside the words, or show only the two letters around a gap with it. By one below zero, Macs go back from each Hebrew
+ * letter to the next, and Word stretches an Arabic word in a single place.
  */
 export function letterSpacing(run: TextRun): number {
   const stated = run.charSpacing * run.userScale[0];

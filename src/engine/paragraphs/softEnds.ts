@@ -57,6 +57,8 @@ const BEGINS_WITH_CODE = /^\s*(?=\S*\p{Lu})(?=\S*\d)[\p{Lu}\d-]{3,}\s/u;
 const ENDS_WITH_NAME = /(^|\s)[\p{Lu}\p{N}\p{Sc}]\S*\s*$/u;
 /** Behind a comma, within brackets, or with a small word such as "of", but not as "5 ml" does. */
 const GOES_ON = /([,/&]|\([^)]*|(?<![\s\d])\s+\p{Ll}{1,3})\s*$/u;
+/** In text sizes: what a cell may keep free beside its words. */
+const CELL_MARGIN = 1;
 /** In text sizes: the baselines of a row's cells lie closer to each other. */
 const SAME_ROW = 0.2;
 /** On a plan: "GUEST ROOM", and below it "18'-9\"X11'-0\"". */
@@ -140,7 +142,7 @@ function centredRoom(model: PageModel, paragraph: PageParagraph, all: readonly P
   if (!areAlike && longest < ALIKE_SHARE * free) return free;
   // Nobody sees where its column ends: only that no next word had room.
   const { lines, dominantStyle } = paragraph;
-  const taken = widths.map((width, index) => width + NARROWEST_SPACE * dominantStyle.size + firstWordWidth(lines[index + 1]!));
+  const taken = lines.slice(1).map((next, index) => widthWithNext(lines[index]!, next, dominantStyle.size));
   return Math.max(longest, Math.min(free, 0.99 * Math.min(...taken)));
 }
 
@@ -181,7 +183,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     areSentences(texts) ||
     areLooseEntries(paragraph, all) ||
     (areEntries(texts) && texts.every(text => BEGINS_WITH_CODE.test(text))) ||
-    areCellsOfRows(paragraph, all);
+    (areCellsOfRows(paragraph, all) && !fillsCell(model, paragraph, all));
   if (areApart) return texts.slice(1).map(() => false);
   // Of two lines without a text around, the longer one only looks full, unless it is set in as a paragraph's first is.
   const isSetIn = startOf(lines[0]!) > startOf(lines[1]!) + LEAST_INDENT * dominantStyle.size;
@@ -199,7 +201,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     const isEnd = !isUnfinished(line, WORDS_OF_PROSE) && BEGINS_SENTENCE.test(next.text);
     const mayEndHere = isAlone && (isEnd || [line, next].every(({ text }) => QUANTITY.test(text))) && endsEarly();
     const most = mayEndHere ? freeWidth(model, paragraph, all) : room.widthOf(line);
-    const isFull = ENDS_IN_WORD.test(line.text) || most - width < NARROWEST_SPACE * dominantStyle.size + firstWordWidth(next);
+    const isFull = ENDS_IN_WORD.test(line.text) || widthWithNext(line, next, dominantStyle.size) > most;
     return isFull || (width >= LEAST_FILLED * most && isAmidSentence(line, next));
   });
   const endedEarly = runsOn.filter(one => !one).length / runsOn.length;
@@ -258,9 +260,7 @@ const areSentences = (texts: readonly string[]) =>
   texts.length > 2 && texts.every(text => BEGINS_SENTENCE.test(text) && ENDS_SENTENCE.test(text));
 
 /** As the classes of pupils whose names stand beside them. Of two lines, the second may begin a noun by chance. */
-function areCellsOfRows({ lines, dominantStyle, cell }: PageParagraph, all: readonly PageParagraph[]): boolean {
-  // An entry fills its own cell as its words come.
-  if (cell) return false;
+function areCellsOfRows({ lines, dominantStyle }: PageParagraph, all: readonly PageParagraph[]): boolean {
   const texts = lines.map(({ text }) => text);
   if (!texts.every(text => BEGINS_SENTENCE.test(text)) || !areEntries(texts)) return false;
   if (texts.slice(0, -1).some(text => GOES_ON.test(text) || ENDS_IN_WORD.test(text))) return false;
@@ -269,10 +269,18 @@ function areCellsOfRows({ lines, dominantStyle, cell }: PageParagraph, all: read
   // A cell of a timetable holds a teacher, and below in other letters a subject that may take two lines.
   if (!lines.every(({ runs }) => runs.some(run => run.fontKey === dominantStyle.fontKey))) return false;
   const mayRunOn = texts.length === 2 && !ENDS_WITH_NAME.test(texts[0]!);
-  const isCell = (line: PageLine) =>
-    !isRunningText(line) && (mayRunOn ? BEGINS_SENTENCE.test(line.text) : line.text.trim() !== '');
+  const isCell = ({ text }: PageLine) => (mayRunOn ? BEGINS_SENTENCE.test(text) : text.trim() !== '');
   const others = all.flatMap(({ lines: own }) => (own === lines ? [] : own.filter(isCell)));
   return lines.every(line => others.some(other => areInRow(line, other, dominantStyle.size)));
+}
+
+/** Whether the page draws a cell in which no line had room for the next word. */
+function fillsCell(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[]): boolean {
+  const { lines, dominantStyle, cell } = paragraph;
+  if (!cell) return false;
+  const { left, right } = growthFrame(model, all, paragraph);
+  const room = right - left - CELL_MARGIN * dominantStyle.size;
+  return lines.slice(1).every((next, index) => widthWithNext(lines[index]!, next, dominantStyle.size) > room);
 }
 
 export const areInRow = (line: PageLine, other: PageLine, size: number) =>
@@ -436,6 +444,9 @@ function neighbours(
 }
 
 const widthOf = ({ ends: [left, right] }: PageLine) => right - left;
+/** Had it taken the next line's first word. */
+const widthWithNext = (line: PageLine, next: PageLine, size: number) =>
+  widthOf(line) + NARROWEST_SPACE * size + firstWordWidth(next);
 /** As far as it reads. */
 const startOf = ({ ends: [left, right], direction }: PageLine) => (direction === 'rtl' ? -right : left);
 

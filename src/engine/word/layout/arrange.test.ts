@@ -5,7 +5,7 @@ import { paragraphText } from '../measures/texts';
 import { wordFont } from '../scan/wordFonts';
 import { arrange } from './arrange';
 import { shortColumn } from './shortColumn';
-import { written } from './sideBySide';
+import { rowTable, written } from './sideBySide';
 
 const SIZE = 10;
 const look = { ...wordFont(), size: SIZE, bold: false, rtl: false };
@@ -95,6 +95,14 @@ test.each<{ why: string; blocks: WordBlock[]; ways: string[] }>([
     blocks: [0, 1, 2, 3, 4].flatMap(day =>
       [0, 1, 2].map(dish => text(50 + 90 * day, 120 + 90 * day, 100 + 28 * dish + 14 * (day % 2), 2)),
     ),
+    ways: ['row'],
+  },
+  {
+    why: 'a heading of labels beside a table that begins above its first entries',
+    blocks: [
+      ...[102, 116, 130].map(top => text(50, 150, top)),
+      { ...rowTable([[300, 500]], [[text(300, 500, 116, 2)]], () => 0), bbox: [300, 100, 500, 142] },
+    ],
     ways: ['row'],
   },
   {

@@ -54,7 +54,8 @@ const shapesOf = new Map<string, Shape[]>();
 export function forgetLettersOfIcons(pdf: PDFDocument, model: PageModel): void {
   forgetNames(textRuns(model));
   const shown = shownRuns(model);
-  const least = shown.length ? INITIAL * dominantRun(shown).userSize : 0;
+  if (!shown.length) return;
+  const least = INITIAL * dominantRun(shown).userSize;
   const isInitial = ({ text, userSize }: TextRun) => CAPITALS.test(text) && userSize >= least;
   const fonts = groupBy(shown, ({ fontKey }) => fontKey)
     .filter(own => !stretches(own, standsBeside).some(word => WORD.test(word.map(({ text }) => text).join(''))))

@@ -1,6 +1,7 @@
 // Turns a detected paragraph into lines of runs, in the look that Word will give them.
 import { BEGINS_SENTENCE } from '../../paragraphs/sentences';
 import { isAccent } from '../../../mupdf/text/letters/accents';
+import { THAI_RING } from '../../../shared/text/indic';
 import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
 import { isSetOff } from '../../../shared/text/wordGaps';
@@ -13,7 +14,6 @@ import { largest, smallest } from '../../base/numbers';
 import { RIGHT_TO_LEFT } from '../../base/scripts';
 import type { PageModel, TextRun } from '../../content/model';
 import { UNREAD } from '../../letters/unknownSigns';
-import { THAI_RING } from '../../paragraphs/lineText';
 import { isMarkText, MARK_SIZE } from '../../paragraphs/rows';
 import { fontStyle, INVISIBLE_MODE, USUAL_LEADING, type PageLine, type PageParagraph } from '../../paragraphs/runs';
 import { runsBetween } from '../layout/paragraphs/runCuts';

@@ -14,7 +14,7 @@ import { cutAt } from './runCuts';
 
 const LONGEST_LABEL = 14;
 const CLAUSE_NUMBER = /^(§ ?)?(\d{1,3}|[A-Z])(\.\d{1,3})*\.?$/;
-/** No clause's number stands before its last three figures, as in "1 000 zł". */
+/** The 1 of "1 000 zł" is no clause's number. */
 const THOUSANDS = /^\d{1,3}\s\d{3}(?!\d)/;
 /** In text sizes: a space at least, and no more than a wide margin beside the text. */
 const [LEAST_GAP, WIDEST_GAP] = [0.2, 8];
