@@ -14,6 +14,7 @@ import { misnamedFigures } from '../fonts/misnamedFigures';
 import { misnamedLetters } from '../fonts/misnamedLetters';
 import { readFont } from '../fonts/resolveFont';
 import { xbLetters } from '../fonts/xbLetters';
+import { THAI_RING } from '../paragraphs/lineText';
 import { LIGATURES, writeNames } from '../resources/nameGlyphs';
 import { drawnCodes, keepFonts, tryCodes } from './drawnGlyphs';
 import {
@@ -33,8 +34,6 @@ const MOST_KIN = 50;
 const FIRST_SIGN = 0x21;
 /** In thousandths of the text size. */
 const WIDEST_BLANK = 400;
-/** They make ำ. */
-const [THAI_RING, THAI_STROKE] = ['\u0e4d', '\u0e32'];
 
 /** How a font writes a letter that it tells beyond doubt. */
 interface ToldLetter {
@@ -187,7 +186,7 @@ function tellBlank(pdf: PDFDocument, source: PDFObject): void {
 function tellThaiRing(source: PDFObject): void {
   const told = get(source, 'ToUnicode');
   const letters = toUnicodeMap(told);
-  if (![...letters.values()].includes(THAI_STROKE)) return;
+  if (![...letters.values()].includes('\u0e32')) return;
   const widths = cidWidths(fontDictionaries(source).descendant);
   const rings = [...letters].filter(([code, text]) => text === ' ' && widths.get(code) === 0);
   if (rings.length) writeNames(told, new Map([...letters, ...rings.map(([code]) => [code, THAI_RING] as const)]));

@@ -607,6 +607,18 @@ describe('a correction', () => {
     expect((await linesOf(page))[0]!.text).toBe('บัน บันบัน');
   });
 
+  test('writes Chinese letters as they were typed, also where Unicode has them twice, or far behind the others', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'ab')));
+    const glyphs = [...'若來冷𠮷', ...'\uf974\uf92d\uf92e'].map((letter, at) => [letter.codePointAt(0)!, 40 + (at % 4)] as const);
+    const bytes = withCharacterMap(fontFile('LiberationSans-Regular'), new Map(glyphs), { bold: false, italic: false })!;
+    const { docId } = page.page;
+    await engine.call('text.registerFonts', { docId, fonts: [{ family: 'House Song', style: 'Regular', bytes }] });
+    await page.retype('ab 若來冷𠮷');
+    const search = { docId, query: '若來冷𠮷', caseSensitive: false, wholeWord: false };
+    expect(await engine.call('core.search', search)).toHaveLength(1);
+    expect((await textsInSecondReader(await saved(page)))[0]).toBe('ab 若來冷𠮷');
+  });
+
   test('draws the accent of a new letter over it where the page does so and the font lacks the whole letter', async () => {
     const widths = `/FirstChar 0/LastChar 255/Widths[${'500 '.repeat(256)}]`;
     const fonts = `/F2<</Type/Font/Subtype/Type1/BaseFont/CMR10/Encoding/WinAnsiEncoding${widths}>>`;
@@ -1393,11 +1405,12 @@ describe('a correction of text that runs from right to left', () => {
     expect(seen.map(({ unicode }) => unicode).join('')).toContain(figure);
   });
 
-  test('writes a half-space in the font of the others', async () => {
+  test('writes a half-space in the font of the others, and moves none', async () => {
     const page = await arabic('cad acb cba');
-    const text = (await linesOf(page))[0]!.text.replace('\u0630\u0631', '\u0630\u200c\u0631');
+    const [before] = await linesOf(page);
+    const text = before!.text.replace('\u0630\u0631', '\u0630\u200c\u0631');
     expect(await page.retype(text)).toMatchObject({ tier: 1, notices: [] });
-    expect((await linesOf(page))[0]!.text).toBe(text);
+    expect(await linesOf(page)).toMatchObject([{ text, bbox: before!.bbox }]);
   });
 
   test('leaves the lines of a block within their column', async () => {
@@ -1418,10 +1431,13 @@ describe('a correction of text that runs from right to left', () => {
     expect((await page.paragraphs()).map(paragraph => wordsOf(paragraph.text))).toEqual([wordsOf(longer)]);
   });
 
-  test('writes Arabic in its own font, too, where a letter of another shape is read once', async () => {
-    const objects = [stream('4 beginbfchar <61> <0628> <62> <0628> <63> <0628> <64> <0628> endbfchar')];
+  test.each([
+    ['a letter of another shape is read once', `dcca ${'dccb '.repeat(16)}`],
+    ['half-spaces part its words', 'dccb dbedb '.repeat(8)],
+  ])('writes Arabic in its own font, too, where %s', async (_, line) => {
+    const objects = [stream('5 beginbfchar <61> <0628> <62> <0628> <63> <0628> <64> <0628> <65> <200c> endbfchar')];
     const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>';
-    const page = await open(textPage(linesAt(50, 100, `dcca ${'dccb '.repeat(16)}`).replaceAll('F1', 'F2'), { fonts, objects }));
+    const page = await open(textPage(linesAt(50, 100, line).replaceAll('F1', 'F2'), { fonts, objects }));
     const { text } = (await linesOf(page))[0]!;
     expect(await page.retype(text.replace('ب', 'بب'))).toMatchObject({ tier: 1, notices: [] });
   });
