@@ -598,13 +598,17 @@ describe('a correction', () => {
     expect(lettersOf(page).filter(({ unicode }) => unicode === 's')).toHaveLength(1);
   });
 
-  test('writes a new Thai word in the font of the others, with its signs', async () => {
-    const widths = Array(95).fill(600).with(66, 0).join(' ');
+  test('writes a new Thai word in the font of the others, with its signs as they stand over each other', async () => {
+    // "d" and "e" are one sign, by itself and over another. The page doesn't draw "f".
+    const told = '<61> <0e1a> <62> <0e31> <63> <0e19> <64> <0e48> <65> <0e48> <66> <0e34>';
+    const widths = Array.from({ length: 95 }, (_, at) => ('bdef'.includes(String.fromCharCode(32 + at)) ? 0 : 600)).join(' ');
     const fonts = `/F2<</Type/Font/Subtype/TrueType/BaseFont/Times-Roman/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode 10 0 R>>`;
-    const objects = [stream('3 beginbfchar <61> <0e1a> <62> <0e31> <63> <0e19> endbfchar')];
-    const page = await open(textPage('BT /F2 10 Tf 50 700 Td (abc) Tj ET', { fonts, objects }));
-    expect(await page.retype('บัน บันบัน')).toMatchObject({ tier: 1, notices: [] });
-    expect((await linesOf(page))[0]!.text).toBe('บัน บันบัน');
+    const objects = [stream(`6 beginbfchar ${told} endbfchar`)];
+    const page = await open(textPage('BT /F2 10 Tf 50 700 Td (abc ad ad abe) Tj ET', { fonts, objects }));
+    const text = 'บัน บ่ บ่ บั่ นั่น บิน';
+    expect(await page.retype(text)).toMatchObject({ tier: 1, notices: [] });
+    expect((await linesOf(page))[0]!.text).toBe(text);
+    expect(String.fromCharCode(...lettersOf(page).map(({ code }) => code))).toBe('abcadadabecbecafc');
   });
 
   test('writes Chinese letters as they were typed, also where Unicode has them twice, or far behind the others', async () => {
