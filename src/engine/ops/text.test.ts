@@ -1437,7 +1437,7 @@ describe('a correction of text that runs from right to left', () => {
 
   test.each([
     ['a letter of another shape is read once', `dcca ${'dccb '.repeat(16)}`],
-    ['half-spaces part its words', 'dccb dbedb '.repeat(8)],
+    ['half-spaces part its words', 'dccb dbe)600(db '.repeat(8)],
   ])('writes Arabic in its own font, too, where %s', async (_, line) => {
     const objects = [stream('5 beginbfchar <61> <0628> <62> <0628> <63> <0628> <64> <0628> <65> <200c> endbfchar')];
     const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>';
