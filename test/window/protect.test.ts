@@ -101,21 +101,18 @@ test('what is found, selected or boxed is gone from the saved file, the history 
 });
 
 test('a result that is likely two people is not ticked', async () => {
-  const page1 = { size: [400, 300] as [number, number], content: lines('Ask Martin? Simon knows', 'Martin Simon') };
+  const content = lines('Ask Dr Martin? Simon knows', 'See Dr Martin. Simon left', 'Dr. Martin Simon');
+  const page1 = { size: [400, 300] as [number, number], content };
   const file = putFile(temporaryFolder(), 'letter.pdf', pdfOfPages([page1]));
   const { page } = await startForTest({ args: [file] });
   await drawnPage(page, 1).waitFor();
   await runCommand(page, 'Find and redact');
   const dialog = page.getByRole('dialog', { name: 'Find and redact' });
-  await dialog.getByLabel('Text to find').fill('Martin Simon');
+  await dialog.getByLabel('Text to find').fill('Dr Martin Simon');
   await button(dialog, 'Find').click();
-  await dialog.getByText('2 results for "Martin Simon" on 1 page, 1 spelled otherwise').waitFor();
-  const isTicked = (row: number) =>
-    dialog
-      .getByRole('checkbox', { name: /^Page 1/ })
-      .nth(row)
-      .isChecked();
-  expect([await isTicked(0), await isTicked(1)]).toEqual([false, true]);
+  await dialog.getByText('3 results for "Dr Martin Simon" on 1 page, spelled otherwise').waitFor();
+  const rows = await dialog.getByRole('checkbox', { name: /^Page 1/ }).all();
+  expect(await Promise.all(rows.map(row => row.isChecked()))).toEqual([false, false, true]);
 });
 
 test('results follow a change of the document, what they can’t hold is told again, and a redaction that is undone removes no backup', async () => {
@@ -182,6 +179,47 @@ test('attached files that still hold a redacted name are told, beside one that t
   await button(page, 'Apply 1 redaction').click();
   const told = 'The attached file “0.xml” still holds “Ann Smith” (Sanitize removes it). 1 attached file may hold them too';
   await page.getByText(told).waitFor();
+});
+
+test('words that go with a field are told; where a name still stands only until it is sanitised, and again after an Undo', async () => {
+  const field = '<</Subtype/Widget/FT/Tx/T(Parties)/V(Ann Roe and Bo Doe)/F 4/DA(/Helv 12 Tf 0 g)/Rect[40 100 240 120]>>';
+  const bookmarks = pageObject(1) + 2;
+  const form = pdfOfPages([{ size: [400, 300], content: lines('Olive Thornbury'), entries: `/Annots[${pageObject(1)} 0 R]` }], {
+    objects: [
+      field,
+      '<</Title(Ann Roe v. Thornbury)>>',
+      `<</First ${bookmarks + 1} 0 R>>`,
+      `<</Title(Ann Roe)/Parent ${bookmarks} 0 R>>`,
+    ],
+    catalog: `/Outlines ${bookmarks} 0 R`,
+    trailer: `/Info ${pageObject(1) + 1} 0 R`,
+  });
+  const { page } = await startForTest({ args: [putFile(temporaryFolder(), 'form.pdf', form)] });
+  await drawnPage(page, 1).waitFor();
+  async function redact(name: string, told?: string): Promise<void> {
+    await runCommand(page, 'Find and redact');
+    await page.getByLabel('Text to find').fill(name);
+    await button(page.getByRole('dialog'), 'Find').click();
+    await button(page, 'Mark and apply').click();
+    if (told) await page.getByText(told).waitFor();
+    await button(page, 'Apply 1 redaction').click();
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+  }
+  const notices = [
+    '“Thornbury” still stands in the document properties (Sanitize clears them).',
+    'Words that no mark covered went too: “… and Bo Doe”. “Ann Roe” still stands in the document properties (Sanitize clears them) and 1 bookmark.',
+    'Words that no mark covered went too: “… and Bo Doe”. “Ann Roe” still stands in 1 bookmark.',
+  ].map(text => page.getByText(text));
+  const shown = () => Promise.all(notices.map(notice => notice.isVisible()));
+  await redact('Olive Thornbury');
+  await redact('Ann Roe', 'Fields are removed as a whole, and with them words that no mark covers: “… and Bo Doe”.');
+  await expect.poll(shown).toEqual([true, true, false]);
+  await runCommand(page, 'Sanitize document');
+  await button(page, 'Remove 1 item').click();
+  await page.getByText('Removed 1 item of hidden information.').waitFor();
+  expect(await shown()).toEqual([false, false, true]);
+  await page.keyboard.press('Control+z');
+  await expect.poll(shown).toEqual([true, true, false]);
 });
 
 test('a letterhead is erased from every page of its size, and Undo brings it back', async () => {

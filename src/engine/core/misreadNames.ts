@@ -23,8 +23,6 @@ const TAKEN_FOR = [
   ['d', 'cl'],
   ['vv', 'w'],
   ['w', 'vv'],
-  ['11', 'n'],
-  ['ll', 'n'],
 ] as const;
 
 function pairs(seen: string, meant: string): [string, string][] {

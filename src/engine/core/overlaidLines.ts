@@ -12,21 +12,33 @@ import { hasBoxes, readBoxes } from './boxedLetters';
 /** A value that is too long for its field is in the file all the same. */
 const WITH_CLIPPED_TEXT = `${TEXT_OPTIONS},clip=no`;
 
-export function overlaidLines(page: PDFPage): TextLine[] {
+export const overlaidLines = (page: PDFPage): TextLine[] => readOverlays(page).flatMap(({ lines }) => lines);
+
+export interface Overlay {
+  dictionary: PDFObject;
+  /** Letters that the box cuts off lie where they would be seen. */
+  drawn: TextLine[];
+  /** The letters of a line that runs out of the box all stand for the whole box: a mark beside it would remove nothing. */
+  lines: TextLine[];
+}
+
+export function readOverlays(page: PDFPage): Overlay[] {
   const annotations = [...page.getAnnotations(), ...page.getWidgets()];
   try {
-    return annotations.flatMap(annotationLines);
+    return annotations.map(annotation => {
+      const drawn = drawnLines(annotation);
+      return { dictionary: annotation.getObject(), drawn, lines: linesWithin(annotation, drawn) };
+    });
   } finally {
     for (const annotation of annotations) annotation.destroy();
   }
 }
 
-/** The letters of a line that runs out of the box all stand for the whole box: a mark beside it would remove nothing. */
-function annotationLines(annotation: PDFAnnotation): TextLine[] {
+const drawnLines = (annotation: PDFAnnotation): TextLine[] =>
+  destroyAfter(annotation.toDisplayList(), list => (hasBoxes(annotation) ? readBoxes : readText)(list, WITH_CLIPPED_TEXT));
+
+function linesWithin(annotation: PDFAnnotation, drawn: TextLine[]): TextLine[] {
   const box = annotation.getBounds();
-  const drawn = destroyAfter(annotation.toDisplayList(), list =>
-    (hasBoxes(annotation) ? readBoxes : readText)(list, WITH_CLIPPED_TEXT),
-  );
   if (!drawn.length) return linesInPicture(wordsOfPicture(annotation), box);
   return drawn.map(line => {
     if (line.chars.every(({ quad }) => insideRect(quadCenter(quad), box))) return line;

@@ -1,12 +1,12 @@
 // Letters without their accents, which keyboards and tickets leave out, and some recognised text.
 
-/** As passports have them. The last two of Arabic are one letter to many who type it, and Russian keyboards lack the Uzbek and Tajik ones. */
-const PLAIN: Record<string, string> = Object.fromEntries(
-  ['øo', 'łl', 'đd', 'ðd', 'þth', 'ıi', 'æa', 'œo', 'ةه', 'қк', 'ҳх', 'ғг', 'ўу', 'ҷч'].map(([letter, ...plain]) => [
-    letter,
-    plain.join(''),
-  ]),
-);
+/** As passports have them. */
+const LATIN = { ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', ı: 'i', æ: 'a', œ: 'o' };
+/** Of Uzbek and Tajik. Many type them on Russian keyboards, which lack them. */
+const CYRILLIC = { ғ: 'г', қ: 'к', ҳ: 'х', ҷ: 'ч', ў: 'у', ӯ: 'у', ӣ: 'и' };
+/** One letter to many who type Arabic. */
+const ARABIC = { ة: 'ه' };
+const PLAIN: Record<string, string> = { ...LATIN, ...CYRILLIC, ...ARABIC };
 /** A Russian й is a letter of its own. */
 const ACCENT = /(?<!\p{sc=Cyrl})[\u0300-\u036f]|[\u0301\u0653-\u0655]/gu;
 

@@ -5,8 +5,9 @@ import { elements, entries, get, isPresent, nameOf } from '../base/pdfObjects';
 import { allDrawings, usedNames } from '../content/drawings';
 
 const STAND_IN = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', Encoding: 'WinAnsiEncoding' };
-/** In other letters, a tick is a "4". */
-const TICKS = { name: 'ZaDb', font: { Type: 'Font', Subtype: 'Type1', BaseFont: 'ZapfDingbats' } };
+/** The name that forms give the font of their ticks. In other letters, a tick is a "4". */
+const TICKS = 'ZaDb';
+const FONT_OF_TICKS = { Type: 'Font', Subtype: 'Type1', BaseFont: 'ZapfDingbats' };
 
 /** Changes the document. */
 export function replaceLostParts(pdf: PDFDocument): void {
@@ -19,9 +20,8 @@ export function replaceLostParts(pdf: PDFDocument): void {
     const mayBorrow = !isPresent(get(drawing.holder, 'Contents')) && get(drawing.holder, 'Resources').isDictionary();
     if (!mayBorrow) lost.push(...[...usedNames(drawing).Font].filter(name => !isPresent(get(listed, name))));
     if (!lost.length) continue;
-    standIn ??= pdf.addObject(STAND_IN);
     const fonts = dictionaryIn(dictionaryIn(drawing.holder, 'Resources', drawing.resources), 'Font');
-    for (const name of lost) fonts.put(name, name === TICKS.name ? TICKS.font : standIn);
+    for (const name of lost) fonts.put(name, name === TICKS ? FONT_OF_TICKS : (standIn ??= pdf.addObject(STAND_IN)));
   }
 }
 

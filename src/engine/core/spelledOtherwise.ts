@@ -26,7 +26,6 @@ const PARTS_OF_NAME = /^\p{Lu}\S*(?:\s+\p{Lu}\S*)+$/u;
 const NAME = /^[\p{L}\p{M}.'-]+$/u;
 const [MOST_NAMES, LONGEST_NAME] = [4, 30];
 const ARABIC_WORDS = /\p{sc=Arab}\s+\p{sc=Arab}/u;
-const BLANKS = /[\s\u200c]+/g;
 const LONGEST_ARABIC_WORD = 14;
 const UNTOLD = '\ufffd';
 /** One in so many may be untold. */
@@ -143,8 +142,8 @@ function findAlike(letters: Letter[], bones: string, query: string, options: Fin
   const wholeWord = options.wholeWord || !isLong;
   const isWhole = (match: Match) => wholeWord || accents === 0 || !touchesWord(letters, match) || isInAddress(letters, match);
   const partsNumber = (at: number) => DIGIT.test(letters[at]?.c ?? '') && DIGIT.test(letters[at + 1]?.c ?? '');
-  /** "333 202 1663" is found within "+393332021663" as "3332021663" is. */
-  const isAsIfUngrouped = ({ first, last }: Match) => isLong && /^\p{Nd}+$/u.test(textFrom(letters)(first, last + 1));
+  /** So it may stand behind a country's code, as "333 202 1663" in "+393332021663". */
+  const isUngrouped = ({ first, last }: Match) => isLong && /^\p{Nd}+$/u.test(textFrom(letters)(first, last + 1));
   function isMeant({ first, last }: Match): boolean {
     const text = textFrom(letters)(first, last + 1);
     if (hasDigits && !isLong && !IN_THOUSANDS.test(text)) return false;
@@ -157,19 +156,22 @@ function findAlike(letters: Letter[], bones: string, query: string, options: Fin
   return [...findText(page, plain, { ...options, wholeWord }), ...inOneWord, ...names]
     .sort((a, b) => a.first - b.first)
     .map(({ first, last }) => ({ first, last: withMarks(letters, last) }))
-    .filter(match => isAsIfUngrouped(match) || !(partsNumber(match.first - 1) || partsNumber(match.last)))
+    .filter(match => !partsNumber(match.last) && (!partsNumber(match.first - 1) || isUngrouped(match)))
     .filter((match, at, all) => !overlaps(match, found) && !overlaps(match, all.slice(0, at)))
     .filter(match => isWhole(match) && isMeant(match));
 }
 
 /** "amueller@example.org" has the name of a Müller, for which it has no accents. */
-function isInAddress(letters: Letter[], { first, last }: Match): boolean {
-  const isPart = (at: number) => /^\S/.test(letters[at]?.c ?? '');
-  let [start, end] = [first, last];
-  while (isPart(start - 1)) start--;
-  while (isPart(end + 1)) end++;
-  const word = letters.slice(start, end + 1).map(({ c }) => c);
-  return /@|:\/\/|^www\./.test(word.join(''));
+function isInAddress(letters: Letter[], match: Match): boolean {
+  return /@|:\/\/|^www\./.test(around(letters, match, /^\S/));
+}
+
+/** The match with all letters beside it that are alike. */
+function around(letters: Letter[], { first, last }: Match, alike: RegExp): string {
+  const isPart = (at: number) => alike.test(letters[at]?.c ?? '');
+  while (isPart(first - 1)) first--;
+  while (isPart(last + 1)) last++;
+  return textFrom(letters)(first, last + 1);
 }
 
 function findBroken(letters: Letter[], query: string, options: FindOptions): Match[] {
@@ -188,29 +190,25 @@ function findHalfSpaced(letters: Letter[], query: string, options: FindOptions):
 
 /** In tight Arabic and Persian lines the blanks are hardly seen, and get lost. */
 function findTightWords(letters: Letter[], query: string, options: FindOptions): Match[] {
-  const typed = query.replace(BLANKS, '');
-  if (!ARABIC_WORDS.test(query) || typed.length < LONG_NAME) return [];
-  const page = letters.map(letter => (letter.c === HALF_SPACE ? { ...letter, c: '' } : letter));
-  const isPart = (at: number) => /^[\p{L}\p{M}\u200c]/u.test(letters[at]?.c ?? '');
-  return findText(page, typed, { ...options, wholeWord: false }).filter(({ first, last }) => {
-    let [start, end] = [first, last];
-    while (isPart(start - 1)) start--;
-    while (isPart(end + 1)) end++;
-    return end - start >= LONGEST_ARABIC_WORD;
-  });
+  const joined = query.replace(/\s+/g, '');
+  if (!ARABIC_WORDS.test(query) || joined.length < LONG_NAME) return [];
+  return findText(letters, joined, { ...options, wholeWord: false }).filter(
+    match => around(letters, match, /^[\p{L}\p{M}\u200c]/u).length > LONGEST_ARABIC_WORD,
+  );
 }
 
 /** Some fonts don't tell each of their letters, such as the last one of a word in a script: "Schwar\ufffd". */
 function findHalfTold(letters: Letter[], query: string): Match[] {
-  const typed = [...query.trim()].map(c => plainLetter(c).toLowerCase());
-  if (typed.length < LONG_NAME || !letters.some(({ c }) => c === UNTOLD)) return [];
+  const isUntold = ({ c }: Letter) => c === UNTOLD;
+  const plain = (c: string) => plainLetter(c).toLowerCase();
+  const typed = [...query.trim()].map(plain);
+  if (typed.length < LONG_NAME || !letters.some(isUntold)) return [];
   return letters.flatMap((_, first) => {
-    const own = letters.slice(first, first + typed.length);
-    const untold = own.filter(({ c }) => c === UNTOLD).length;
-    const last = first + typed.length - 1;
-    const isThere = untold > 0 && LETTERS_FOR_UNTOLD * untold <= typed.length && own.length === typed.length;
-    if (!isThere || touchesWord(letters, { first, last })) return [];
-    return own.every(({ c }, at) => c === UNTOLD || plainLetter(c).toLowerCase() === typed[at]) ? { first, last } : [];
+    const match = { first, last: first + typed.length - 1 };
+    const own = letters.slice(first, match.last + 1);
+    const untold = own.filter(isUntold).length;
+    const isAlike = own.length === typed.length && own.every((letter, at) => isUntold(letter) || plain(letter.c) === typed[at]);
+    return isAlike && untold > 0 && untold * LETTERS_FOR_UNTOLD <= typed.length && !touchesWord(letters, match) ? match : [];
   });
 }
 

@@ -1,10 +1,10 @@
 // Notes where a page draws its letters, and which of them it paints over afterwards.
 import type { Image, Path, PDFAnnotation, PDFPage, Text } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { withListener } from '../../mupdf/drawing/listen';
+import { NO_STROKE, withListener } from '../../mupdf/drawing/listen';
 import type { Box } from '../../shared/word/pageLayout';
 import { Grid } from '../base/Grid';
-import { height, inside, width } from '../base/boxes';
+import { height, inside, meet, width } from '../base/boxes';
 import { area, bounds, concat, IDENTITY, intersect, point, transformRect, type Matrix, type Point } from '../base/geometry';
 import { UNIT_SQUARE } from './readDrawing';
 import { asRect, walkPath } from './sortPath';
@@ -105,23 +105,25 @@ export function letterPlaces(
   return places;
 }
 
-/** Whether anything is painted behind the first letter that could cover one. That is told quickly, since no letter is looked at. */
+/** Whether anything is painted over text that could cover a letter. That is told quickly, since no letter is looked at by itself. */
 export function paintsOverText(source: PDFPage, comments: readonly PDFAnnotation[]): boolean {
-  let [hasText, isOver] = [false, false];
-  const note = () => void (hasText = true);
-  const cover = (boxOf: () => Box) => {
-    if (!hasText || isOver) return;
-    const box = boxOf();
-    isOver = width(box) >= NARROWEST_COVER && height(box) >= LOWEST_COVER;
-  };
+  const texts = new Grid<Box>(64);
+  let isOver = false;
+  function note(text: Text, ctm: Matrix): void {
+    const box = isOver ? NOWHERE : text.getBounds(NO_STROKE, ctm);
+    texts.add(box, box);
+  }
+  function coverWith(box: Box): void {
+    isOver ||= width(box) >= NARROWEST_COVER && height(box) >= LOWEST_COVER && texts.near(box).some(text => meet(text, box));
+  }
   withListener(
     {
       fillText: note,
       clipText: note,
       ignoreText: note,
-      strokeText: note,
-      fillPath: (path, _evenOdd, ctm) => cover(() => rectOf(path, ctm)),
-      fillImage: (_image, ctm) => cover(() => transformRect(UNIT_SQUARE, ctm)),
+      strokeText: (text, _stroke, ctm) => note(text, ctm),
+      fillPath: (path, _evenOdd, ctm) => coverWith(rectOf(path, ctm)),
+      fillImage: (_image, ctm) => coverWith(transformRect(UNIT_SQUARE, ctm)),
     },
     device => {
       source.runPageContents(device, IDENTITY);

@@ -18,6 +18,9 @@ const NUMBERED: [from: number, signs: string[]][] = [
   [0x200, [...'/|']],
   [0x372, [...'0123456789']],
   [0x723, ITALIC],
+  [0x7e4, ['𝜇']],
+  [0x7ea, ['𝜎']],
+  [0x7ec, ['𝜏']],
   [0x86d, BOLD_ITALIC],
   [0xb34, [...'0123456789+−']],
   [0xbba, ITALIC],
@@ -30,8 +33,11 @@ const NUMBERED: [from: number, signs: string[]][] = [
 const SIGNS = new Map(NUMBERED.flatMap(([from, signs]) => signs.map((sign, at) => [from + at, sign] as const)));
 
 const UNKNOWN = '\ufffd';
+/** Some programs tell so of accents, which begin where their letters do. */
+const NO_CHARACTER = '\0';
+const ACCENTS = new Map([[0xddc, '\u0302']]);
 /** The font has no letters of the scripts from Syriac to Amharic, but glyphs with such numbers. */
-const MAY_BE_NUMBER = /[\ufffd\u0700-\u139f]/;
+const MAY_BE_NUMBER = /[\0\ufffd\u0700-\u139f]/;
 
 /** Changes the model. */
 export function readCambriaMath(pdf: PDFDocument, model: PageModel): void {
@@ -41,7 +47,8 @@ export function readCambriaMath(pdf: PDFDocument, model: PageModel): void {
   if (!runs.length) return;
   const glyphs = runs.flatMap(run => run.glyphs);
   visitDrawnGlyphs(pdf, model, glyphs, (glyph, _, gid) => {
-    if (glyph.unicode === UNKNOWN || glyph.unicode.codePointAt(0) === gid) glyph.unicode = SIGNS.get(gid) ?? UNKNOWN;
+    if (glyph.unicode === NO_CHARACTER) glyph.unicode = ACCENTS.get(gid) ?? NO_CHARACTER;
+    else if (glyph.unicode === UNKNOWN || glyph.unicode.codePointAt(0) === gid) glyph.unicode = SIGNS.get(gid) ?? UNKNOWN;
   });
   retell(runs);
 }

@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
+import { missingFont } from '../../../test/support/fixtures/missingFont';
 import { png } from '../../../test/support/fixtures/imageFiles';
 import { holdsText, unpackedText } from '../../../test/support/holdsText';
 import { textPieces, textsInSecondReader, withSecondReader } from '../../../test/support/secondReader';
@@ -127,7 +128,7 @@ describe('finding', () => {
     { lines: ['IBAN DE89 3704 0044 0532 0130 00', '41111111111111112345'], spec: { kind: 'presets', presets: ['phone', 'card'] }, found: [] },
     { lines: ['made this 1st day of May, 2024', 'PL 61 1090 1014 0000 0712 1981 2874', 'Konto 61 1090 1014 0000 0712 1981 2874'], spec: ALL_PRESETS, found: ['1st day of May, 2024', 'PL 61 1090 1014 0000 0712 1981 2874', '61 1090 1014 0000 0712 1981 2874'] },
     { lines: ['IBAN DE89 3704', '0044 0532 0130 00 jane@long-', 'example.org +49 30', '1234567 and 4111 1111', '1111 1111'], spec: ALL_PRESETS, found: ['DE89 3704', '0044 0532 0130 00', 'jane@long-', 'example.org', '+49 30', '1234567', '4111 1111', '1111 1111'] },
-    { lines: ['Ask anna-', 'roe@example.org, shop', '@example.org', 'NR 34 DE89 3704 0044 0532 0130 00'], spec: ALL_PRESETS, found: ['anna-', 'roe@example.org', 'shop', '@example.org', 'DE89 3704 0044 0532 0130 00'] },
+    { lines: ['Ask anna-', 'roe@example.org, shop', '@example.org, mail -', 'info@example.org', 'NR 34 DE89 3704 0044 0532 0130 00'], spec: ALL_PRESETS, found: ['anna-', 'roe@example.org', 'shop', '@example.org', 'info@example.org', 'DE89 3704 0044 0532 0130 00'] },
     { lines: ['ann@example.org', 'x.org +44 20 7946 0958', '12 0 411 111', '111 111 111 111 1'], spec: ALL_PRESETS, found: ['ann@example.org', '+44 20 7946 0958'] },
     { lines: ['on 12', 'March 2020, June', '3rd, 2021, AB 12 34', '56 C, tel. (020) 7946', '0958, 12/05', '2024, 0 20', '7946 09580'], spec: ALL_PRESETS, found: ['12', 'March 2020', 'June', '3rd, 2021', 'AB 12 34', '56 C', '(020) 7946', '0958'] },
     { lines: ['Paid 12/05/2024 4111 1111 1111 1111'], spec: ALL_PRESETS, found: ['12/05/2024', '4111 1111 1111 1111'] },
@@ -148,6 +149,14 @@ describe('finding', () => {
     const content = drawn.map(([x, y, text]) => `BT /F1 10 Tf ${x} ${y} Td (${text}) Tj ET`).join(' ');
     const { hits, otherwise } = await engine.call('redact.find', { docId: await open({ content }), spec: typed('jane doe') });
     expect([hits.map(({ text }) => text), otherwise]).toEqual([['Jane', 'Doe'], undefined]);
+  });
+
+  test('a Japanese date is found, however far apart a form sets it', async () => {
+    const { objects, shown } = missingFont(pageObject(1), [...'2026年  3月   5日']);
+    const resources = `/Font<</F ${pageObject(1)} 0 R>>`;
+    const docId = await open({ content: `BT /F 10 Tf 40 700 Td ${shown} Tj ET`, resources }, objects);
+    const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'presets', presets: ['date'] } });
+    expect(hits.map(({ text }) => text)).toEqual(['2026年  3月   5日']);
   });
 
   test('what stands there in another spelling is listed beside the hits, also over the turn of a page, and can be marked', async () => {
@@ -319,6 +328,12 @@ describe('applying', () => {
     expect((await redactWord(docId, 'Ann Smith')).named).toEqual({
       names: [{ name: 'Ann Smith', pages: [], places }],
       unsearched,
+    });
+    await engine.call('security.sanitize', { docId, options: { metadata: true, embeddedFiles: true } });
+    const { properties: _, ...left } = places;
+    expect(await engine.call('redact.namedElsewhere', { docId, covered: ['Ann Smith'] })).toEqual({
+      names: [{ name: 'Ann Smith', pages: [], places: left }],
+      unsearched: { ...unsearched, files: 0 },
     });
     await engine.call('core.gotoHistory', { docId, position: 0 });
     expect((await redactWord(docId, 'Dear')).named).toEqual({ names: [], unsearched });
@@ -519,6 +534,41 @@ describe('applying', () => {
         ? { removedAnnotations: 4, removed: { fields: ['Name'], links: 1, comments: 1 }, left: 1, residuals: [] }
         : { removedAnnotations: 1, removed: { fields: [], links: 1, comments: 0 }, left: 4, residuals: ['Psst'] },
     );
+  });
+
+  const both = 'Ann Roe and Bo Doe';
+  const drawn = `/AP<</N ${pageObject(1) + 1} 0 R>>`;
+  test.each([
+    { why: 'one of two names', field: `/FT/Tx/V(${both})`, marked: ['Ann Roe'], unmarked: ['… and Bo Doe'] },
+    { why: 'words on both sides', field: `/FT/Tx/V(${both}, Bern)`, marked: ['and Bo', 'Doe'], unmarked: ['Ann Roe …, Bern'] },
+    { why: 'nothing but signs', field: '/FT/Tx/V(Roe, Ann.)', marked: ['Roe', 'Ann'], unmarked: [] },
+    {
+      why: 'the choice that shows',
+      field: `/FT/Ch/Ff 131072/V(1)/Opt[[(1)(${both})]]`,
+      marked: ['Ann'],
+      unmarked: ['… Roe and Bo Doe'],
+    },
+    {
+      why: 'more than the field has room for',
+      field: `/FT/Tx/V(${both}, with Eve Poe and Ida Moe)`,
+      marked: ['Ann'],
+      unmarked: ['… and Ida Moe'],
+    },
+    { why: 'no password', field: `/FT/Tx/Ff 8192/V(x)${drawn}`, marked: ['Ann'], unmarked: [] },
+    { why: 'no sign of a box', field: `/FT/Btn/V/Yes/AS/Yes${drawn}`, marked: ['Ann'], unmarked: [] },
+  ])('words that go with a field though no mark covers them are told: $why', async ({ field, marked, unmarked }) => {
+    const objects = [
+      `<</Subtype/Widget/T(a)/F 4/DA(/Helv 12 Tf 0 g)/Rect[40 400 240 420]${field}>>`,
+      stream(`BT /F1 12 Tf 2 5 Td (${both}) Tj ET`, '/Subtype/Form/BBox[0 0 200 20]/Resources<</Font<</F1 3 0 R>>>>'),
+    ];
+    const docId = await open({ entries: `/Annots[${pageObject(1)} 0 R]` }, objects);
+    for (const word of marked) {
+      const { hits } = await engine.call('redact.find', { docId, spec: typed(word) });
+      await engine.call('redact.markHits', { docId, hits });
+    }
+    const told = (await engine.call('redact.marks', { docId })).map(mark => mark.unmarked ?? []);
+    const report = await engine.call('redact.apply', { docId, options: OPTIONS });
+    expect([told, report.removed.fields, report.unmarked]).toEqual([marked.map(() => unmarked), ['a'], unmarked]);
   });
 
   test('a header that lies over the whole page as a watermark loses only what is under the mark', async () => {

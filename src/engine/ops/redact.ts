@@ -8,9 +8,10 @@ import { IDENTITY, intersect, transformRect } from '../base/geometry';
 import { BoxFonts } from '../annots/drawing/BoxFonts';
 import { annotationsOf, subtypeOf } from '../base/pdfObjects';
 import { pageText } from '../core/readPage';
-import { overlaidLines } from '../core/overlaidLines';
+import { readOverlays } from '../core/overlaidLines';
 import { CONTENT_TEXT } from '../core/shownText';
 import { TEXT_ON_INK } from '../core/textOnInk';
+import { removeUnseenCopies } from '../content/changing/oldContent';
 import type { PageModel } from '../content/model';
 import type { EngineContext } from '../document/context';
 import type { HandlerOf, OperationRequest, OperationTable } from '../document/operations';
@@ -23,16 +24,16 @@ import { drawOverlayText } from '../redaction/drawOverlayText';
 import { findHits } from '../redaction/find/findHits';
 import { flattenSignatures, signaturesOf } from '../redaction/flattenSignatures';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
-import { clearElsewhere } from '../redaction/clearElsewhere';
+import { clearElsewhere, type LeftElsewhere } from '../redaction/clearElsewhere';
 import { withPages } from '../redaction/lastNames';
 import { namesAnyOf } from '../redaction/namesAnyOf';
 import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
 import { withLeftovers } from '../redaction/page/Leftovers';
 import { readExactly } from '../redaction/page/readExactly';
 import { besideInk, onInk } from '../redaction/onInk';
+import { partlyMarkedFields } from '../redaction/partlyMarkedFields';
 import { withoutParts, withPagesNaming } from '../redaction/pagesNaming';
 import { removeAnnotations } from '../redaction/removeAnnotations';
-import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
 import { reportPage } from '../redaction/reportPage';
 import { linesAround, quadsOfRange } from '../redaction/textLines';
 
@@ -104,11 +105,19 @@ function listMarks(
       hasUnseen || hasUntold
         ? context.reading(docId, pageIndex, TEXT_ON_INK)
         : { lines: textAround(context, docId, pageIndex, found), unsure: [] };
-    const all = [...lines, ...destroyAfter(pdf.loadPage(pageIndex), overlaidLines)];
+    const { overlays, fields } = destroyAfter(pdf.loadPage(pageIndex), page => {
+      const overlays = readOverlays(page);
+      return { overlays, fields: partlyMarkedFields(overlays, found, page.getTransform()) };
+    });
+    const all = [...lines, ...overlays.flatMap(overlay => overlay.lines)];
     return found.map(mark => {
       const isUnsure = coveredTexts([...unsure], mark).length > 0;
-      const known = { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, texts: coveredTexts(all, mark) };
-      return isUnsure ? { ...known, isUnsure } : known;
+      const unmarked = fields.filter(({ marks }) => marks.includes(mark)).map(({ words }) => words);
+      return {
+        ...{ id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, texts: coveredTexts(all, mark) },
+        ...(isUnsure && { isUnsure }),
+        ...(unmarked.length && { unmarked }),
+      };
     });
   });
 }
@@ -145,6 +154,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
     redactedPages: marked.length,
     removedAnnotations: 0,
     removed: { fields: [] as string[], links: 0, comments: 0 },
+    unmarked: [] as string[],
     named: { names: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
     residuals: [] as RedactionResidual[],
     unseenCopies: [] as number[],
@@ -155,6 +165,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
   for (const { index } of marked) context.assertRunnable(docId, index);
   const listed = listMarks(context, docId, request);
   const texts = listed.map(mark => mark.texts);
+  if (options.removeAnnotations) report.unmarked = [...new Set(listed.flatMap(({ unmarked = [] }) => unmarked))];
   report.unsure = [...new Set(listed.flatMap(({ pageIndex, isUnsure }) => (isUnsure ? pageIndex : [])))];
   const covered = [...new Set(texts.flatMap(phrasesOf))];
   report.covered = covered;
@@ -185,7 +196,7 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
     marksByPage.has(index) || areas.has(index) || signatures.has(index) || fieldsOn(index).some(field => markedFields.has(field));
   const pageIds = counted.filter(isChanged).map(page => page.id);
   const fonts = await BoxFonts.prepare([options.overlayText ?? '']);
-  let left!: ReturnType<typeof clearElsewhere>;
+  let left!: LeftElsewhere;
   const change = (changing: PDFDocument) => {
     removeUnseenCopies(changing);
     const doubtful: (() => RedactionResidual[])[] = [];
@@ -217,11 +228,15 @@ const apply: HandlerOf<'redact.apply'> = async (context, { docId, options }, req
     left = clearElsewhere(changing, covered, new Set([...marksByPage.keys(), ...areas.keys()]));
   };
   const result = destroyAfter(fonts, () => context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, change));
-  const lastNames = withPages(context, docId, left.lastNames);
-  const names = [...withPagesNaming(context, docId, left.phrases, lastNames), ...lastNames];
-  report.named = { names: withoutParts(names), unsearched: left.unsearched };
+  report.named = alsoOnPages(context, docId, left);
   return { ...result, applied: true, ...report };
 };
+
+function alsoOnPages(context: EngineContext, docId: string, left: LeftElsewhere): NamedElsewhere {
+  const lastNames = withPages(context, docId, left.lastNames);
+  const names = [...withPagesNaming(context, docId, left.phrases, lastNames), ...lastNames];
+  return { names: withoutParts(names), unsearched: left.unsearched };
+}
 
 /** A box over an address covers a name that has a line to itself. A single word of a longer passage may mean anything. */
 function phrasesOf(lines: string[]): string[] {
@@ -237,5 +252,7 @@ export const ops: OperationTable<typeof namespace> = {
   'redact.marks': marks,
   'redact.removeMarks': removeMarks,
   'redact.apply': apply,
+  'redact.namedElsewhere': (context, { docId, covered }) =>
+    alsoOnPages(context, docId, clearElsewhere(context.get(docId).pdf, covered)),
   'redact.searchAttached': (context, { docId, covered, kind }) => attachedWords(context.get(docId).pdf, covered, kind),
 };

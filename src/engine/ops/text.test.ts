@@ -2138,9 +2138,11 @@ describe('a paragraph that is set anew', () => {
   test.each([
     { why: 'a scan', after: '/Im Do', isUnseen: true },
     { why: 'a see-through picture', after: '/G gs /Im Do', isUnseen: false },
+    { why: 'a picture with a clear colour', after: '/Keyed Do', isUnseen: false },
     { why: 'a small picture', after: '.5 0 0 .5 0 .5 cm /Im Do', isUnseen: false },
   ])('below $why: only the text of a scan is told to be unseen', async ({ after, isUnseen }) => {
-    const sketch = { resources: '/XObject<</Im 10 0 R>>/ExtGState<</G<</BM/Multiply>>>>', objects: [IMAGE] };
+    const objects = [IMAGE, IMAGE.replace('<<', '<</Mask[255 255]')];
+    const sketch = { resources: '/XObject<</Im 10 0 R/Keyed 11 0 R>>/ExtGState<</G<</BM/Multiply>>>>', objects };
     const page = await open(textPage(`${linesAt(50, 100, 'scan')} q 600 0 0 800 0 0 cm ${after} Q`, sketch));
     expect((await page.paragraphs())[0]!.invisible).toBe(isUnseen);
     const { notices } = await page.retype('Жук');

@@ -2824,6 +2824,40 @@ test("the letters of Word's equations are known by their numbers, and others by 
   expect([texts, page.unreadSigns]).toEqual([['né;s', 'nés;n', '𝐴𝑛ℎ2'], undefined]);
 });
 
+test('letters of formulas of which a file tells half a character, and accents of which it tells none, read as they are seen', async () => {
+  const first = pageObject(1);
+  const told = ['07e4', '07ea', '07ec', '074f'].map(code => `<${code}> <d835>`).concat('<0ddc> <0000>');
+  const map = `1 begincodespacerange <0000> <ffff> endcodespacerange ${told.length} beginbfchar ${told.join(' ')} endbfchar`;
+  const fonts = namelessFont(readFileSync('resources/fonts/LiberationSans-Regular.ttf'), first, `/ToUnicode ${first + 4} 0 R`);
+  const objects = [...fonts.map(object => object.replace('/BaseFont/F', '/BaseFont/CambriaMath')), stream(map)];
+  const content = 'BT /U 11 Tf 72 700 Td <07e407ea07ec> Tj 0 -40 Td <074f> Tj <0ddc> Tj ET';
+  const bytes = pdfOfPages([{ content, resources: `/Font<</U ${first} 0 R>>` }], { objects });
+  expect((await convertFile(bytes)).texts).toEqual(['𝜇𝜎𝜏', '𝑠\u0302']);
+  const { docId } = await engine.open(bytes);
+  expect(await engine.call('core.search', { docId, query: 'στ', caseSensitive: false, wholeWord: false })).toHaveLength(1);
+});
+
+test('a letter that is told as unknown, or by half, is a box that is counted, wherever its text comes from', async () => {
+  const told = (text: string, y: number) => `/Span<</ActualText<feff${text}>>>BDC ${line('axb', 72, y)}EMC `;
+  const typed = `<</Subtype/FreeText/Rect[72 500 172 514]/Contents()/AP<</N ${reference()}>>>>`;
+  const font = `/Font<</F <</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode ${reference(1)}>>>>`;
+  const { texts, page } = await convert(
+    [
+      {
+        content: told('0061d835', 700) + told('0061fffd0062', 650),
+        entries: `/Annots[${widgetAt(600, '/FT/Tx/V<feff0061fffd0062>')}${typed}]`,
+      },
+    ],
+    {
+      objects: [
+        stream('BT /F 11 Tf 2 2 Td (axb) Tj ET', `/Type/XObject/Subtype/Form/BBox[0 0 100 14]/Resources<<${font}>>`),
+        stream('1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <78> <d835> endbfchar'),
+      ],
+    },
+  );
+  expect([texts, page.unreadSigns]).toEqual([['a□', 'a□b', 'a□b', 'a□b'], 4]);
+});
+
 test("the numbers of a form's lines stay beside their texts, though one column holds them all", async () => {
   const rows = [23, 24, 25, 26].map((number, row) => {
     const y = 680 - 18 * row;

@@ -45,12 +45,13 @@ const NO_NEWS = ['ActualText', STAMP_JSON_KEY, 'Limits', 'FontFamily', 'Registry
 
 /**
  * Call it inside a change, when the marks are applied. Only whole words go; those with an ending, and last names, are told.
- * `changed` are the indexes of the pages that the change names: the content of others must stay as it was read.
+ * `changed` are the indexes of the pages that the change names: the content of others must stay as it was read. Without it, all stays.
  */
-export function clearElsewhere(pdf: PDFDocument, covered: string[], changed: ReadonlySet<number>): LeftElsewhere {
+export function clearElsewhere(pdf: PDFDocument, covered: string[], changed?: ReadonlySet<number>): LeftElsewhere {
   const catalog = catalogOf(pdf);
   const [names, hints] = [namesAnyOf(covered), namesAnyOf(covered, { endings: true })];
-  for (const article of elements(get(catalog, 'Threads'))) deleteEntries(get(article, 'I'), (_, value) => names(textOf(value)));
+  for (const article of changed ? elements(get(catalog, 'Threads')) : [])
+    deleteEntries(get(article, 'I'), (_, value) => names(textOf(value)));
 
   const phrases = [...new Map(covered.map(name => [name.toLowerCase(), name])).values()].map(name => {
     return { name, isIn: namesAnyOf([name], { endings: true }), left: new Tally() };
@@ -63,14 +64,14 @@ export function clearElsewhere(pdf: PDFDocument, covered: string[], changed: Rea
   for (const { holder, key, text: written } of findTexts(pdf, found => isWanted(unescaped(found)))) {
     if (NO_NEWS.includes(key) || key.startsWith(TEXT_BOX_PREFIX)) continue;
     const [place, text] = [placeOf(pdf, holder, key), unescaped(written)];
-    const goes = names(text);
+    const goes = changed && names(text);
     if (goes && UNSEEN[place]?.includes(key)) deleteEntries(holder, other => other === key);
     else if (goes && place === 'fields' && ['V', 'RV'].includes(key) && isHidden(holder)) deleteValue(holder);
     else tell(text, place, identityOf(holder));
   }
-  for (const photo of photosNaming(pdf, isWanted)) removePhotoData(photo);
+  for (const photo of changed ? photosNaming(pdf, isWanted) : []) removePhotoData(photo);
   const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
-  const others = pages.filter((_, index) => !changed.has(index)).flatMap(contentRefs);
+  const others = pages.filter((_, index) => !changed?.has(index)).flatMap(contentRefs);
   const fixed = new Set(others.map(stream => stream.asIndirect()));
   for (const description of pages.flatMap(page => keptDescriptions(page, names, fixed))) tell(description, 'tags', description);
   const counted = (found: typeof phrases) => found.map(({ name, left }) => ({ name, pages: [], places: left.counts() }));
@@ -90,7 +91,7 @@ export function clearElsewhere(pdf: PDFDocument, covered: string[], changed: Rea
 /** Notes and replies hold their words as text, which is searched. */
 const mayShowWords = (subtype: string) => isComment(subtype) && subtype !== 'Text';
 
-interface LeftElsewhere extends Pick<NamedElsewhere, 'unsearched'> {
+export interface LeftElsewhere extends Pick<NamedElsewhere, 'unsearched'> {
   phrases: NameElsewhere[];
   lastNames: NameElsewhere[];
 }

@@ -1,16 +1,15 @@
 // Text that lies under a white box or a picture: nobody sees it, and everybody can copy it.
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { TextChar, TextLine } from '../../shared/operations/core';
-import { coversOn, isSameLetter, letterOf } from '../core/lettersUnderScan';
 import type { Reading } from '../document/readings';
-import type { LetterPlace } from '../drawn/letterPlaces';
+import { coversOn, isSameLetter, letterOf, type Letter } from '../drawn/covers';
 import { shownCovers } from '../word/scan/drawnComments';
 import { isBlank } from './textLines';
 
 const BYTES_OF_LETTER = 100;
 
 /** To follow what a page paints takes longer than to search it. A scan shows the words that were recognised in it. */
-export const COVERED_LETTERS: Reading<LetterPlace[]> = {
+export const COVERED_LETTERS: Reading<Letter[]> = {
   name: 'covered letters',
   of: 'overlays',
   kept: 'small',
@@ -24,11 +23,13 @@ export const COVERED_LETTERS: Reading<LetterPlace[]> = {
   },
 };
 
-export const isCovered = (char: TextChar, covered: readonly LetterPlace[]) =>
-  covered.some(letter => isSameLetter(letter, letterOf(char)));
+export function isCovered(char: TextChar, covered: readonly Letter[]): boolean {
+  const own = letterOf(char);
+  return covered.some(letter => isSameLetter(letter, own));
+}
 
 /** The words of each line, without those that are seen. */
-export function coveredTexts(lines: readonly TextLine[], covered: readonly LetterPlace[]): string[] {
+export function coveredTexts(lines: readonly TextLine[], covered: readonly Letter[]): string[] {
   return lines.flatMap(({ chars }) => {
     const text = chars.map(char => (isBlank(char.c) || isCovered(char, covered) ? char.c : '')).join('');
     return /[\p{L}\p{N}]/u.test(text) ? text.replace(/\s+/g, ' ').trim() : [];

@@ -40,12 +40,8 @@ export const withoutInitials = (text: string) => text.replace(/(?<!\p{L})\p{Lu}{
 function lastNameIn(phrase: string): string | undefined {
   const words = phrase.trim().split(/\s+/);
   while (BEHIND_A_NAME.test(words.at(-1) ?? '')) words.pop();
-  if (
-    (words.length < 2 && !DOUBLE_NAME.test(words[0] ?? '')) ||
-    words.length > MOST_WORDS ||
-    !words.every(word => /^\P{L}*\p{Lu}/u.test(word))
-  )
-    return undefined;
+  const isAlone = words.length < 2 && !DOUBLE_NAME.test(words[0] ?? '');
+  if (isAlone || words.length > MOST_WORDS || !words.every(word => /^\P{L}*\p{Lu}/u.test(word))) return undefined;
   const word = words[0]!.endsWith(',') ? words[0]! : words.at(-1)!;
   const name = word.replace(/^\P{L}+|(['’]s)?\P{L}*$/gu, '');
   return name.length >= FEWEST_LETTERS ? name : undefined;

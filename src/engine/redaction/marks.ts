@@ -2,7 +2,7 @@
 import type { PDFAnnotation, PDFDocument, PDFObject, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import type { TextLine } from '../../shared/operations/core';
+import type { TextChar, TextLine } from '../../shared/operations/core';
 import { annotationsOf, subtypeOf } from '../base/pdfObjects';
 import { insideRect, quadBounds, quadCenter } from '../base/quads';
 import { areaQuads, intersects, type RedactionArea } from './areas';
@@ -59,12 +59,18 @@ export function createMark(page: PDFPage, place: Pick<RedactionArea, 'rect'> | P
 export function coveredTexts(lines: TextLine[], area: RedactionArea): string[] {
   const boxes = areaQuads(area).map(quadBounds);
   const touched = lines.filter(({ bbox }) => boxes.some(box => intersects(box, bbox)));
+  const isCovered = isCoveredBy([area]);
   const texts = touched.map(({ chars }) =>
     chars
-      .filter(({ quad }) => boxes.some(box => insideRect(quadCenter(quad), box)))
+      .filter(isCovered)
       .map(({ c }) => c)
       .join('')
       .trim(),
   );
   return texts.filter(Boolean);
+}
+
+export function isCoveredBy(areas: RedactionArea[]): (char: TextChar) => boolean {
+  const boxes = areas.flatMap(areaQuads).map(quadBounds);
+  return ({ quad }) => boxes.some(box => insideRect(quadCenter(quad), box));
 }

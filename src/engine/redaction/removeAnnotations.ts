@@ -7,7 +7,7 @@ import { IDENTITY, transformRect, type Matrix, type Rect } from '../base/geometr
 import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, rectOf, subtypeOf } from '../base/pdfObjects';
 import { fullName, isFieldNode } from '../forms/fieldTree';
 import { appearanceStreams } from '../resources/scanResources';
-import { coreOf, mappedCorners, touches, type Patch } from './areas';
+import { coreOf, intersects, mappedCorners, touches, type Patch } from './areas';
 import type { Leftovers } from './page/Leftovers';
 
 const DEEPEST_FIELD = 32;
@@ -27,6 +27,13 @@ interface Removal {
   removed: RemovedAnnotations;
 }
 
+/** Tells of an annotation's place whether it goes with the marks. Among many, most are ruled out by their boxes. */
+export function isUnderMarks(patches: Patch[]): (rect: Rect | undefined) => boolean {
+  const cores = patches.map(coreOf);
+  return rect =>
+    rect !== undefined && cores.some(core => intersects(core.box, rect) && touches(core, mappedCorners(rect, IDENTITY)));
+}
+
 export function removeOverlappingAnnotations(
   pdf: PDFDocument,
   page: PDFObject,
@@ -35,12 +42,11 @@ export function removeOverlappingAnnotations(
   choice: AnnotationChoice,
   leftovers: Leftovers,
 ): Removal {
-  const cores = patches.map(coreOf);
+  const isUnder = isUnderMarks(patches);
   function goes(annotation: PDFObject): boolean {
     const subtype = subtypeOf(annotation);
     if (choice === 'none' || ['Redact', 'Popup'].includes(subtype) || (choice === 'links' && subtype !== 'Link')) return false;
-    const rect = annotationRect(annotation, userToPage);
-    return rect !== undefined && cores.some(core => touches(core, mappedCorners(rect, IDENTITY)));
+    return isUnder(annotationRect(annotation, userToPage));
   }
   const going = annotationsOf(page).filter(goes);
   const fields = going.filter(annotation => subtypeOf(annotation) === 'Widget').map(fullName);

@@ -14,7 +14,7 @@ import { detectParagraphs } from '../paragraphs/detectParagraphs';
 import { layoutBasis, shareBasis } from '../paragraphs/layoutBasis';
 import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
 import { stoodPlaces, storedBoxes, withStoredFrame } from '../paragraphs/storedBoxes';
-import { coveredText } from './coveredText';
+import { overwrittenText } from './overwrittenText';
 import { withNextLines } from './layout/singleLines';
 import { plainReason } from './plainWords';
 import { underScanTest } from './underScan';
@@ -58,7 +58,7 @@ export function assertEditable({ readOnly, reason }: PageParagraph): void {
 function paragraphsOf(pdf: PDFDocument, model: PageModel): PageParagraph[] {
   const { turn } = layoutBasis(model);
   const boxes = storedBoxes(pdf, model.pageIndex);
-  const shown = shownPart(model, hiddenLayers(pdf), coveredText(pdf, model));
+  const shown = shownPart(model, hiddenLayers(pdf), overwrittenText(pdf, model));
   shareBasis(model, shown);
   const { objects } = getPageDetails(model);
   const isRefusedForFont = fontRefusals();

@@ -18,9 +18,9 @@ const READS = methods([
   'objects.extract', 'objects.inspect', 'optimize.reduce', 'outline.get', 'pages.boxes', 'pages.combine', 'pages.detectMargins',
   'pages.findBlank', 'pages.fingerprints', 'pages.getLabels', 'pages.hidingBackground', 'pages.listStamps', 'pages.nup', 'pages.overprinted',
   'pages.split', 'pages.splitPlan',
-  'pages.stampPreview', 'pages.thumbnail', 'redact.find', 'redact.marks', 'redact.searchAttached', 'security.checkOwnerPassword',
-  'security.coveredText', 'security.sanitizeScan', 'security.status', 'text.fonts', 'text.lacking', 'text.paragraphs', 'text.preview', 'text.room', 'word.build',
-  'word.page',
+  'pages.stampPreview', 'pages.thumbnail', 'redact.find', 'redact.marks', 'redact.namedElsewhere', 'redact.searchAttached',
+  'security.checkOwnerPassword', 'security.coveredText', 'security.sanitizeScan', 'security.status', 'text.fonts', 'text.lacking',
+  'text.paragraphs', 'text.preview', 'text.room', 'word.build', 'word.page',
 ]);
 
 /** Reads that still make sense when the document came back different, or has given up on a page. */

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Journal } from '../../shared/documents';
-import { closeNotice, followNotices, notify, request, takeBackToast, toast, toastInTurn, useUI } from './ui';
+import { closeNotice, followNotices, notify, renewNotices, request, takeBackToast, toast, toastInTurn, useUI } from './ui';
 
 const DONE: Journal = { steps: ['Redact'], position: 1 };
 const UNDONE = { steps: ['Redact'], position: 0, isNewStep: false };
@@ -64,6 +64,27 @@ test.each([
     followNotices('a', { journal }, isNewStep);
   }
   expect(useUI.getState().notices.map(({ isUndone }) => isUndone)).toEqual(shown);
+});
+
+const SANITIZED: Journal = { steps: ['Redact', 'Sanitize'], position: 2 };
+const AT_REDACT = { steps: ['Redact', 'Sanitize'], position: 1, isNewStep: false };
+
+test.each([
+  { why: 'says what is left', then: [], shown: ['In a bookmark.'] },
+  { why: 'goes when nothing is', left: '', then: [], shown: [] },
+  { why: 'says all again once the later step is undone', then: [AT_REDACT], shown: ['In two places.'] },
+  { why: 'and less with a Redo', then: [AT_REDACT, { ...SANITIZED, isNewStep: false }], shown: ['In a bookmark.'] },
+  { why: 'or all for good', then: [AT_REDACT, SANITIZED], shown: ['In two places.'] },
+  { why: 'goes with its own step', then: [{ ...SANITIZED, position: 0, isNewStep: false }], shown: [] },
+  { why: 'says what is left after a save, too', then: [{ steps: [], position: 0 }], shown: ['In a bookmark.'] },
+])('a notice of which a later step has ended a part $why', async ({ left = 'In a bookmark.', then, shown }) => {
+  onTestFinished(() => useUI.setState({ notices: [] }));
+  notify('a', 'In two places.', DONE, async () => ({ text: left }));
+  await renewNotices('a', SANITIZED);
+  for (const { isNewStep = true, ...journal } of then as (Journal & { isNewStep?: boolean })[]) {
+    followNotices('a', { journal }, isNewStep);
+  }
+  expect(useUI.getState().notices.flatMap(({ text, isUndone }) => (isUndone ? [] : text))).toEqual(shown);
 });
 
 test('a second question answers the first with nothing, and a late answer to that leaves it standing', async () => {

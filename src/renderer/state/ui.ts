@@ -2,6 +2,7 @@
 import type { ReactNode } from 'react';
 import { create } from 'zustand';
 import type { Journal, OpResult } from '../../shared/documents';
+import type { Renewal } from '../host/types';
 import { wasClosed } from '../engine-client/errors';
 import { errorText } from '../kit/errorText';
 
@@ -16,12 +17,22 @@ export interface UiRequest {
   resolve(answer: string | null): void;
 }
 
+/** An undo step, by its place in the history. */
+interface Step {
+  position: number;
+  label: string | undefined;
+  isUndone?: boolean;
+}
+
 interface Notice {
   docId: string;
   text: string;
-  /** The undo step that it tells of, by its place in the history. */
-  step?: { position: number; label: string | undefined };
-  /** Then it says nothing true, and comes back with a Redo. */
+  renew?: Renewal;
+  /** The one that it tells of. */
+  step?: Step;
+  /** The one since which it no longer holds. */
+  end?: Step;
+  /** Then it says nothing true now, and may come back with a Redo or an Undo. */
   isUndone?: boolean;
 }
 
@@ -51,10 +62,25 @@ export function toast(message: string): void {
 }
 
 /** For what must not be missed: no toast takes its place. `journal` is the one after the change that it tells of. */
-export function notify(docId: string, text: string, journal?: Journal): void {
+export function notify(docId: string, text: string, journal?: Journal, renew?: Renewal): void {
   closeNotice(docId, text);
-  const step = journal && { position: journal.position, label: journal.steps[journal.position - 1] };
-  useUI.setState(({ notices }) => ({ notices: [...notices, { docId, text, ...(step && { step }) }] }));
+  const notice = { docId, text, ...(renew && { renew }), ...(journal && { step: lastStep(journal) }) };
+  useUI.setState(({ notices }) => ({ notices: [...notices, notice] }));
+}
+
+const lastStep = ({ position, steps }: Journal): Step => ({ position, label: steps[position - 1] });
+
+/** For a change that may have ended what notices tell of. `journal` is the one after it. */
+export async function renewNotices(docId: string, journal: Journal): Promise<void> {
+  for (const notice of useUI.getState().notices) {
+    if (notice.docId !== docId || notice.isUndone || !notice.renew) continue;
+    const { text, renew } = await notice.renew(notice.text);
+    if (text === notice.text) continue;
+    const end = (other: Notice) =>
+      other.docId === docId && other.text === notice.text ? { ...other, end: lastStep(journal), isUndone: true } : other;
+    useUI.setState(({ notices }) => ({ notices: notices.map(end) }));
+    if (text) notify(docId, text, journal, renew);
+  }
 }
 
 /** Takes every change result: what is undone isn't told any more. A new step may bear the name of an undone one, whose place it takes. */
@@ -64,15 +90,20 @@ export function followNotices(
   isNewStep: boolean,
 ): void {
   const { notices } = useUI.getState();
-  if (!notices.some(notice => notice.docId === docId && notice.step)) return;
+  if (!notices.some(notice => notice.docId === docId && (notice.step ?? notice.end))) return;
+  const followStep = (step: Step): Step | undefined => {
+    const isUndone = step.position > journal.position;
+    const isReplaced = journal.steps[step.position - 1] !== step.label || (isNewStep && step.isUndone && !isUndone);
+    return isReplaced ? undefined : { ...step, isUndone };
+  };
   const follow = (notice: Notice): Notice[] => {
-    const { step, isUndone, text } = notice;
-    if (notice.docId !== docId || !step) return [notice];
+    const { step, end, isUndone, ...told } = notice;
+    if (notice.docId !== docId || !(step ?? end)) return [notice];
     // Without a history, nothing can be undone any more.
-    if (historyDropped || !journal.steps.length) return isUndone ? [] : [{ docId, text }];
-    const isAhead = step.position > journal.position;
-    if (journal.steps[step.position - 1] !== step.label || (isNewStep && isUndone && !isAhead)) return [];
-    return [{ docId, text, step, isUndone: isAhead }];
+    if (historyDropped || !journal.steps.length) return isUndone ? [] : [told];
+    const [begun, ended] = [step && followStep(step), end && followStep(end)];
+    if (step && !begun) return [];
+    return [{ ...told, step: begun, end: ended, isUndone: begun?.isUndone || ended?.isUndone === false }];
   };
   useUI.setState({ notices: notices.flatMap(follow) });
 }

@@ -73,6 +73,8 @@ export interface RedactionMark {
   text: string;
   /** These words were laid unseen over the page's ink, and that may lie elsewhere. */
   isUnsure?: true;
+  /** Of each field that goes with the mark, the words that no mark covers, with "…" in place of the others. */
+  unmarked?: string[];
 }
 
 export interface RedactionOptions {
@@ -139,12 +141,14 @@ export interface NamedElsewhere {
 
 interface RedactionCounts {
   marks: number;
-  /** What the marks covered, for `redact.searchAttached`. */
+  /** What the marks covered, for the searches below. */
   covered: string[];
   redactedPages: number;
   /** Each with its popup, which counts too. */
   removedAnnotations: number;
   removed: RemovedAnnotations;
+  /** What went with the fields though no mark covered it, as `RedactionMark` has it. */
+  unmarked: string[];
   named: NamedElsewhere;
   residuals: RedactionResidual[];
   /** The indexes of the pages that may still hold what the marks covered beyond their edge or a clip. */
@@ -164,6 +168,8 @@ export interface RedactOperations {
   'redact.marks'(args: OnDocument): RedactionMark[];
   'redact.removeMarks'(args: OnDocument & { ids: string[] | 'all' }): OpResult;
   'redact.apply'(args: OnDocument & { options: RedactionOptions }): RedactionReport;
+  /** What `redact.apply` has reported, as it is now. */
+  'redact.namedElsewhere'(args: OnDocument & { covered: string[] }): NamedElsewhere;
   /** PDF files come from anywhere, and may end the engine: ask one that the document can do without. */
   'redact.searchAttached'(args: OnDocument & { covered: string[]; kind: 'text' | 'pdf' }): AttachedWords[];
 }

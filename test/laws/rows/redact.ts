@@ -1,8 +1,11 @@
-import { numberedPages } from '../../support/fixtures/pdfFile';
+import { numberedPages, pdfOfPages } from '../../support/fixtures/pdfFile';
 import { scannedPages } from '../../support/fixtures/scannedPages';
 import { law, type Subject } from '../law';
 
 const file = () => numberedPages(2);
+/** Applying would clear the hint. */
+const withHint = () =>
+  pdfOfPages([{ text: 'Page 1', entries: '/Annots[<</Subtype/Link/Contents(To Page 1)/Rect[10 10 20 20]>>]' }]);
 const search = ({ docId }: Subject) => ({ docId, spec: { kind: 'literal', query: 'Page' } as const });
 const area = ({ docId, pageId }: Subject) => ({ docId, pageId, rects: [[30, 30, 70, 70] as [number, number, number, number]] });
 const prepare = (subject: Subject) => subject.call('redact.markAreas', area(subject));
@@ -22,6 +25,7 @@ export const laws = [
   law('redact.marks', { file, prepare, args: ({ docId }) => ({ docId }) }),
   law('redact.removeMarks', { file, prepare, args: ({ docId }) => ({ docId, ids: 'all' as const }) }),
   law('redact.apply', { why: 'text', file, prepare, args: ({ docId }) => ({ docId, options }) }),
+  law('redact.namedElsewhere', { file: withHint, args: ({ docId }) => ({ docId, covered: ['Page 1'] }) }),
   law('redact.searchAttached', { file, args: ({ docId }) => ({ docId, covered: ['Page 1'], kind: 'text' as const }) }),
   law('redact.apply', { why: 'a scan', file: () => scannedPages(2), prepare, args: ({ docId }) => ({ docId, options }) }),
 ];

@@ -5,7 +5,7 @@ import { invert, transformRect, union, type Rect } from '../../base/geometry';
 import { latinBytes } from '../../base/latinText';
 import { get, rectOf } from '../../base/pdfObjects';
 import { pruneResources } from '../../content/changing/pruneResources';
-import { forgetOldContent } from '../../content/changing/oldContent';
+import { forgetCopies } from '../../content/changing/oldContent';
 import { contentRefs } from '../../content/contentStreams';
 import type { PageModel } from '../../content/model';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
@@ -127,7 +127,7 @@ export class EditSession {
     if (this.leavesUndrawn) for (const holder of [...this.formCopies.values(), page]) pruneResources(doc, holder);
     // Resources that other pages share would keep a form as it was before the edit.
     retireUndrawn(doc, new Map(Array.from(this.formCopies, ([form, copy]) => [form.ref.asIndirect(), copy])));
-    if ([...this.changed].some(({ parent }) => !parent)) forgetOldContent(doc, page, streams);
+    if (this.changed.size) forgetCopies(doc, [page, ...this.formCopies.values()], streams);
     invalidateFontCache(doc);
   }
 

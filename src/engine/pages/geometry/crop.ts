@@ -4,13 +4,13 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { Margins } from '../../../shared/operations/pages';
 import { IDENTITY, intersect, transformRect, type Rect } from '../../base/geometry';
 import { annotationsOf, subtypeOf } from '../../base/pdfObjects';
+import { removeUnseenCopies } from '../../content/changing/oldContent';
 import { roundNumber } from '../../content/syntax/numberText';
 import { intersects } from '../../redaction/areas';
 import { makeWatermarksContent } from '../../redaction/makeWatermarksContent';
 import { withLeftovers, type Leftovers } from '../../redaction/page/Leftovers';
 import { redactPage, type PageOptions } from '../../redaction/page/redactPage';
 import { removeAnnotations } from '../../redaction/removeAnnotations';
-import { removeUnseenCopies } from '../../redaction/removeUnseenCopies';
 import { keepStoredBoxes } from '../../paragraphs/storedBoxes';
 import {
   boxOf,

@@ -2,10 +2,10 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { removeSpecs } from '../../attachments/embeddedFiles';
 import { ownedFiles } from '../../attachments/fileOwners';
-import { forgetPreviews, forgetSearchIndex, forgetSigners } from '../../base/catalogCopies';
 import { deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { forgetXfa } from '../../base/forgetXfa';
 import { catalogOf, elements, firstVisits, get, numbers, subtypeOf } from '../../base/pdfObjects';
+import { forgetCopies, forgetSigners } from '../../content/changing/oldContent';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
 import { drawingsOnPage } from '../../content/drawings';
 import { fieldNodes, fullName, isFieldNode, typeOf } from '../../forms/fieldTree';
@@ -52,8 +52,7 @@ export function removePages(pdf: PDFDocument, indices: number[]): string[] {
   const twins = unlistedWidgets(pdf, widgets, numbersOf(going)).filter(twin => !stillListed.has(twin.asIndirect()));
   const fields = removeFields(pdf, [...widgets, ...twins]);
   if (fields.length > 0) forgetXfa(pdf);
-  forgetSearchIndex(pdf);
-  forgetPreviews(pdf);
+  forgetCopies(pdf, going);
   silenceTags(pdf, numbersOf(going));
   // Tags, buttons and threads may still refer to these, and would keep all that they hold in the file.
   for (const object of [...going, ...annotations, ...fields]) emptyDictionary(object);

@@ -7,6 +7,7 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { deleteEntries } from '../../base/dictionaries';
 import { area, type Rect } from '../../base/geometry';
 import { entries, get, isPresent, objectId } from '../../base/pdfObjects';
+import { forgetCopies } from '../../content/changing/oldContent';
 import { contentRefs } from '../../content/contentStreams';
 import type { Groups } from '../../content/hiddenGroups';
 import type { PageModel } from '../../content/model';
@@ -86,8 +87,9 @@ export function redactPage(
     const holders = sectionHolders(page, rewrite.source);
     for (const id of removeDescriptions(pdf, page, rewrite)) for (const holder of holders) leftovers.noteSection(holder, id);
   });
-  // Either may hold the whole page as it was.
-  deleteEntries(page, key => key === 'Thumb' || key === 'PieceInfo');
+  forgetCopies(pdf, [page]);
+  // What other programs store may hold the page as it was, too.
+  deleteEntries(page, key => key === 'PieceInfo');
 
   if (options.blackBoxes) {
     const boxes = patches.map(({ corners }) => ({ corners, colour: BLACK }));

@@ -49,10 +49,13 @@ function comparedWithPage(page: PageLayout, tools: LayoutTools): PageLayout {
   return { ...page, ...(readOtherwise > 0 && { readOtherwise }), ...(linesInPictures > 0 && { linesInPictures }) };
 }
 
+/** Files also tell letters as unknown, or only a half of them, which no Word file can hold. */
+const UNTOLD = new RegExp(`[${UNREAD}\\ufffd\\p{Surrogate}]`, 'gu');
+
 /** Those within pictures are seen as they are. */
 function showUnreadSigns(page: PageLayout): PageLayout {
-  const unreadSigns = sum(paragraphsOf(page).map(paragraph => paragraphText(paragraph).split(UNREAD).length - 1));
-  const shown = (run: WordRun): WordRun => ({ ...run, text: run.text.replaceAll(UNREAD, '□') });
+  const unreadSigns = sum(paragraphsOf(page).map(paragraph => paragraphText(paragraph).match(UNTOLD)?.length ?? 0));
+  const shown = (run: WordRun): WordRun => ({ ...run, text: run.text.replace(UNTOLD, '□') });
   return unreadSigns ? { ...changeLines(page, line => ({ ...line, runs: line.runs.map(shown) })), unreadSigns } : page;
 }
 

@@ -12,6 +12,7 @@ import { stretches } from '../../base/groups';
 import { largest, smallest } from '../../base/numbers';
 import { RIGHT_TO_LEFT } from '../../base/scripts';
 import type { PageModel, TextRun } from '../../content/model';
+import { UNREAD } from '../../letters/unknownSigns';
 import { THAI_RING } from '../../paragraphs/lineText';
 import { isMarkText, MARK_SIZE } from '../../paragraphs/rows';
 import { fontStyle, INVISIBLE_MODE, USUAL_LEADING, type PageLine, type PageParagraph } from '../../paragraphs/runs';
@@ -352,7 +353,10 @@ function colourOf({ renderMode, fill, stroke }: TextRun): Colour {
   return OUTLINE_MODES.includes(renderMode) ? stroke : fill;
 }
 
-/** Drops what is no character. An Arabic letter that is doubled before such a gap stands for it, and goes too. */
+/**
+ * Drops what is no character, unless it stands for a letter that the file doesn't tell. An Arabic letter that is doubled before such a
+ * gap stands for it, and goes too.
+ */
 function cleanPieces(texts: string[]): string[] {
   if (!texts.some(text => UNUSABLE.test(text))) return texts;
   const kept: { letter: string; piece: number }[] = [];
@@ -361,6 +365,7 @@ function cleanPieces(texts: string[]): string[] {
       const last = kept.at(-1)?.letter ?? '';
       if (!UNUSABLE.test(letter)) kept.push({ letter, piece });
       else if (last === kept.at(-2)?.letter && /\p{Script=Arabic}/u.test(last)) kept.pop();
+      else if (letter === '\ufffd') kept.push({ letter: UNREAD, piece });
     }
   });
   const cleaned = texts.map(() => '');

@@ -14,10 +14,10 @@ import { EmptyState, Notice } from '../../../kit/messages';
 import { sendFieldFonts, useLackingLetter } from '../../../services/fonts/fieldFonts';
 import { queueOf } from '../../../state/engine';
 import { makePermanentAtSave } from '../permanence';
-import { appliedText, needsCare, unsureText } from './appliedText';
+import { unmarkedText, unsureText } from './appliedText';
 import { HiddenWordsNotice } from './HiddenWordsNotice';
 import { pagesAmong, RowList } from './RowList';
-import { searchAttached } from './searchAttached';
+import { tellRedaction } from './tellRedaction';
 
 const USUAL_OVERLAY = 'Redacted';
 const LONGEST_OVERLAY = 40;
@@ -78,13 +78,11 @@ function ApplyForm({ context, docId, close, areFound }: ApplyFormProps) {
     const report = await applying.finally(() => setProgress(undefined));
     if (!report.applied) throw new Error('There are no redaction marks to apply.');
     makePermanentAtSave(docId, report);
-    const text = appliedText(report, await searchAttached(context, docId, report));
-    // Who can't read again what to look at shares the file.
-    if (needsCare(report)) ui.notify(docId, text, report.journal);
-    else ui.toast(text);
+    await tellRedaction(context, docId, report);
     close();
   }
 
+  const unmarked = [...new Set(marks?.flatMap(mark => mark.unmarked ?? []))];
   const unsure = marks?.flatMap(({ pageIndex, isUnsure }) => (isUnsure ? pageIndex : [])) ?? [];
   return (
     <DialogForm
@@ -101,6 +99,7 @@ function ApplyForm({ context, docId, close, areFound }: ApplyFormProps) {
       <Marks marks={marks} onRemove={remove} />
       {areFound && <HiddenWordsNotice docId={docId} isAnswered isFree={!busy} />}
       {unsure.length > 0 && <Notice>{unsureText(unsure)}</Notice>}
+      {choices.removeAnnotations && unmarked.length > 0 && <Notice>{unmarkedText(unmarked)}</Notice>}
       <Options choices={choices} lacking={lacking} onChange={changed => setChoices({ ...choices, ...changed })} />
       <Notice>
         Applying removes the marked content from this document. After you save, undo history and recovery copies are cleared so it

@@ -9,6 +9,7 @@ const NOTHING: RedactionReport = {
   redactedPages: 14,
   removedAnnotations: 0,
   removed: { fields: [], links: 0, comments: 0 },
+  unmarked: [],
   named: { names: [], unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } },
   residuals: [],
   unseenCopies: [],
@@ -31,6 +32,11 @@ test.each<[Partial<RedactionReport>, string, boolean, AttachedWords[]?]>([
   [
     { unsure: [0, 1] },
     'Redacted 20 areas on 14 pages. On pages 1 and 2, the text lies beside the words that you see: look whether all of them are covered. Save to make it permanent.',
+    true,
+  ],
+  [
+    { removed: { ...NOTHING.removed, fields: ['Parties'] }, unmarked: ['… and Bo Doe', 'Eve …', 'Ida', 'Kay'] },
+    'Redacted 20 areas on 14 pages. Removed the field “Parties”. Words that no mark covered went too: “… and Bo Doe”, “Eve …”, “Ida” and 1 other text. Save to make it permanent.',
     true,
   ],
   [

@@ -13,23 +13,26 @@ import { pageCountText, plural } from '../../../../shared/plural';
 
 const FIELDS_NAMED = 3;
 const NAMES_TOLD = 5;
-const [FILES_TOLD, NAMES_IN_FILE] = [3, 3];
+const [FILES_TOLD, TEXTS_QUOTED] = [3, 3];
 /** Of a longer passage its start is enough. */
 const LONGEST_NAME = 40;
 /** Holds until the next save. */
 export const NOT_SAVED_YET = 'Save to make it permanent.';
 
 /** Whether the user has something to look at before the file may be shared. */
-export function needsCare({ residuals, unseenCopies, unsure, named: { names, unsearched } }: RedactionReport): boolean {
-  return [residuals, unseenCopies, unsure, names].some(list => list.length > 0) || Object.values(unsearched).some(Boolean);
+export function needsCare({ residuals, unseenCopies, unsure, unmarked, named: { names, unsearched } }: RedactionReport): boolean {
+  return (
+    [residuals, unseenCopies, unsure, unmarked, names].some(list => list.length > 0) || Object.values(unsearched).some(Boolean)
+  );
 }
 
 /** `attached` are the attached files that still hold some of it, as far as they could be searched. */
 export function appliedText(report: RedactionReport, attached: AttachedWords[] = []): string {
-  const { marks, redactedPages, removed, named, residuals, unseenCopies, unsure } = report;
+  const { marks, redactedPages, removed, unmarked, named, residuals, unseenCopies, unsure } = report;
   const unseen = unseenCopies.length ? ` Out of sight, ${pagesText(unseenCopies)} may still hold some of it.` : '';
   const doubt = unsure.length ? ` ${unsureText(unsure)}` : '';
-  const rest = doubt + unseen + removedText(removed) + namedText(named, attached);
+  const lost = unmarked.length ? ` Words that no mark covered went too: ${quoted(unmarked, 'other text')}.` : '';
+  const rest = doubt + unseen + removedText(removed) + lost + namedText(named, attached);
   const redacted = `Redacted ${plural(marks, 'area')}`;
   if (residuals.length) {
     const pages = pagesText(residuals.map(({ pageIndex }) => pageIndex));
@@ -41,6 +44,11 @@ export function appliedText(report: RedactionReport, attached: AttachedWords[] =
 /** Where unseen text tells other places than the words that people see. */
 export function unsureText(pages: number[]): string {
   return `On ${pagesText(pages)}, the text lies beside the words that you see: look whether all of them are covered.`;
+}
+
+/** Before it is done. */
+export function unmarkedText(unmarked: string[]): string {
+  return `Fields are removed as a whole, and with them words that no mark covers: ${quoted(unmarked, 'other text')}.`;
 }
 
 function removedText({ fields, links, comments }: RemovedAnnotations): string {
@@ -74,7 +82,7 @@ const UNSEARCHED: Record<keyof NamedElsewhere['unsearched'], string> = {
   comments: 'hidden comment',
 };
 
-function namedText({ names, unsearched }: NamedElsewhere, attached: AttachedWords[]): string {
+export function namedText({ names, unsearched }: NamedElsewhere, attached: AttachedWords[]): string {
   const left = { ...unsearched, files: unsearched.files - attached.length };
   const others = Object.entries(UNSEARCHED).flatMap(([kind, noun]) => {
     const count = left[kind as keyof typeof left];
@@ -91,13 +99,16 @@ function namedText({ names, unsearched }: NamedElsewhere, attached: AttachedWord
 /** Nobody sees what such a file holds, and who gets the document gets it too. */
 function attachedText(attached: AttachedWords[]): string {
   const told = attached.slice(0, FILES_TOLD).map(({ file, names }) => {
-    const others = names.length - NAMES_IN_FILE;
-    const some = names.slice(0, NAMES_IN_FILE).map(name => `“${startOf(name)}”`);
-    const held = inWords(others > 0 ? [...some, plural(others, 'other name')] : some);
-    return ` The attached file “${startOf(file)}” still holds ${held} (Sanitize removes it).`;
+    return ` The attached file “${startOf(file)}” still holds ${quoted(names, 'other name')} (Sanitize removes it).`;
   });
   const others = attached.length - told.length;
   return told.join('') + (others ? ` So ${others === 1 ? 'does' : 'do'} ${plural(others, 'other file')}.` : '');
+}
+
+function quoted(texts: string[], noun: string): string {
+  const others = texts.length - TEXTS_QUOTED;
+  const some = texts.slice(0, TEXTS_QUOTED).map(text => `“${startOf(text)}”`);
+  return inWords(others > 0 ? [...some, plural(others, noun)] : some);
 }
 
 function whereText(pages: number[], places: NamedPlaces): string {

@@ -9,6 +9,7 @@ import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { Check, Section } from '../../../kit/forms';
 import { Note, Notice, Tag } from '../../../kit/messages';
 import { queueOf } from '../../../state/engine';
+import { renewNotices } from '../../../state/ui';
 import { makePermanentAtSave } from '../permanence';
 import { NOT_SAVED_YET } from '../redaction/appliedText';
 import { CoveredTextNotice } from './CoveredTextNotice';
@@ -49,6 +50,7 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
     const result = await queueOf(docId).change(() => engine.call('security.sanitize', { docId, options }));
     if (!result.changed) throw new Error('Nothing was found to remove.');
     makePermanentAtSave(docId, result);
+    await renewNotices(docId, result.journal).catch(console.error);
     ui.toast(`Removed ${plural(totalOf(result.counts, ALL), 'item')} of hidden information. ${NOT_SAVED_YET}`);
     close();
   }

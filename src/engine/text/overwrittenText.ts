@@ -1,0 +1,33 @@
+// Finds the text that a box hides on which other words stand, as the blank line of a form under what was filled in.
+import type { PDFDocument } from 'mupdf';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { holdsCentre } from '../base/boxes';
+import { area, intersect, point } from '../base/geometry';
+import { Grid } from '../base/Grid';
+import { flattenObjects, type ContentObject, type Glyph, type PageModel, type TextRun } from '../content/model';
+import { coversOn } from '../drawn/covers';
+import { isLetter, textRuns } from '../paragraphs/runs';
+
+/** A rectangle, whether it is drawn in one go or side by side. */
+const MOST_SEGMENTS = 5;
+
+export function overwrittenText(pdf: PDFDocument, model: PageModel): ReadonlySet<ContentObject> {
+  const boxes = new Grid<ContentObject>(64);
+  for (const object of flattenObjects(model.objects)) {
+    const isBox = object.kind === 'path' && object.paint.fill && object.opacity.fill === 1 && object.segments <= MOST_SEGMENTS;
+    if (isBox) boxes.add(object.bbox, object);
+  }
+  const texts = textRuns(model).filter(({ text }) => text.trim());
+  const runs = texts.filter(run => {
+    const over = boxes.near(run.bbox).filter(({ z }) => z > run.z);
+    const isUnder = ({ bbox }: Glyph) => over.some(box => holdsCentre(box.bbox, bbox));
+    const standsOn = ({ z, bbox }: TextRun) => over.some(box => z > box.z) && area(intersect(bbox, run.bbox)) > 0;
+    return over.length > 0 && run.glyphs.filter(isLetter).every(isUnder) && texts.some(standsOn);
+  });
+  if (runs.length === 0) return new Set();
+  // A clip, a blend or another shape may leave them to be seen.
+  const { coverOf } = destroyAfter(pdf.loadPage(model.pageIndex), page => coversOn(page));
+  const isHidden = ({ unicode, origin }: Glyph) =>
+    coverOf({ unicode: unicode.codePointAt(0)!, origin: point(origin, model.userToPage) }) === 'box';
+  return new Set(runs.filter(run => run.glyphs.filter(isLetter).every(isHidden)));
+}
