@@ -22,6 +22,7 @@ test.each<[string, string, Record<number, string>]>([
     chars('<0003> <0020> <04><FEFF0041> <05> <> <06> <e9> <07> <D83DDE00>'),
     { 3: ' ', 4: 'A', 5: '', 6: 'é', 7: '😀' },
   ],
+  ['half a character', chars('<01> <D835>'), { 1: '\ufffd' }],
   ['spaces inside a string', chars('<01> <0066 0069> <02> <0041>'), { 1: 'fi', 2: 'A' }],
   ['a carry', ranges('<20> <22> <00FF>'), { 32: 'ÿ', 33: 'Ā', 34: 'ā' }],
   ['a long first text', ranges('<01> <02> <0066006600660069>'), { 1: 'fffi', 2: 'fffj' }],

@@ -598,13 +598,29 @@ describe('a correction', () => {
     expect(lettersOf(page).filter(({ unicode }) => unicode === 's')).toHaveLength(1);
   });
 
-  test('writes a new Thai word in the font of the others, with its signs', async () => {
-    const widths = Array(95).fill(600).with(66, 0).join(' ');
+  test('writes a new Thai word in the font of the others, with its signs as they stand over each other', async () => {
+    // "d" and "e" are one sign, by itself and over another. The page doesn't draw "f".
+    const told = '<61> <0e1a> <62> <0e31> <63> <0e19> <64> <0e48> <65> <0e48> <66> <0e34>';
+    const widths = Array.from({ length: 95 }, (_, at) => ('bdef'.includes(String.fromCharCode(32 + at)) ? 0 : 600)).join(' ');
     const fonts = `/F2<</Type/Font/Subtype/TrueType/BaseFont/Times-Roman/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode 10 0 R>>`;
-    const objects = [stream('3 beginbfchar <61> <0e1a> <62> <0e31> <63> <0e19> endbfchar')];
-    const page = await open(textPage('BT /F2 10 Tf 50 700 Td (abc) Tj ET', { fonts, objects }));
-    expect(await page.retype('บัน บันบัน')).toMatchObject({ tier: 1, notices: [] });
-    expect((await linesOf(page))[0]!.text).toBe('บัน บันบัน');
+    const objects = [stream(`6 beginbfchar ${told} endbfchar`)];
+    const page = await open(textPage('BT /F2 10 Tf 50 700 Td (abc ad ad abe) Tj ET', { fonts, objects }));
+    const text = 'บัน บ่ บ่ บั่ นั่น บิน';
+    expect(await page.retype(text)).toMatchObject({ tier: 1, notices: [] });
+    expect((await linesOf(page))[0]!.text).toBe(text);
+    expect(String.fromCharCode(...lettersOf(page).map(({ code }) => code))).toBe('abcadadabecbecafc');
+  });
+
+  test('writes Chinese letters as they were typed, also where Unicode has them twice, or far behind the others', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'ab')));
+    const glyphs = [...'若來冷𠮷', ...'\uf974\uf92d\uf92e'].map((letter, at) => [letter.codePointAt(0)!, 40 + (at % 4)] as const);
+    const bytes = withCharacterMap(fontFile('LiberationSans-Regular'), new Map(glyphs), { bold: false, italic: false })!;
+    const { docId } = page.page;
+    await engine.call('text.registerFonts', { docId, fonts: [{ family: 'House Song', style: 'Regular', bytes }] });
+    await page.retype('ab 若來冷𠮷');
+    const search = { docId, query: '若來冷𠮷', caseSensitive: false, wholeWord: false };
+    expect(await engine.call('core.search', search)).toHaveLength(1);
+    expect((await textsInSecondReader(await saved(page)))[0]).toBe('ab 若來冷𠮷');
   });
 
   test('draws the accent of a new letter over it where the page does so and the font lacks the whole letter', async () => {
@@ -1391,11 +1407,12 @@ describe('a correction of text that runs from right to left', () => {
     expect(seen.map(({ unicode }) => unicode).join('')).toContain(figure);
   });
 
-  test('writes a half-space in the font of the others', async () => {
+  test('writes a half-space in the font of the others, and moves none', async () => {
     const page = await arabic('cad acb cba');
-    const text = (await linesOf(page))[0]!.text.replace('\u0630\u0631', '\u0630\u200c\u0631');
+    const [before] = await linesOf(page);
+    const text = before!.text.replace('\u0630\u0631', '\u0630\u200c\u0631');
     expect(await page.retype(text)).toMatchObject({ tier: 1, notices: [] });
-    expect((await linesOf(page))[0]!.text).toBe(text);
+    expect(await linesOf(page)).toMatchObject([{ text, bbox: before!.bbox }]);
   });
 
   test('leaves the lines of a block within their column', async () => {
@@ -1416,10 +1433,13 @@ describe('a correction of text that runs from right to left', () => {
     expect((await page.paragraphs()).map(paragraph => wordsOf(paragraph.text))).toEqual([wordsOf(longer)]);
   });
 
-  test('writes Arabic in its own font, too, where a letter of another shape is read once', async () => {
-    const objects = [stream('4 beginbfchar <61> <0628> <62> <0628> <63> <0628> <64> <0628> endbfchar')];
+  test.each([
+    ['a letter of another shape is read once', `dcca ${'dccb '.repeat(16)}`],
+    ['half-spaces part its words', 'dccb dbe)600(db '.repeat(8)],
+  ])('writes Arabic in its own font, too, where %s', async (_, line) => {
+    const objects = [stream('5 beginbfchar <61> <0628> <62> <0628> <63> <0628> <64> <0628> <65> <200c> endbfchar')];
     const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>';
-    const page = await open(textPage(linesAt(50, 100, `dcca ${'dccb '.repeat(16)}`).replaceAll('F1', 'F2'), { fonts, objects }));
+    const page = await open(textPage(linesAt(50, 100, line).replaceAll('F1', 'F2'), { fonts, objects }));
     const { text } = (await linesOf(page))[0]!;
     expect(await page.retype(text.replace('ب', 'بب'))).toMatchObject({ tier: 1, notices: [] });
   });

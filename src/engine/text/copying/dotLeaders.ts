@@ -26,11 +26,7 @@ export function withDotsFitted(letters: readonly SetLetter[], lines: readonly Ol
   const [dot, next, third] = dots.slice(0, 3).map(({ old }) => old!) as [OldLetter, OldLetter, OldLetter];
   const textEnd = endOf(text, line.left, spaceWidth);
   const oldEnd = dot.beside ? dot.beside.x + dot.beside.width : line.left;
-  // In a line of both directions, letters that are read one after the other don't always stand side by side.
-  const isAsBefore =
-    text.length === dot.place &&
-    text.every(({ old, spaces, isRestyled }, at) => old?.place === at && !isRestyled && (at === 0 || old.spaces === spaces));
-  if (isAsBefore || Math.abs(textEnd - oldEnd) < 0.01) return [...text, ...dots, ...number];
+  if (Math.abs(textEnd - oldEnd) < 0.01) return [...text, ...dots, ...number];
 
   const clear = textEnd + CLEAR * spaceWidth;
   const kept = dots.filter(({ old }, index) => old!.x >= clear || index >= dots.length - LAST_DOTS);

@@ -8,31 +8,23 @@ interface ReadLetter {
   text: string;
   /** How many stand before it. */
   spaces: number;
-  /** "hard" where a line of its own begins with it. */
-  after?: string;
   old?: SeenLetter;
 }
 
-/** As it stands on the page. */
+/** As it stood on the page. */
 interface SeenLetter {
-  text: string;
   spaces: number;
-  line: number;
+  /** Among the letters of its line, as they are read. */
   place: number;
+  /** The one that stood before it. */
   beside?: SeenLetter;
-  x: number;
 }
 
-const LETTER = /\p{L}/u;
 const NUMBER = /^\p{N}/u;
+const SIGN = /^[^\p{L}\p{N}]/u;
 const AMOUNT_SIGN = /^[-+%\u066a\p{Sc}]$/u;
-
-interface OldFigure {
-  text: string;
-  gap: string;
-  raised: number;
-  gapRaised: number;
-}
+/** To the rules, a sign that runs as what stands on both of its sides. */
+const NEUTRAL = '!';
 
 /** An odd level runs against the paragraph. */
 export interface Level {
@@ -59,61 +51,46 @@ export async function levelsOf(letters: readonly ReadLetter[], direction: TextDi
   if (runOneWay(letters, direction)) return undefined;
   const starts: number[] = [];
   const texts = letters.map(letter => letter.text);
-  const figures = oldFigures(letters, direction);
-  let text = '';
-  letters.forEach((letter, index) => {
-    const figure = figures.get(index);
-    // Behind an end that is meant, no letter of the line before tells how a number runs.
-    text += letter.after === 'hard' ? '\n' : (figure?.gap ?? ' ').repeat(letter.spaces);
-    starts.push(text.length);
+  const told = texts.map((own, index) => {
     // The other half of a name may stand in the next paragraph.
-    const isOfName = letter.text === '&' && isBesideLatin(texts, index);
-    text += isOfName ? 'a' : (figure?.text ?? letter.text);
+    if (own === '&' && isBesideLatin(texts, index)) return 'a';
+    return signOfFigure(letters, index, direction) ?? own;
+  });
+  let text = '';
+  letters.forEach(({ spaces, old }, index) => {
+    const isAmidFigure = [index - 1, index].every(at => NUMBER.test(told[at] ?? ''));
+    const isAsBefore = old?.spaces === spaces && ranOn(letters, index, direction);
+    text += (isAmidFigure && isAsBefore ? told[index]! : ' ').repeat(spaces);
+    starts.push(text.length);
+    text += told[index]!;
   });
   const { levels } = (await loadBidi()).analyse(text, direction);
   const levelAt = (at: number) => Math.max(0, (levels[at] ?? 0) - (direction === 'rtl' ? 1 : 0));
-  return letters.map((letter, index) => {
+  return letters.map(({ spaces }, index) => {
     const start = starts[index]!;
-    const { raised = 0, gapRaised = 0 } = figures.get(index) ?? {};
-    return { level: levelAt(start) + raised, gapLevel: levelAt(letter.spaces > 0 ? start - 1 : start) + gapRaised };
+    return { level: levelAt(start), gapLevel: levelAt(spaces > 0 ? start - 1 : start) };
   });
 }
 
 /**
- * A figure that nobody touched, as a date or an amount with its sign, stays as it was seen, whatever letters stand before it now: it is
- * one number to the rules, within which some signs run the other way. Answers what stands for each of its letters there, and how far
- * that, and the gap before it, are raised.
+ * The rules go by the letters before a figure: behind another word, the "3-2" of a clause would turn into "2-3". So a sign that was
+ * there stays on its side of the number. Answers what the rules are told in its place, which is a digit if it ran on with the number.
  */
-function oldFigures(letters: readonly ReadLetter[], direction: TextDirection): Map<number, OldFigure> {
-  const figures = new Map<number, OldFigure>();
-  const linkAt = (index: number) => {
-    const [before, { old, spaces, after }] = [letters[index - 1]?.old, letters[index]!];
-    const follows = before && old?.line === before.line && old.place === before.place + 1 && old.spaces === spaces && !after;
-    return spaces > 0 || index === 0 ? (follows ? '_' : '|') : follows ? '-' : '!';
-  };
-  const kindOf = ({ text }: ReadLetter) =>
-    NUMBER.test(text) ? 'n' : AMOUNT_SIGN.test(text) ? 's' : LETTER.test(text) ? 'l' : 'o';
-  const marks = letters.map((letter, index) => linkAt(index) + kindOf(letter)).join('');
-  for (const { 0: figure, index } of marks.matchAll(/(?:(?<!!)s-)?n(?:(?:[-_][nso])*[-_]n)?(?:-s(?!!))?/g)) {
-    const from = (index - 1) / 2;
-    const own = letters.slice(from, from + (figure.length + 1) / 2).map(({ old }) => old);
-    if (own.length < 2 || own.filter(old => !old?.beside || !own.includes(old.beside)).length > 1) continue;
-    const runsOn = own.map((old, at) => at > 0 && old!.x < own[at - 1]!.x === (direction === 'rtl'));
-    const isTurned = runsOn.includes(false, 1);
-    if (isTurned && [marks[index - 1], marks[index + figure.length]].includes('!')) continue;
-    const digit = own.find(old => NUMBER.test(old!.text))!.text;
-    own.forEach((old, at) => {
-      const isNumber = NUMBER.test(old!.text);
-      const isOn = isNumber || runsOn[at] || runsOn[at + 1];
-      figures.set(from + at, {
-        text: isNumber ? old!.text : digit,
-        gap: at > 0 ? digit : ' ',
-        raised: !isTurned ? 0 : isOn ? 2 : 1,
-        gapRaised: !isTurned || at === 0 ? 0 : runsOn[at] ? 2 : 1,
-      });
-    });
-  }
-  return figures;
+function signOfFigure(letters: readonly ReadLetter[], index: number, direction: TextDirection): string | undefined {
+  const { text, spaces, old } = letters[index]!;
+  const [before, after] = [index - 1, index + 1].map(at => (NUMBER.test(letters[at]?.text ?? '') ? letters[at] : undefined));
+  const isOfAmount = AMOUNT_SIGN.test(text) && ((before && spaces === 0) || after?.spaces === 0);
+  if (!old || !SIGN.test(text) || !((before && after) || isOfAmount)) return undefined;
+  const seen = [before && ranOn(letters, index, direction), after && ranOn(letters, index + 1, direction)];
+  if (seen.includes(true)) return (before ?? after)!.text;
+  return seen.includes(false) ? NEUTRAL : undefined;
+}
+
+/** Whether the letter stood on the right of the one read before it, as all of a number do. Nothing where that is unknown. */
+function ranOn(letters: readonly ReadLetter[], index: number, direction: TextDirection): boolean | undefined {
+  // One of the two tells, even if the other has been typed over.
+  const [telling, step] = direction === 'rtl' ? [letters[index - 1], 1] : [letters[index], -1];
+  return telling?.old && telling.old.beside?.place === telling.old.place + step;
 }
 
 /** From where the line begins to where it ends. */
