@@ -1,7 +1,6 @@
 // Reads what a widget is and holds.
 import type { PDFObject } from 'mupdf';
 import { lib } from '../../mupdf/library';
-import { FIELD_ROW_HEIGHT, LARGEST_FITTED } from '../../shared/boxText';
 import type { RGB } from '../../shared/operations/annots';
 import type { FormOption, FormWidget } from '../../shared/operations/forms';
 import { toRGB } from '../annots/annotations';
@@ -42,7 +41,7 @@ export function describeWidget(widget: PDFObject): WidgetFacts {
     readOnly: has('readOnly'),
     required: has('required'),
     noToggleToOff: has('noToggleToOff', 'radio'),
-    ...lookOf(widget, has('multiline', 'text')),
+    ...parseDA(text(inheritedOrForms(widget, 'DA'))),
     align: align === 1 || align === 2 ? align : 0,
     hasCalculation: actionOf(widget, 'C') !== undefined,
     ...(isToggle(type) && toggleFacts(widget, stored)),
@@ -55,28 +54,6 @@ export function describeWidget(widget: PDFObject): WidgetFacts {
 function labelOf(widget: PDFObject): string {
   const label = text(inherited(widget, 'TU'));
   return label && label !== 'undefined' ? label : text(inherited(widget, 'T'));
-}
-
-/**
- * Some makers of forms leave the size to themselves, and measure it while the field is empty: its one row then fills the whole of it,
- * and an answer of three words is cut off. But a name that has room in that row, as on a certificate, is meant to be so large.
- */
-function lookOf(widget: PDFObject, multiline: boolean): ReturnType<typeof parseDA> {
-  const look = parseDA(text(inheritedOrForms(widget, 'DA')));
-  const isMeasuredEmpty = multiline && look.fontSize > LARGEST_FITTED && !hasRoomForRows(widget, look.fontSize);
-  return isMeasuredEmpty && !fitsInRow(widget, look.fontSize) ? { ...look, fontSize: 0 } : look;
-}
-
-/** About: letters are half as wide as high, and a row that is a little too long is set smaller. */
-function fitsInRow(widget: PDFObject, fontSize: number): boolean {
-  const value = text(inherited(widget, 'V')).trimEnd();
-  return !/[\r\n]/.test(value) && (value.length * fontSize) / 2 <= turnedSizeOf(widget)[0];
-}
-
-/** For more than one. */
-export function hasRoomForRows(widget: PDFObject, fontSize: number): boolean {
-  const [, height] = turnedSizeOf(widget);
-  return height >= 1.5 * FIELD_ROW_HEIGHT * fontSize;
 }
 
 /** Along its text, and across. */

@@ -1,7 +1,7 @@
 // Gives a widget an appearance of its own that shows its value. MuPDF draws the frame. Its text would lose accents in low fields,
 // the end of a long answer, and letters beyond Latin.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { LARGEST_FITTED } from '../../../shared/boxText';
+import { askedSize, hasRoomForRows } from '../../../shared/fieldTextSize';
 import { BEYOND_STANDARD_FONTS, inDrawnLetters } from '../../../shared/standardLetters';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { LineWriter } from '../../annots/drawing/LineWriter';
@@ -11,28 +11,10 @@ import { copyEntries, dictionaryAt } from '../../base/dictionaries';
 import { get, latin, n, nameOf, numbers, rectOf, textOf } from '../../base/pdfObjects';
 import { number, nums } from '../../edit/contentText';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
-import {
-  describeWidget,
-  fontOf,
-  hasRoomForRows,
-  onStateOf,
-  statesOf,
-  turnedSizeOf,
-  turnOf,
-  type WidgetFacts,
-} from '../describeWidget';
+import { describeWidget, fontOf, onStateOf, statesOf, turnedSizeOf, turnOf, type WidgetFacts } from '../describeWidget';
 import { actionOf, FIELD_FLAG, inherited, isChoice, isToggle, scriptOf, typeOf, widgetsOf, type Widget } from '../fieldTree';
 import { inNumberFormat } from '../simpleCalculation';
-import {
-  fitsInLine,
-  fitsInRows,
-  lineContent,
-  listContent,
-  paragraphsContent,
-  sizeSeenInLine,
-  sizeSeenInRows,
-  type FieldFrame,
-} from './fieldContent';
+import { fitsInLine, fittedSize, lineContent, listContent, paragraphsContent, type FieldFrame } from './fieldContent';
 
 export function drawWidget(pdf: PDFDocument, { dictionary, pageIndex }: Widget, fonts: BoxFonts): void {
   const draw = (shown: Record<string, unknown>) => rebuildAppearance(pdf, dictionary, pdf.findPage(pageIndex), shown);
@@ -101,21 +83,20 @@ export function lacksLetters({ dictionary }: Widget, fonts: BoxFonts): boolean {
 /** Whether the page shows all of its text, and that at a size which the field asks for. Forms keep sums in fields that nobody sees. */
 export function sightOf({ dictionary }: Widget, fonts: BoxFonts): { isWhole: boolean; isAsAsked: boolean } {
   const facts = asLaidOut(dictionary);
-  const { fontSize, type, multiline } = facts;
+  const { fontSize, type } = facts;
   const extent = turnedSizeOf(dictionary);
   const isUnseen = isInvisible(dictionary) || Math.min(...extent) <= 0;
-  const isLine = !multiline && !fontSize;
-  if (isUnseen || isLine || (type !== 'text' && type !== 'combobox')) return { isWhole: true, isAsAsked: true };
-  const frame = frameOf(dictionary, extent, fonts);
-  if (!fontSize) return { isWhole: fitsInRows(shownText(facts), frame), isAsAsked: true };
-  const size = (multiline ? sizeSeenInRows : sizeSeenInLine)(shownText(facts), facts, frame);
-  return { isWhole: size !== undefined, isAsAsked: size === fontSize };
+  if (isUnseen || (type !== 'text' && type !== 'combobox')) return { isWhole: true, isAsAsked: true };
+  const { size, isWhole } = fittedSize(shownText(facts), facts, frameOf(dictionary, extent, fonts));
+  return { isWhole, isAsAsked: !fontSize || (isWhole && size === fontSize) };
 }
 
 /** A field for several lines that is too low for two counts as one line, which is centred and so not cut off below. */
 function asLaidOut(widget: PDFObject): WidgetFacts {
   const facts = describeWidget(widget);
-  return hasRoomForRows(widget, facts.fontSize || LARGEST_FITTED) ? facts : { ...facts, multiline: false };
+  const [width, height] = turnedSizeOf(widget);
+  const fontSize = askedSize(facts.value, facts, width, height);
+  return { ...facts, fontSize, multiline: facts.multiline && hasRoomForRows(height, fontSize) };
 }
 
 /** Some makers turn only the appearance, which is about to be replaced. */

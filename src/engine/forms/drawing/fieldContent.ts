@@ -1,16 +1,6 @@
 // The text of a field and the rows of a list box as content.
-import {
-  countRows,
-  DESCENT,
-  FIELD_ROW_HEIGHT,
-  fittingLineSize,
-  fittingSize,
-  heightOfRows,
-  largestFitted,
-  LARGEST_FITTED,
-  linesOf,
-  sizeOfRows,
-} from '../../../shared/boxText';
+import { DESCENT, linesOf } from '../../../shared/boxText';
+import { FIELD_ROW_HEIGHT, fittingSize, LARGEST_FITTED, roomIn, type FieldRoom } from '../../../shared/fieldTextSize';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import type { LineWriter } from '../../annots/drawing/LineWriter';
 import { alignOf, layoutsFor, lettersOf, rowsOf } from '../../annots/drawing/setText';
@@ -20,12 +10,7 @@ import type { WidgetFacts } from '../describeWidget';
 
 type Reach = [below: number, above: number];
 
-export interface FieldFrame {
-  width: number;
-  height: number;
-  border: number;
-  /** The border's width where it is drawn, else 0: there, letters may reach up to the field's edge. */
-  edge: number;
+export interface FieldFrame extends FieldRoom {
   fonts: BoxFonts;
   /** The resource name of the font that the field asks for. */
   font: string;
@@ -42,10 +27,7 @@ export function lineContent(text: string, facts: WidgetFacts, frame: FieldFrame)
   const { width } = frame;
   const layout = layoutsFor(text, frame);
   const isComb = comb && maxLen > 0;
-  const unscaled = layout(text, 1);
-  const widest = isComb ? width / maxLen : Math.abs(roomIn(frame) / unscaled.width);
-  const wanted = facts.fontSize ? (sizeSeenInLine(text, facts, frame) ?? facts.fontSize) : fittingLineSize({ ...frame, widest });
-  const { size, baseline } = standingIn(frame, wanted, reachOf(text, unscaled));
+  const { size, baseline } = standingIn(frame, fittedSize(text, facts, frame).size, reachOf(text, layout(text, 1)));
   const side = alignOf(text, align);
   function inCells(letters: string[]): string[] {
     const first = Math.floor((Math.max(0, maxLen - letters.length) * side) / 2);
@@ -82,54 +64,21 @@ function reachOf(text: string, { runs }: LineLayout): Reach {
   return [Math.max(DESCENT, ...reaches.map(([below]) => below)), Math.max(0.75, ...reaches.map(([, above]) => above))];
 }
 
-/**
- * That which the field asks for while the text is seen whole: an amount whose last digits are out of sight is another one. Undefined
- * where the text is too long for any size that can be read.
- */
-export function sizeSeenInLine(
-  text: string,
-  { fontSize, align, comb, password }: WidgetFacts,
-  frame: FieldFrame,
-): number | undefined {
-  const { width } = layoutsFor(text, frame)(text, 1);
-  const upToEdge = frame.width - (align === 1 ? 2 * frame.edge : 2 * frame.border + frame.edge);
-  if (comb || password || fontSize * width <= upToEdge) return fontSize;
-  const largestIn = (room: number) => largestFitted(fontSize, size => size * width <= room);
-  return largestIn(roomIn(frame)) ?? largestIn(upToEdge);
+/** A size that the field asks for isn't changed for blank rows at the end. */
+export function fittedSize(text: string, facts: WidgetFacts, frame: FieldFrame) {
+  const layout = layoutsFor(text, frame);
+  const seen = facts.multiline && facts.fontSize ? text.trimEnd() : text;
+  return fittingSize(seen, facts, frame, (part, size) => layout(part, size).width);
 }
 
 export function paragraphsContent(text: string, facts: WidgetFacts, frame: FieldFrame): string {
-  const { fontSize, textColor, align } = facts;
-  const size = fontSize
-    ? sizeInRows(text, facts, frame).size
-    : fittingSize(frame.height - 3 * frame.border, rowCounter(text, frame));
+  const { textColor, align } = facts;
+  const { size } = fittedSize(text, facts, frame);
   const firstBaseline = frame.height - 2 * frame.border - size;
   const pieces = rowsOf(linesOf(text), size, align, roomIn(frame), frame).map(({ line, align: side }, row) =>
     aligned(line, side, firstBaseline - row * FIELD_ROW_HEIGHT * size, frame),
   );
   return clipped(frame, [`${nums(textColor)} rg`, ...pieces]);
-}
-
-function sizeInRows(text: string, { fontSize }: WidgetFacts, frame: FieldFrame) {
-  const rowsAt = rowCounter(text.trimEnd(), frame);
-  const room = frame.height - 2 * frame.border - frame.edge;
-  return sizeOfRows(fontSize, size => heightOfRows(rowsAt(size), size) <= room);
-}
-
-export function sizeSeenInRows(text: string, facts: WidgetFacts, frame: FieldFrame): number | undefined {
-  const { size, areSeen } = sizeInRows(text, facts, frame);
-  return areSeen ? size : undefined;
-}
-
-/** Of automatic size, which is as small as it must. */
-export function fitsInRows(text: string, frame: FieldFrame): boolean {
-  const rowsAt = rowCounter(text.trimEnd(), frame);
-  return largestFitted(LARGEST_FITTED, size => heightOfRows(rowsAt(size), size) <= frame.height - 3 * frame.border) !== undefined;
-}
-
-function rowCounter(text: string, frame: FieldFrame): (size: number) => number {
-  const layout = layoutsFor(text, frame);
-  return size => countRows(text, part => layout(part, size).width <= roomIn(frame));
 }
 
 /** Starts at `topIndex`, unless the first chosen row would then be out of sight. */
@@ -155,10 +104,6 @@ export function listContent(
 
 function aligned(line: LineLayout, align: number, baseline: number, frame: FieldFrame): string {
   return frame.writer.write(line, 2 * frame.border + ((roomIn(frame) - line.width) * align) / 2, baseline);
-}
-
-function roomIn({ width, border }: FieldFrame): number {
-  return width - 4 * border;
 }
 
 function clipped({ width, height, edge }: FieldFrame, lines: string[]): string {

@@ -8,7 +8,7 @@ import {
   type KeyboardEvent,
   type RefObject,
 } from 'react';
-import { countRows, fittingLineSize, fittingSize, heightOfRows, largestFitted, sizeOfRows } from '../../../../shared/boxText';
+import { askedSize, fittingSize } from '../../../../shared/fieldTextSize';
 import { plural } from '../../../../shared/plural';
 import { pctRect } from '../../../geometry';
 import { shortcutForEvent } from '../../../host/shortcuts';
@@ -34,26 +34,12 @@ const ALIGNMENTS = ['start', 'center', 'right'] as const;
 const LARGEST_LIST_SIZE = 11;
 const USUAL_BORDER = 1;
 
-/** As the page will show it. */
+/** As the page will show it. But a browser begins a centred text that is too long at the left, too. */
 function fontSizeOf(widget: Widget, text = shownValue(widget)): number {
   const [left, top, right, bottom] = unturnedRect(widget);
-  const { fontSize, multiline, comb, maxLen, password } = widget;
   const [width, height] = [right - left, bottom - top];
-  const room = width - 4 * USUAL_BORDER;
-  if (multiline) {
-    const rowsAt = (size: number) => countRows(text, part => lineWidth(part, size) <= room);
-    const isSeenAt = (size: number) => heightOfRows(rowsAt(size), size) <= height - 2 * USUAL_BORDER;
-    return fontSize ? sizeOfRows(fontSize, isSeenAt).size : fittingSize(height - 3 * USUAL_BORDER, rowsAt);
-  }
-  if (fontSize) {
-    const upToEdge = width - 2 * USUAL_BORDER;
-    const largestIn = (room: number) => largestFitted(fontSize, size => lineWidth(text, size) <= room);
-    return comb || password || lineWidth(text, fontSize) <= upToEdge
-      ? fontSize
-      : (largestIn(room) ?? largestIn(upToEdge) ?? fontSize);
-  }
-  const widest = comb && maxLen ? width / maxLen : Math.abs(room / lineWidth(text, 1));
-  return fittingLineSize({ height, border: USUAL_BORDER, edge: 0, widest });
+  const field = { ...widget, fontSize: askedSize(text, widget, width, height), align: 0 } as const;
+  return fittingSize(text, field, { width, height, border: USUAL_BORDER, edge: 0 }, lineWidth).size;
 }
 
 /** Of a choice, what it is called. */
