@@ -35,7 +35,7 @@ const FLOORS: Record<string, string[][]> = {
   engine: [
     ['worker', 'engine', 'runtime'],
     ['ops'],
-    'annots attachments core edit export forms metadata outline pages redaction reduce text word'.split(' '),
+    'annots attachments edit export files forms metadata outline pages redaction reduce search sight text word'.split(' '),
     ['document'],
     ['letters'],
     ['paragraphs'],

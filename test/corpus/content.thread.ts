@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { parentPort, workerData } from 'node:worker_threads';
 import type { PDFDocument } from 'mupdf';
-import { mendPageTree } from '../../src/engine/core/mendPageTree';
+import { mendPageTree } from '../../src/engine/files/mendPageTree';
 import { captureDiagnostics } from '../../src/mupdf/diagnostics';
 import { mupdf, trapped, type CompiledMuPDF } from '../../src/mupdf/library';
 import { readObjects } from '../../src/mupdf/objects/readObjects';

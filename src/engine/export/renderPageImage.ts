@@ -4,7 +4,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import { clamp } from '../../shared/clamp';
 import { MIME_OF_FORMAT, type ImageFormat, type RenderedPage, type RenderPageRequest } from '../../shared/operations/export';
-import { withDrawablePage } from '../core/readPage';
+import { withDrawablePage } from '../sight/readPage';
 import type { EngineContext } from '../document/context';
 import { layerVisibility, setLayerVisibility } from '../document/layerVisibility';
 

@@ -1,6 +1,6 @@
 // Operations on pages.
 import { attempt } from '../../mupdf/attempt';
-import { renderPage } from '../core/readPage';
+import { renderPage } from '../sight/readPage';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { fingerprint, viewSeed } from '../pages/fingerprint';
 import { cropBox, inPoints, mediaBox, pageRotation } from '../pages/geometry/pageBoxes';

@@ -2,7 +2,7 @@
 import { pToPermissions } from '../../shared/permissions';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { isOwnerPassword } from '../document/protection';
-import { CONTENT_TEXT } from '../core/shownText';
+import { CONTENT_TEXT } from '../sight/shownText';
 import { COVERED_LETTERS, coveredTexts } from '../redaction/coveredLetters';
 import { sanitizeDocument } from '../redaction/sanitize/sanitizeDocument';
 

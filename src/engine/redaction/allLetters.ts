@@ -8,8 +8,8 @@ import { readWithLostText } from '../../mupdf/text/told/lostText';
 import { TEXT_OPTIONS } from '../../mupdf/text/readText';
 import { contains } from '../base/geometry';
 import { quadBounds } from '../base/quads';
-import { isUnderScan } from '../core/lettersUnderScan';
-import { CONTENT_TEXT } from '../core/shownText';
+import { isUnderScan } from '../sight/lettersUnderScan';
+import { CONTENT_TEXT } from '../sight/shownText';
 import type { Reading } from '../document/readings';
 import { intersects } from './areas';
 

@@ -1,7 +1,7 @@
 // People stand in a document under more than one name: who redacts "Olive J. Thornbury" must hear of "Mrs Thornbury".
 import type { NameElsewhere } from '../../shared/operations/redact';
 import { annotationsOf, subtypeOf } from '../base/pdfObjects';
-import { SHOWN_TEXT } from '../core/shownText';
+import { SHOWN_TEXT } from '../sight/shownText';
 import type { EngineContext } from '../document/context';
 import { ALL_LETTERS, lettersOf } from './allLetters';
 import { namesAnyOf } from './namesAnyOf';

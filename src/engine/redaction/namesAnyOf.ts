@@ -1,5 +1,5 @@
 // Recognises words again, whatever stands between them.
-import { WRAPS_ANYWHERE } from '../core/findText';
+import { WRAPS_ANYWHERE } from '../search/findText';
 
 /** With the blanks around them. Shorter words stand anywhere. */
 const SHORTEST = 5;

@@ -3,7 +3,7 @@ import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { Quad } from '../../shared/pageSpaces';
 import { distance } from '../base/geometry';
 import { quadBounds, quadCenter, quadCorners, SLACK } from '../base/quads';
-import type { TextOnInk } from '../core/textOnInk';
+import type { TextOnInk } from '../sight/textOnInk';
 import { holds, intersects, patchesOf, touches, type Patch, type RedactionArea } from './areas';
 import { quadsOfRange } from './textLines';
 

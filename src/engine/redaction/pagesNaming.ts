@@ -1,6 +1,6 @@
 // Who redacts one "Acme Ltd" must hear of the others.
 import type { NamedPlace, NameElsewhere } from '../../shared/operations/redact';
-import { WRAPS_ANYWHERE } from '../core/findText';
+import { WRAPS_ANYWHERE } from '../search/findText';
 import type { EngineContext } from '../document/context';
 import { ALL_LETTERS, wordsOf } from './allLetters';
 import { isTelling } from './outOfSight';

@@ -12,7 +12,7 @@ import { getPageDetails, lookUp, type ContentSource, type ObjectDetail } from '.
 import { hasType, name, type Operand } from '../content/syntax/operands';
 import { parseContent, type ContentOperation } from '../content/syntax/parseContent';
 import { quadCenter } from '../base/quads';
-import { overlaidLines } from '../core/overlaidLines';
+import { overlaidLines } from '../sight/overlaidLines';
 import { coreOf, holds, intersects, mappedCorners, patchesOf, touches, type Patch, type RedactionArea } from './areas';
 import {
   glyphsUnderMarks,

@@ -5,7 +5,7 @@ import { readText, TEXT_OPTIONS } from '../../mupdf/text/readText';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { Quad } from '../../shared/pageSpaces';
 import { expand, type Rect } from '../base/geometry';
-import { WRAPS_ANYWHERE } from '../core/findText';
+import { WRAPS_ANYWHERE } from '../search/findText';
 import { linesSeenOn } from '../paragraphs/seenLines';
 import { intersects, type Patch } from './areas';
 

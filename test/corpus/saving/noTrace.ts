@@ -2,8 +2,8 @@
 import { readFile } from 'node:fs/promises';
 import { holdTicksInPlace } from '../../../src/engine/forms/drawing/drawWidget';
 import { enterMissingFonts } from '../../../src/engine/forms/drawing/missingFonts';
-import { mendPageTree } from '../../../src/engine/core/mendPageTree';
-import { readClearMetadata } from '../../../src/engine/core/readClearMetadata';
+import { mendPageTree } from '../../../src/engine/files/mendPageTree';
+import { readClearMetadata } from '../../../src/engine/files/readClearMetadata';
 import { proveAllCodes } from '../../../src/engine/letters/provenCodes';
 import { attempt } from '../../../src/mupdf/attempt';
 import { destroyAfter } from '../../../src/mupdf/destroyAfter';

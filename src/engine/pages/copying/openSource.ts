@@ -9,7 +9,7 @@ import type { PageSize, PageSource } from '../../../shared/operations/pages';
 import { indexesBetween, PageRangeError, parsePageRange } from '../../../shared/pages/pageRange';
 import { sourceLabel } from '../../../shared/pages/sourceLabel';
 import { latinText } from '../../base/latinText';
-import { mendPageTree } from '../../core/mendPageTree';
+import { mendPageTree } from '../../files/mendPageTree';
 import { imageKind } from '../../images/imageHeader';
 import { openImage } from '../../images/openImage';
 import { pageRefs } from '../structure/pageTree';

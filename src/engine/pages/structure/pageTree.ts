@@ -3,7 +3,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { copier } from '../../../mupdf/objects/copier';
 import { catalogOf, elements, firstVisits, isPresent, n, nameOf } from '../../base/pdfObjects';
-import { forgetPageList, INHERITED, replaceTree } from '../../core/mendPageTree';
+import { forgetPageList, INHERITED, replaceTree } from '../../files/mendPageTree';
 import { mediaBox } from '../geometry/pageBoxes';
 import { pinCountedDestinations } from '../references/pageReferences';
 

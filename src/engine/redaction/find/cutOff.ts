@@ -1,7 +1,7 @@
 // Finds words of which an edge or a clip shows only a part, as a narrow cell does with a long name.
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { TextLine } from '../../../shared/operations/core';
-import { CONTENT_TEXT, sightOf } from '../../core/shownText';
+import { CONTENT_TEXT, sightOf } from '../../sight/shownText';
 import type { ReadPage } from '../../document/readings';
 import { ALL_LETTERS, lettersOf } from '../allLetters';
 import { linesOutOfSight } from '../linesOutOfSight';

@@ -9,8 +9,8 @@ import {
   type RedactionHit,
 } from '../../../shared/operations/redact';
 import type { Quad } from '../../../shared/pageSpaces';
-import { SHOWN_TEXT } from '../../core/shownText';
-import { foundTurned } from '../../core/turnedNumbers';
+import { SHOWN_TEXT } from '../../sight/shownText';
+import { foundTurned } from '../../search/turnedNumbers';
 import { quadBounds } from '../../base/quads';
 import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';

@@ -1,6 +1,6 @@
 // How each kind of personal data is recognised.
 import type { PresetId } from '../../../shared/redactionPresets';
-import { monthNumber } from '../../core/spelledOtherwise';
+import { monthNumber } from '../../search/spelledOtherwise';
 
 export interface Rule {
   /** With the flag g. */

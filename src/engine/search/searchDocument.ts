@@ -8,8 +8,8 @@ import type { OperationRequest } from '../document/operations';
 import { charsOfMatch, findOnPage, quadsOfEach, type PageChar } from './findOnPage';
 import { findText } from './findText';
 import { endOf, orderReadOn, readsOnElsewhere } from './readOn';
-import { SHOWN_TEXT } from './shownText';
-import { TEXT_ON_INK } from './textOnInk';
+import { SHOWN_TEXT } from '../sight/shownText';
+import { TEXT_ON_INK } from '../sight/textOnInk';
 import { findOtherwise } from './spelledOtherwise';
 import { foundTurned } from './turnedNumbers';
 

@@ -1,9 +1,9 @@
 // Shows a document as it would be after some changes, without making them.
 import { trapped } from '../../mupdf/library';
 import type { EngineCall } from '../../shared/engineOperations';
-import { beginTransaction, takeBackTransaction } from '../document/changes';
-import type { EngineContext } from '../document/context';
-import type { OperationRequest } from '../document/operations';
+import { beginTransaction, takeBackTransaction } from './changes';
+import type { EngineContext } from './context';
+import type { OperationRequest } from './operations';
 
 /** Answers what `look` sees. A change that fails is left out, with all that it has done. */
 export async function rehearse<T>(

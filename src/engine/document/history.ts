@@ -1,6 +1,6 @@
 // Moves along the undo journal.
 import type { OpResult } from '../../shared/documents';
-import type { EngineContext } from '../document/context';
+import type { EngineContext } from './context';
 
 export function undo(context: EngineContext, docId: string): OpResult {
   const pdf = documentAtRest(context, docId);
