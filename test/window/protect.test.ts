@@ -184,16 +184,19 @@ test('attached files that still hold a redacted name are told, beside one that t
 test('words that go with a field are told; where a name still stands only until it is sanitised, and again after an Undo', async () => {
   const field = '<</Subtype/Widget/FT/Tx/T(Parties)/V(Ann Roe and Bo Doe)/F 4/DA(/Helv 12 Tf 0 g)/Rect[40 100 240 120]>>';
   const bookmarks = pageObject(1) + 2;
-  const form = pdfOfPages([{ size: [400, 300], content: lines('Olive Thornbury'), entries: `/Annots[${pageObject(1)} 0 R]` }], {
-    objects: [
-      field,
-      '<</Title(Ann Roe v. Thornbury)>>',
-      `<</First ${bookmarks + 1} 0 R>>`,
-      `<</Title(Ann Roe)/Parent ${bookmarks} 0 R>>`,
-    ],
-    catalog: `/Outlines ${bookmarks} 0 R`,
-    trailer: `/Info ${pageObject(1) + 1} 0 R`,
-  });
+  const form = pdfOfPages(
+    [{ size: [400, 300], content: lines('Olive Thornbury', 'Thornbury'), entries: `/Annots[${pageObject(1)} 0 R]` }],
+    {
+      objects: [
+        field,
+        '<</Title(Ann Roe v. Thornbury)>>',
+        `<</First ${bookmarks + 1} 0 R>>`,
+        `<</Title(Ann Roe)/Parent ${bookmarks} 0 R>>`,
+      ],
+      catalog: `/Outlines ${bookmarks} 0 R`,
+      trailer: `/Info ${pageObject(1) + 1} 0 R`,
+    },
+  );
   const { page } = await startForTest({ args: [putFile(temporaryFolder(), 'form.pdf', form)] });
   await drawnPage(page, 1).waitFor();
   async function redact(name: string, told?: string): Promise<void> {
@@ -205,6 +208,7 @@ test('words that go with a field are told; where a name still stands only until 
     await button(page, 'Apply 1 redaction').click();
     await page.getByRole('dialog').waitFor({ state: 'detached' });
   }
+  const onPage = page.getByText('“Thornbury” still stands on page 1, and in the document properties (Sanitize clears them).');
   const notices = [
     '“Thornbury” still stands in the document properties (Sanitize clears them).',
     'Words that no mark covered went too: “… and Bo Doe”. “Ann Roe” still stands in the document properties (Sanitize clears them) and 1 bookmark.',
@@ -212,6 +216,9 @@ test('words that go with a field are told; where a name still stands only until 
   ].map(text => page.getByText(text));
   const shown = () => Promise.all(notices.map(notice => notice.isVisible()));
   await redact('Olive Thornbury');
+  await onPage.waitFor();
+  await redact('Thornbury');
+  expect(await onPage.isVisible()).toBe(false);
   await redact('Ann Roe', 'Fields are removed as a whole, and with them words that no mark covers: “… and Bo Doe”.');
   await expect.poll(shown).toEqual([true, true, false]);
   await runCommand(page, 'Sanitize document');

@@ -141,16 +141,14 @@ export interface History {
   run<T>(label: string, fn: (history: History) => Later<T>, local?: LocalAction): Promise<T>;
 }
 
-/** Answers what still holds of a notice's text, and how to ask again. An empty text: nothing. */
-export type Renewal = (text: string) => Promise<{ text: string; renew?: Renewal }>;
-
 export interface PluginUi {
   toast(message: string): void;
   /**
    * Stays with its document until the user closes it, also beside a toast. For what must not be missed. With the `journal` of a
-   * change result, it is away while that change is undone. `renew` is asked when later changes may have ended what it tells of.
+   * change result, it is away while that change is undone. `renew` is asked when later changes may have ended what it tells of,
+   * and answers what still holds: an empty text for nothing.
    */
-  notify(docId: string, message: string, journal?: Journal, renew?: Renewal): void;
+  notify(docId: string, message: string, journal?: Journal, renew?: (message: string) => Promise<string>): void;
   /** Null when dismissed. */
   prompt(message: string, initial?: string): Promise<string | null>;
   confirm(message: string): Promise<boolean>;

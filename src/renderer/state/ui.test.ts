@@ -79,12 +79,39 @@ test.each([
   { why: 'says what is left after a save, too', then: [{ steps: [], position: 0 }], shown: ['In a bookmark.'] },
 ])('a notice of which a later step has ended a part $why', async ({ left = 'In a bookmark.', then, shown }) => {
   onTestFinished(() => useUI.setState({ notices: [] }));
-  notify('a', 'In two places.', DONE, async () => ({ text: left }));
+  notify('a', 'In two places.', DONE, async () => left);
   await renewNotices('a', SANITIZED);
   for (const { isNewStep = true, ...journal } of then as (Journal & { isNewStep?: boolean })[]) {
     followNotices('a', { journal }, isNewStep);
   }
   expect(useUI.getState().notices.flatMap(({ text, isUndone }) => (isUndone ? [] : text))).toEqual(shown);
+});
+
+test('what two steps have told alike holds until both are undone', () => {
+  onTestFinished(() => useUI.setState({ notices: [] }));
+  const steps = ['Redact', 'Redact'];
+  notify('a', 'See the attached file.', DONE);
+  notify('a', 'See the attached file.', { steps, position: 2 });
+  const shown = [1, 0].map(position => {
+    followNotices('a', { journal: { steps, position } }, false);
+    return useUI.getState().notices.some(({ isUndone }) => !isUndone);
+  });
+  expect(shown).toEqual([true, false]);
+});
+
+test('a notice that is closed while it is asked stays away, and one that can’t be asked stays', async () => {
+  onTestFinished(() => useUI.setState({ notices: [] }));
+  notify('a', 'Closed.', DONE, async text => {
+    closeNotice('a', text);
+    return 'Back.';
+  });
+  notify('a', 'Unknown.', DONE, () => Promise.reject(new Error('The engine has ended.')));
+  notify('a', 'In two places.', DONE, async () => 'In a bookmark.');
+  await renewNotices('a', SANITIZED);
+  expect(useUI.getState().notices.flatMap(({ text, isUndone }) => (isUndone ? [] : text))).toEqual([
+    'Unknown.',
+    'In a bookmark.',
+  ]);
 });
 
 test('a second question answers the first with nothing, and a late answer to that leaves it standing', async () => {

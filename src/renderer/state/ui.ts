@@ -2,7 +2,6 @@
 import type { ReactNode } from 'react';
 import { create } from 'zustand';
 import type { Journal, OpResult } from '../../shared/documents';
-import type { Renewal } from '../host/types';
 import { wasClosed } from '../engine-client/errors';
 import { errorText } from '../kit/errorText';
 
@@ -27,7 +26,8 @@ interface Step {
 interface Notice {
   docId: string;
   text: string;
-  renew?: Renewal;
+  /** Answers what still holds of the text. */
+  renew?: (text: string) => Promise<string>;
   /** The one that it tells of. */
   step?: Step;
   /** The one since which it no longer holds. */
@@ -62,8 +62,7 @@ export function toast(message: string): void {
 }
 
 /** For what must not be missed: no toast takes its place. `journal` is the one after the change that it tells of. */
-export function notify(docId: string, text: string, journal?: Journal, renew?: Renewal): void {
-  closeNotice(docId, text);
+export function notify(docId: string, text: string, journal?: Journal, renew?: Notice['renew']): void {
   const notice = { docId, text, ...(renew && { renew }), ...(journal && { step: lastStep(journal) }) };
   useUI.setState(({ notices }) => ({ notices: [...notices, notice] }));
 }
@@ -72,14 +71,15 @@ const lastStep = ({ position, steps }: Journal): Step => ({ position, label: ste
 
 /** For a change that may have ended what notices tell of. `journal` is the one after it. */
 export async function renewNotices(docId: string, journal: Journal): Promise<void> {
+  const end = lastStep(journal);
   for (const notice of useUI.getState().notices) {
     if (notice.docId !== docId || notice.isUndone || !notice.renew) continue;
-    const { text, renew } = await notice.renew(notice.text);
+    // What can't be asked is told as it was.
+    const text = await notice.renew(notice.text).catch(() => notice.text);
     if (text === notice.text) continue;
-    const end = (other: Notice) =>
-      other.docId === docId && other.text === notice.text ? { ...other, end: lastStep(journal), isUndone: true } : other;
-    useUI.setState(({ notices }) => ({ notices: notices.map(end) }));
-    if (text) notify(docId, text, journal, renew);
+    const renewed = [{ ...notice, end, isUndone: true }, ...(text ? [{ ...notice, text, step: end }] : [])];
+    // One that was closed meanwhile doesn't come back.
+    useUI.setState(({ notices }) => ({ notices: notices.flatMap(other => (other === notice ? renewed : other)) }));
   }
 }
 

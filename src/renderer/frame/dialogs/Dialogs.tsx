@@ -22,6 +22,8 @@ export function Dialogs() {
   useEffect(() => {
     if (document.activeElement === document.body) focusViewer();
   }, [request, recoveries, lostWork, palette]);
+  // Two changes may have the same to tell. It holds until both are undone.
+  const told = new Set(notices.flatMap(({ docId, text, isUndone }) => (docId === activeId && !isUndone ? text : [])));
   return (
     <>
       {settingsOpen && <SettingsDialog />}
@@ -33,15 +35,11 @@ export function Dialogs() {
       {request && <RequestDialog request={request} />}
       {/* A region that is there before its words: screen readers pass over one that comes with them. */}
       <div className="toasts" aria-live="polite">
-        {notices.map(
-          ({ docId, text, isUndone }) =>
-            docId === activeId &&
-            !isUndone && (
-              <Toast key={text} onClose={() => closeNotice(docId, text)}>
-                {text}
-              </Toast>
-            ),
-        )}
+        {[...told].map(text => (
+          <Toast key={text} onClose={() => closeNotice(activeId!, text)}>
+            {text}
+          </Toast>
+        ))}
         {toast && <Toast>{toast}</Toast>}
       </div>
       <div className="spoken" aria-live="polite">

@@ -82,7 +82,7 @@ const UNSEARCHED: Record<keyof NamedElsewhere['unsearched'], string> = {
   comments: 'hidden comment',
 };
 
-export function namedText({ names, unsearched }: NamedElsewhere, attached: AttachedWords[]): string {
+function namedText({ names, unsearched }: NamedElsewhere, attached: AttachedWords[]): string {
   const left = { ...unsearched, files: unsearched.files - attached.length };
   const others = Object.entries(UNSEARCHED).flatMap(([kind, noun]) => {
     const count = left[kind as keyof typeof left];

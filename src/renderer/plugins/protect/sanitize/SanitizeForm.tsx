@@ -50,7 +50,7 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
     const result = await queueOf(docId).change(() => engine.call('security.sanitize', { docId, options }));
     if (!result.changed) throw new Error('Nothing was found to remove.');
     makePermanentAtSave(docId, result);
-    await renewNotices(docId, result.journal).catch(console.error);
+    await renewNotices(docId, result.journal);
     ui.toast(`Removed ${plural(totalOf(result.counts, ALL), 'item')} of hidden information. ${NOT_SAVED_YET}`);
     close();
   }
