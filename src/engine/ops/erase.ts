@@ -1,7 +1,9 @@
 // The eraser for logos and stamps.
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { PageInfo } from '../../shared/documents';
+import { deleteEntries } from '../base/dictionaries';
 import { IDENTITY, transformRect } from '../base/geometry';
+import { forgetCopies } from '../content/changing/oldContent';
 import { hiddenLayers } from '../document/layerVisibility';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { isLargeEnough } from '../redaction/areas';
@@ -58,6 +60,10 @@ const area: HandlerOf<'erase.area'> = (context, { docId, pageId, rect, scope }, 
   const label = plans.length === 1 ? 'Remove logo or stamp' : `Remove logo or stamp from ${plans.length} pages`;
   const pageIds = plans.map(plan => pages[plan.pageIndex]!.id);
   const result = context.mutate(docId, label, pageIds, changing => {
+    const erased = plans.map(plan => changing.findPage(plan.pageIndex));
+    forgetCopies(changing, erased);
+    // What other programs store may hold the page as it was, too.
+    for (const page of erased) deleteEntries(page, key => key === 'PieceInfo');
     withLeftovers(changing, leftovers =>
       plans.forEach((plan, done) => {
         const { changed, removedAnnotations } = erasePage(changing, plan, leftovers, hidden);

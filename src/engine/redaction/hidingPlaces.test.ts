@@ -69,6 +69,10 @@ const IN_TAGGED_CONTENT = {
     '/StructTreeRoot<</K<</S/P/ActualText(Secret)/T(The Secret)/Alt(Other)/Pg 3 0 R/K<</Type/MCR/Pg 3 0 R/Stm 7 0 R/MCID 0>>>>>>',
   stays: ['/MCR'],
 };
+const IN_STRAY_PAGE = {
+  catalog: '/StructTreeRoot<</K<</S/P/Pg 10 0 R/K 0>>>>',
+  objects: ['<</Type/Page/Contents 7 0 R/PieceInfo<</App(Secret)>>>>'],
+};
 const IN_EDITORS_VERSION = {
   catalog: '/PieceInfo<</AdobePhotoshop<</Private(Secret)>>>>',
   page: '/Thumb 11 0 R/PieceInfo<</Illustrator 10 0 R/InDesign<</DocumentID(Other)>>>>',
@@ -268,12 +272,8 @@ test.each<Sketch & { removal: keyof typeof OTHER_REMOVALS }>([
   { removal: 'erasing', why: "an editor's version of the document", ...IN_EDITORS_VERSION, stays: [] },
   { removal: 'deleting text', why: 'a form in shared resources', ...IN_FORM },
   { removal: 'deleting text', why: "the page's earlier content, which its tags name", ...IN_TAGGED_CONTENT },
-  {
-    removal: 'correcting text',
-    why: 'a page that is no longer in the document, with the same content',
-    catalog: '/StructTreeRoot<</K<</S/P/Pg 10 0 R/K 0>>>>',
-    objects: ['<</Type/Page/Contents 7 0 R/PieceInfo<</App(Secret)>>>>'],
-  },
+  { removal: 'deleting', why: 'a page that is no longer in the document, with the same content', ...IN_STRAY_PAGE },
+  { removal: 'correcting text', why: 'a page that is no longer in the document, with the same content', ...IN_STRAY_PAGE },
   {
     removal: 'correcting text',
     why: 'a form that such a page draws, too',

@@ -7,6 +7,7 @@ import { forgetXfa } from '../../base/forgetXfa';
 import { catalogOf, elements, firstVisits, get, numbers, subtypeOf } from '../../base/pdfObjects';
 import { forgetCopies, forgetSigners } from '../../content/changing/oldContent';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
+import { contentRefs } from '../../content/contentStreams';
 import { drawingsOnPage } from '../../content/drawings';
 import { fieldNodes, fullName, isFieldNode, typeOf } from '../../forms/fieldTree';
 import { shiftLabels } from '../labels/labelTree';
@@ -52,11 +53,11 @@ export function removePages(pdf: PDFDocument, indices: number[]): string[] {
   const twins = unlistedWidgets(pdf, widgets, numbersOf(going)).filter(twin => !stillListed.has(twin.asIndirect()));
   const fields = removeFields(pdf, [...widgets, ...twins]);
   if (fields.length > 0) forgetXfa(pdf);
-  forgetCopies(pdf, going);
+  for (const page of going) page.delete('Type'); // a reader that repairs a file collects its pages by that
+  forgetCopies(pdf, going, numbersOf(going.flatMap(contentRefs)));
   silenceTags(pdf, numbersOf(going));
   // Tags, buttons and threads may still refer to these, and would keep all that they hold in the file.
   for (const object of [...going, ...annotations, ...fields]) emptyDictionary(object);
-  for (const page of going) page.delete('Type'); // a reader that repairs a file collects its pages by that
   const undrawn = removeUndrawn(pdf, drawn);
   forgetCaptured(pdf, new Set([...numbersOf(going), ...undrawn]));
   return files.map(file => file.name);

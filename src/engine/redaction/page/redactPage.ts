@@ -4,10 +4,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { RedactionOptions, RemovedAnnotations } from '../../../shared/operations/redact';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { deleteEntries } from '../../base/dictionaries';
 import { area, type Rect } from '../../base/geometry';
 import { entries, get, isPresent, objectId } from '../../base/pdfObjects';
-import { forgetCopies } from '../../content/changing/oldContent';
 import { contentRefs } from '../../content/contentStreams';
 import type { Groups } from '../../content/hiddenGroups';
 import type { PageModel } from '../../content/model';
@@ -87,9 +85,6 @@ export function redactPage(
     const holders = sectionHolders(page, rewrite.source);
     for (const id of removeDescriptions(pdf, page, rewrite)) for (const holder of holders) leftovers.noteSection(holder, id);
   });
-  forgetCopies(pdf, [page]);
-  // What other programs store may hold the page as it was, too.
-  deleteEntries(page, key => key === 'PieceInfo');
 
   if (options.blackBoxes) {
     const boxes = patches.map(({ corners }) => ({ corners, colour: BLACK }));
