@@ -101,7 +101,8 @@ test('what is found, selected or boxed is gone from the saved file, the history 
 });
 
 test('a result that is likely two people is not ticked', async () => {
-  const content = lines('Ask Dr Martin? Simon knows', 'See Dr Martin. Simon left', 'Dr. Martin Simon');
+  const wrapped = "BT /F1 18 Tf 20 TL 40 130 Td (Is it Dr Martin?) ' (Simon asked.) ' ET";
+  const content = `${lines('Ask Dr Martin? Simon knows', 'See Dr Martin. Simon left', 'Dr. Martin Simon')} ${wrapped}`;
   const page1 = { size: [400, 300] as [number, number], content };
   const file = putFile(temporaryFolder(), 'letter.pdf', pdfOfPages([page1]));
   const { page } = await startForTest({ args: [file] });
@@ -110,9 +111,9 @@ test('a result that is likely two people is not ticked', async () => {
   const dialog = page.getByRole('dialog', { name: 'Find and redact' });
   await dialog.getByLabel('Text to find').fill('Dr Martin Simon');
   await button(dialog, 'Find').click();
-  await dialog.getByText('3 results for "Dr Martin Simon" on 1 page, spelled otherwise').waitFor();
+  await dialog.getByText('5 results for "Dr Martin Simon" on 1 page, spelled otherwise').waitFor();
   const rows = await dialog.getByRole('checkbox', { name: /^Page 1/ }).all();
-  expect(await Promise.all(rows.map(row => row.isChecked()))).toEqual([false, false, true]);
+  expect(await Promise.all(rows.map(row => row.isChecked()))).toEqual([false, false, true, false, false]);
 });
 
 test('results follow a change of the document, what they can’t hold is told again, and a redaction that is undone removes no backup', async () => {

@@ -38,7 +38,13 @@ interface Answer extends Omit<RedactionFindResult, 'otherwise'> {
 
 const isOtherwise = (hit: RedactionHit) => hit.label === SPELLED_OTHERWISE;
 /** "Martin? Simon" is hardly Martin Simon, but "Dr. Simon" is one person. Whoever means it ticks it. */
-const isInTwoSentences = ({ text }: RedactionHit) => /(?:[!?;]|\p{Ll}{4}\.)\s+\p{Lu}/u.test(text);
+function isInTwoSentences(hit: RedactionHit, index: number, hits: RedactionHit[]): boolean {
+  // Where a line ends between them, each is a hit.
+  const [before, after] = [hits[index - 1], hits[index + 1]];
+  const first = before && !before.after && !hit.before ? before.text : '';
+  const last = after && !hit.after && !after.before ? after.text : '';
+  return /(?:[!?;]|\p{Ll}{4}\.)\s+\p{Lu}/u.test(`${first} ${hit.text} ${last}`);
+}
 
 interface FindFormProps {
   context: PluginContext;
