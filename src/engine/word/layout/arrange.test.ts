@@ -4,6 +4,7 @@ import { BLACK } from '../../base/colours';
 import { paragraphText } from '../measures/texts';
 import { wordFont } from '../scan/wordFonts';
 import { arrange } from './arrange';
+import { bandsOf } from './bands';
 import { shortColumn } from './shortColumn';
 import { rowTable, written } from './sideBySide';
 
@@ -154,6 +155,12 @@ test('the edge of a picture beside which nothing stands parts no labels from the
 test('a title that reaches down into the text below it leaves that no short column', () => {
   const title = { ...text(50, 500, 80), bbox: [50, 80, 500, 115] as Box };
   expect(shortColumn([title, text(50, 260, 100, 12), text(290, 500, 120)], SIZE, 550)).toBeUndefined();
+});
+
+test('a line with a formula, whose font reaches far above it, stays below the line before it', () => {
+  const [before, after] = [text(70, 400, 100), { ...text(50, 500, 130), bbox: [50, 99, 500, 180] as Box }];
+  const bands = bandsOf([before, after], [], { body: SIZE, pageWidth: 550, panels: [], nextId: () => 1 });
+  expect(bands.flatMap(({ blocks }) => blocks)).toEqual([before, after]);
 });
 
 test('what stands beside the short line of another entry stays beside it, line by line', () => {

@@ -3,7 +3,7 @@ import type { LayoutBand, Span, WordBlock, WordPicture, WordTable } from '../../
 import { boxAround, byTopThenLeft, meet, overlapY } from '../../base/boxes';
 import { stretches } from '../../base/groups';
 import { largest, smallest } from '../../base/numbers';
-import { paragraphsInCells, WRAP_DISTANCE } from '../measures/blocks';
+import { leastBox, paragraphsInCells, WRAP_DISTANCE } from '../measures/blocks';
 import type { NextId } from '../scan/primitives';
 import { arrange, type Columns } from './arrange';
 import type { PanelEdge } from './panels';
@@ -43,7 +43,9 @@ export function bandsOf(
   for (const float of floats) placeFloat(bands, float);
 
   const isPlain = (band: LayoutBand) => band.columns.length === 1;
-  bands.sort((a, b) => a.top - b.top);
+  // As `arrange` does: the box of a formula's font may reach far above its line.
+  const topOf = ({ blocks }: LayoutBand) => smallest(blocks.map(block => leastBox(block)[1]));
+  bands.sort((a, b) => topOf(a) - topOf(b));
   return stretches(bands, (band, [first]) => isPlain(band) && isPlain(first!)).map(group => group.reduce(mergeBands));
 }
 
