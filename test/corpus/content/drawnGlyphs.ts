@@ -60,7 +60,9 @@ function glyphsOf(text: Text, ctm: Matrix): DrawnGlyph[] {
   const glyphs: DrawnGlyph[] = [];
   text.walk({
     showGlyph(font, placement, glyphId, codePoint) {
-      const character = codePoint >= 0 && codePoint <= 0x10ffff ? String.fromCodePoint(codePoint) : '\ufffd';
+      // Some files tell only half of a character.
+      const isWhole = codePoint >= 0 && codePoint <= 0x10ffff && !/\p{Surrogate}/u.test(String.fromCodePoint(codePoint));
+      const character = isWhole ? String.fromCodePoint(codePoint) : '\ufffd';
       // The further letters of a ligature come without a glyph.
       if (glyphId >= 0) glyphs.push({ text: character, origin: point([placement[4], placement[5]], ctm), font: font.getName() });
       else if (glyphs.length > 0) glyphs.at(-1)!.text += character;
