@@ -1215,6 +1215,13 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await page.paragraphs()).map(({ text }) => text)).toEqual(['Boston']);
   });
 
+  test('changes hidden copies of its words, too', async () => {
+    const words = 'Boston is here';
+    const page = await open(textPage(`${linesAt(50.5, 100.5, words)}1 g 40 690 300 30 re f 0 g ${linesAt(50, 100, words)}`));
+    expect(await page.retype('Lisbon is here')).toMatchObject({ notices: [] });
+    expect(runsOf(page).map(({ text }) => text)).toEqual(['Lisbon is here', 'Lisbon is here']);
+  });
+
   test('that nobody would see says so; where the text could only be set anew, it is refused, and leaves no step', async () => {
     const covered = await open(textPage(linesAt(50, 100, 'a cat sat') + '0.5 g 40 690 300 30 re f'));
     const notices = [expect.stringContaining('may not look right')];

@@ -2,10 +2,11 @@
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { holdsCentre } from '../base/boxes';
-import { area, intersect, point } from '../base/geometry';
+import { area, distance, intersect, point } from '../base/geometry';
 import { Grid } from '../base/Grid';
 import { flattenObjects, type ContentObject, type Glyph, type PageModel, type TextRun } from '../content/model';
 import { coversOn } from '../drawn/covers';
+import { STRIKE_REACH } from '../paragraphs/lineText';
 import { isLetter, textRuns } from '../paragraphs/runs';
 
 /** A rectangle, whether it is drawn in one go or side by side. */
@@ -22,7 +23,12 @@ export function overwrittenText(pdf: PDFDocument, model: PageModel): ReadonlySet
     const over = boxes.near(run.bbox).filter(({ z }) => z > run.z);
     const isUnder = ({ bbox }: Glyph) => over.some(box => holdsCentre(box.bbox, bbox));
     const standsOn = ({ z, bbox }: TextRun) => over.some(box => z > box.z) && area(intersect(bbox, run.bbox)) > 0;
-    return over.length > 0 && run.glyphs.filter(isLetter).every(isUnder) && texts.some(standsOn);
+    // The same words, struck again, are corrected with the others. Else the old ones would be left for a search to find.
+    const isStrike = (other: TextRun) =>
+      other.z > run.z &&
+      other.text === run.text &&
+      distance(other.glyphs[0]!.origin, run.glyphs[0]!.origin) <= 2 * STRIKE_REACH * run.userSize;
+    return over.length > 0 && run.glyphs.filter(isLetter).every(isUnder) && texts.some(standsOn) && !texts.some(isStrike);
   });
   if (runs.length === 0) return new Set();
   // A clip, a blend or another shape may leave them to be seen.
