@@ -1209,9 +1209,8 @@ describe('a correction in a paragraph of several lines', () => {
   });
 
   test('takes a text that was written over another one, which nobody sees', async () => {
-    const page = await open(
-      textPage(`${linesAt(50, 100, '____ Division')}1 g 40 690 300 30 re f 0 g ${linesAt(60, 100, 'Boston')}`),
-    );
+    const bold = [50, 50.3].map(x => linesAt(x, 100, '____ Division')).join('');
+    const page = await open(textPage(`${bold}1 g 40 690 300 30 re f 0 g ${linesAt(60, 100, 'Boston')}`));
     expect((await page.paragraphs()).map(({ text }) => text)).toEqual(['Boston']);
   });
 

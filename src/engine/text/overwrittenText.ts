@@ -19,16 +19,19 @@ export function overwrittenText(pdf: PDFDocument, model: PageModel): ReadonlySet
     if (isBox) boxes.add(object.bbox, object);
   }
   const texts = textRuns(model).filter(({ text }) => text.trim());
-  const runs = texts.filter(run => {
+  const covered = texts.flatMap(run => {
     const over = boxes.near(run.bbox).filter(({ z }) => z > run.z);
     const isUnder = ({ bbox }: Glyph) => over.some(box => holdsCentre(box.bbox, bbox));
+    return over.length > 0 && run.glyphs.filter(isLetter).every(isUnder) ? [{ run, over }] : [];
+  });
+  if (covered.length === 0) return new Set();
+  const places = new Grid<TextRun>(64);
+  for (const run of texts) places.add(run.bbox, run);
+  const runs = covered.flatMap(({ run, over }) => {
     const standsOn = ({ z, bbox }: TextRun) => over.some(box => z > box.z) && area(intersect(bbox, run.bbox)) > 0;
+    const words = places.near(run.bbox).filter(standsOn);
     // The same words, struck again, are corrected with the others. Else the old ones would be left for a search to find.
-    const isStrike = (other: TextRun) =>
-      other.z > run.z &&
-      other.text === run.text &&
-      distance(other.glyphs[0]!.origin, run.glyphs[0]!.origin) <= 2 * STRIKE_REACH * run.userSize;
-    return over.length > 0 && run.glyphs.filter(isLetter).every(isUnder) && texts.some(standsOn) && !texts.some(isStrike);
+    return words.length > 0 && !words.some(other => isStrikeOf(run, other)) ? [run] : [];
   });
   if (runs.length === 0) return new Set();
   // A clip, a blend or another shape may leave them to be seen.
@@ -37,3 +40,6 @@ export function overwrittenText(pdf: PDFDocument, model: PageModel): ReadonlySet
     coverOf({ unicode: unicode.codePointAt(0)!, origin: point(origin, model.userToPage) }) === 'box';
   return new Set(runs.filter(run => run.glyphs.filter(isLetter).every(isHidden)));
 }
+
+const isStrikeOf = (run: TextRun, other: TextRun) =>
+  run.text === other.text && distance(run.glyphs[0]!.origin, other.glyphs[0]!.origin) <= 2 * STRIKE_REACH * run.userSize;
