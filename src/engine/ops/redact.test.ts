@@ -129,6 +129,7 @@ describe('finding', () => {
     { lines: ['made this 1st day of May, 2024', 'PL 61 1090 1014 0000 0712 1981 2874', 'Konto 61 1090 1014 0000 0712 1981 2874'], spec: ALL_PRESETS, found: ['1st day of May, 2024', 'PL 61 1090 1014 0000 0712 1981 2874', '61 1090 1014 0000 0712 1981 2874'] },
     { lines: ['IBAN DE89 3704', '0044 0532 0130 00 jane@long-', 'example.org +49 30', '1234567 and 4111 1111', '1111 1111'], spec: ALL_PRESETS, found: ['DE89 3704', '0044 0532 0130 00', 'jane@long-', 'example.org', '+49 30', '1234567', '4111 1111', '1111 1111'] },
     { lines: ['Ask anna-', 'roe@example.org, shop', '@example.org, mail -', 'info@example.org', 'NR 34 DE89 3704 0044 0532 0130 00'], spec: ALL_PRESETS, found: ['anna-', 'roe@example.org', 'shop', '@example.org', 'info@example.org', 'DE89 3704 0044 0532 0130 00'] },
+    { lines: ['See https://example.org', '@example.org', 'GE29 NB00 0000 0101 9049 17'], spec: ALL_PRESETS, found: ['GE29 NB00 0000 0101 9049 17'] },
     { lines: ['ann@example.org', 'x.org +44 20 7946 0958', '12 0 411 111', '111 111 111 111 1'], spec: ALL_PRESETS, found: ['ann@example.org', '+44 20 7946 0958'] },
     { lines: ['on 12', 'March 2020, June', '3rd, 2021, AB 12 34', '56 C, tel. (020) 7946', '0958, 12/05', '2024, 0 20', '7946 09580'], spec: ALL_PRESETS, found: ['12', 'March 2020', 'June', '3rd, 2021', 'AB 12 34', '56 C', '(020) 7946', '0958'] },
     { lines: ['Paid 12/05/2024 4111 1111 1111 1111'], spec: ALL_PRESETS, found: ['12/05/2024', '4111 1111 1111 1111'] },

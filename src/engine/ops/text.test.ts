@@ -613,14 +613,16 @@ describe('a correction', () => {
 
   test('writes Chinese letters as they were typed, also where Unicode has them twice, or far behind the others', async () => {
     const page = await open(textPage(linesAt(50, 100, 'ab')));
-    const glyphs = [...'若來冷𠮷', ...'\uf974\uf92d\uf92e'].map((letter, at) => [letter.codePointAt(0)!, 40 + (at % 4)] as const);
+    const glyphs = [...'若來冷逸𠮷', ...'\uf974\uf92d\uf92e𨓜'].map(
+      (letter, at) => [letter.codePointAt(0)!, 40 + (at % 5)] as const,
+    );
     const bytes = withCharacterMap(fontFile('LiberationSans-Regular'), new Map(glyphs), { bold: false, italic: false })!;
     const { docId } = page.page;
     await engine.call('text.registerFonts', { docId, fonts: [{ family: 'House Song', style: 'Regular', bytes }] });
-    await page.retype('ab 若來冷𠮷');
-    const search = { docId, query: '若來冷𠮷', caseSensitive: false, wholeWord: false };
+    await page.retype('ab 若來冷逸𠮷');
+    const search = { docId, query: '若來冷逸𠮷', caseSensitive: false, wholeWord: false };
     expect(await engine.call('core.search', search)).toHaveLength(1);
-    expect((await textsInSecondReader(await saved(page)))[0]).toBe('ab 若來冷𠮷');
+    expect((await textsInSecondReader(await saved(page)))[0]).toBe('ab 若來冷逸𠮷');
   });
 
   test('draws the accent of a new letter over it where the page does so and the font lacks the whole letter', async () => {
@@ -1068,7 +1070,7 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await linesOf(alone)).map(line => line.softEnd)).toEqual([true, undefined]);
   });
 
-  test('does not flow into a paragraph whose indent was typed', async () => {
+  test('does not flow into a paragraph whose indent was typed, but on where all lines have blanks before them', async () => {
     const lines = [
       'so this is the first of all its lines that',
       'fill their column, and it has no stop here',
@@ -1076,8 +1078,12 @@ describe('a correction in a paragraph of several lines', () => {
       'on until the end',
     ];
     const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
-    const page = await open(textPage(linesAt(50, 100, ...lines).replaceAll('F1', 'F2'), { fonts }));
-    expect((await linesOf(page)).map(line => line.softEnd)).toEqual([true, undefined, true, undefined]);
+    const endsOf = async (texts: string[]) => {
+      const page = await open(textPage(linesAt(50, 100, ...texts).replaceAll('F1', 'F2'), { fonts }));
+      return (await linesOf(page)).map(line => line.softEnd);
+    };
+    expect(await endsOf(lines)).toEqual([true, undefined, true, undefined]);
+    expect(await endsOf(lines.map(line => `   ${line.trim()}`))).toEqual([true, true, true, undefined]);
   });
 
   test('lets a long sentence run on also amid notices of a line each, but no rows of numbers', async () => {
@@ -1212,6 +1218,8 @@ describe('a correction in a paragraph of several lines', () => {
     const bold = [50, 50.3].map(x => linesAt(x, 100, '____ Division')).join('');
     const page = await open(textPage(`${bold}1 g 40 690 300 30 re f 0 g ${linesAt(60, 100, 'Boston')}`));
     expect((await page.paragraphs()).map(({ text }) => text)).toEqual(['Boston']);
+    const twice = await open(textPage(`${linesAt(63, 100, 'EN')}1 g 40 690 300 30 re f 0 g ${linesAt(60, 100, 'EN')}`));
+    expect((await twice.retype('GB')).notices.join()).not.toContain('sign');
   });
 
   test('changes hidden copies of its words, too', async () => {
@@ -1448,6 +1456,14 @@ describe('a correction of text that runs from right to left', () => {
     const page = await open(textPage(linesAt(50, 100, line).replaceAll('F1', 'F2'), { fonts, objects }));
     const { text } = (await linesOf(page))[0]!;
     expect(await page.retype(text.replace('ب', 'بب'))).toMatchObject({ tier: 1, notices: [] });
+  });
+
+  test('writes an Arabic word that other readers read in its order where its font names shapes', async () => {
+    const font = '<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>';
+    const objects = [stream('4 beginbfchar <61> <fe91> <62> <fe92> <63> <fe90> <64> <fefc> endbfchar'), font];
+    const page = await open(textPage(linesAt(50, 100, 'cba da').replaceAll('F1', 'F2'), { fonts: '/F2 11 0 R', objects }));
+    expect(await page.retype('بلا ببب بلا')).toMatchObject({ tier: 1, notices: [] });
+    expect((await textsInSecondReader(await saved(page)))[0]!.normalize('NFKC')).toBe('بلا ببب بلا');
   });
 
   test('gives an Arabic letter the shape that its new neighbours ask for', async () => {
@@ -1823,6 +1839,14 @@ test('a new word is seen although a clip framed the old ones, but not where that
   expect(runsOf(cutting)[0]!.clipped).toBe(false);
   const busy = await open(framed('0 0 500 700 re f'));
   expect((await busy.retype('In a cell and far beyond')).tier).toBe(2);
+});
+
+test('a new letter is seen whole where each has a clip of its own', async () => {
+  const letters = [50, 55.56, 61.12].map(x => `q ${x} 690 7 25 re W n ${linesAt(x, 100, 'n')} Q`);
+  const page = await open(textPage(letters.join(' ')));
+  await page.retype('ooi');
+  const cut = runsOf(page).filter(({ clipBBox, bbox }) => clipBBox && clipBBox[2] < bbox[2] - 0.1);
+  expect(cut.map(({ text }) => text)).toEqual([]);
 });
 
 test.each([

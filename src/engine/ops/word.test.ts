@@ -1802,14 +1802,18 @@ test('a label close to its text goes into the paragraph, and those of a letterhe
   expect((await convert([{ content: prices }])).texts).toEqual(['1 000 EUR', '700 EUR']);
 });
 
-test('rows stay a table, though a note is printed over one of them', async () => {
-  const rows = Array.from({ length: 8 }, (_, at) => {
+test.each([
+  { why: 'rows stay a table, though a note is printed over one of them', notes: [655], made: [1, true] },
+  { why: 'rows keep their places where notes over two of them would move them', notes: [655, 580], made: [undefined, false] },
+])('$why', async ({ notes, made }) => {
+  const rows = Array.from({ length: 20 }, (_, at) => {
     const y = 700 - 15 * at;
     return line(`Screen ${at}`, 72, y) + line(`12/2${at}`, 200, y) + line(`Daily ${at}`, 320, y);
   });
-  const note = line('This order is subject to change', 90, 659, 6) + line('All times are subject to change', 90, 652, 6);
-  const { page, part } = await convert([{ content: rows.join('') + note }]);
-  expect([page.readOtherwise, part('document').includes('<w:tbl>')]).toEqual([1, true]);
+  const note = (y: number) =>
+    line('This order is subject to change', 90, y + 4, 6) + line('All times are subject to change', 90, y - 3, 6);
+  const { page, part } = await convert([{ content: rows.join('') + notes.map(note).join('') }]);
+  expect([page.readOtherwise, part('document').includes('<w:tbl>')]).toEqual(made);
 });
 
 test('a contract is no table, and the years above its amounts stay whole', async () => {
@@ -2449,7 +2453,7 @@ test('an icon that looks a little like a letter is none beside others that are l
   expect(texts.map(text => text.trim())).toEqual([SENTENCE, SENTENCE]);
 });
 
-test('pictures that a font gives private codes or those of letters are no letters in Word, unless they are as large as initials or make words', async () => {
+test('pictures that a font gives private codes or those of letters are no letters in Word, also where they are large or stand side by side', async () => {
   const codes = ['e800', '017d'].map((unicode, at) => `<4${at + 1}> <${unicode}>`);
   const map = `1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfchar ${codes.join(' ')} endbfchar`;
   const art = '0 0 900 200 re 0 400 900 400 re f';
@@ -2461,13 +2465,13 @@ test('pictures that a font gives private codes or those of letters are no letter
   const resources = `/Font<</F1 3 0 R/F2 ${fontOf('X')}/F3 ${fontOf('Y')}/F4 ${fontOf('Z')}/F5 ${fontOf('W')}>>`;
   const row = (font: string, sign: string, text: string, y: number) =>
     `BT /${font} 11 Tf 72 ${y} Td (${sign}) Tj ET ${line(text, 90, y)}`;
-  const letters = 'BT /F4 40 Tf 72 600 Td (B) Tj ET ' + [72, 82, 92].map(x => `BT /F5 11 Tf ${x} 560 Td (B) Tj ET `).join('');
-  const content = row('F2', 'A', '01502 716370', 700) + row('F3', 'B', SENTENCE, 660) + letters;
+  const others = 'BT /F4 40 Tf 72 600 Td (B) Tj ET ' + [72, 82, 92].map(x => `BT /F5 11 Tf ${x} 560 Td (B) Tj ET `).join('');
+  const content = row('F2', 'A', '01502 716370', 700) + row('F3', 'B', SENTENCE, 660) + others;
   const { texts, page, part } = await convert([{ content, resources }], {
     objects: [stream(map), ...icons.map(icon => stream(icon))],
   });
-  expect(texts).toEqual(['01502 716370', SENTENCE, 'Ž', 'ŽŽŽ']);
-  expect([page.unreadSigns, page.formulas, part('document').split('<wp:inline').length - 1]).toEqual([undefined, undefined, 2]);
+  expect(texts).toEqual(['01502 716370', SENTENCE]);
+  expect([page.unreadSigns, page.formulas, part('document').split('<wp:inline').length - 1]).toEqual([undefined, undefined, 6]);
 });
 
 test('a letter without a character is known by its shape where it stands in a word', async () => {
@@ -2845,6 +2849,7 @@ test('letters of formulas of which a file tells half a character, and accents of
   expect((await convertFile(bytes)).texts).toEqual(['𝜇𝜎𝜏', '𝑠\u0302']);
   const { docId } = await engine.open(bytes);
   expect(await engine.call('core.search', { docId, query: 'στ', caseSensitive: false, wholeWord: false })).toHaveLength(1);
+  expect(await engine.call('core.hiddenWords', { docId, pageId: 1 })).toBeUndefined();
 });
 
 test('a letter that is told as unknown, or by half, is a box that is counted, wherever its text comes from', async () => {

@@ -461,6 +461,8 @@ test.each([
   ['not in a column of classes beside their pupils', ['Kindergarten', 'Fourth Grade', 'Second Grade'], [false, false], at(160, 100, 'Ann') + at(160, 112, 'Bob') + at(160, 124, 'Eve') + '130 600 100 150 re S'],
   ['but where the page draws a cell that they fill', ['Gross Domestic', 'Product Figures', 'By Region'], [true, true], at(160, 100, 'Ann') + at(160, 112, 'Bob') + at(160, 124, 'Eve') + '45 600 92 150 re 137 600 60 150 re S'],
   ['but not where that has room for more, as with a label in three languages', ['Date or Place of Birth', 'Date et Lieu Naissance', 'Data Luogo di Nascita'], [false, false], at(250, 100, 'Ann') + at(250, 112, 'Bob') + at(250, 124, 'Eve') + '45 600 197 150 re 242 600 60 150 re S'],
+  ['nor in a column of entries that is just as wide as these', ['Courier-Bold', 'Helvetica', 'Times-Roman'], [false, false], at(160, 100, 'Ann') + at(160, 112, 'Bob') + at(160, 124, 'Eve') + '45 600 82 150 re 127 600 60 150 re S'],
+  ['nor where the cell holds more than these two', ['Gross Weight', 'Net Weight'], [false], at(160, 100, 'Ann') + at(160, 112, 'Bob') + at(50, 160, 'Paid') + '45 600 82 150 re 127 600 60 150 re S'],
   ['nor where the size of a room stands below its name', ['GUEST ROOM', `18'-9"X11'-0"`], [false], at(130, 100, 'Up') + at(130, 136, 'Down')],
   ['nor below a street', ['17, Aviation Road', 'Paperfield'], [false], at(170, 100, 'Price') + at(170, 136, 'euros')],
   ['nor in one of two rows', ['How it was paid', 'Reference'], [false], at(150, 100, 'Transfer') + at(150, 112, 'April')],

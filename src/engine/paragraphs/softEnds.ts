@@ -57,6 +57,7 @@ const BEGINS_WITH_CODE = /^\s*(?=\S*\p{Lu})(?=\S*\d)[\p{Lu}\d-]{3,}\s/u;
 const ENDS_WITH_NAME = /(^|\s)[\p{Lu}\p{N}\p{Sc}]\S*\s*$/u;
 /** Behind a comma, within brackets, or with a small word such as "of", but not as "5 ml" does. */
 const GOES_ON = /([,/&]|\([^)]*|(?<![\s\d])\s+\p{Ll}{1,3})\s*$/u;
+const TYPED_INDENT = /^\s{2}/;
 /** In text sizes: what a cell may keep free beside its words. */
 const CELL_MARGIN = 1;
 /** In text sizes: the baselines of a row's cells lie closer to each other. */
@@ -277,7 +278,14 @@ function areCellsOfRows({ lines, dominantStyle }: PageParagraph, all: readonly P
 /** Whether the page draws a cell in which no line had room for the next word. */
 function fillsCell(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[]): boolean {
   const { lines, dominantStyle, cell } = paragraph;
-  if (!cell) return false;
+  const last = lines.at(-1)!;
+  if (!cell || last.layoutBaseline > cell[3]) return false;
+  // With others that look alike, they are entries of a list.
+  const isAlike = (other: PageParagraph) => other.cell === cell && other.dominantStyle.fontKey === dominantStyle.fontKey;
+  if (all.some(other => other.lines !== lines && isAlike(other))) return false;
+  // A column may also be just as wide as its entries. Of more than two lines, all but the last are full where a text runs on.
+  const isFull = (line: PageLine) => widthOf(line) >= ALIKE_SHARE * (cell[2] - cell[0]);
+  if (lines.length > 2 && lines.some(line => isFull(line) === (line === last))) return false;
   const { left, right } = growthFrame(model, all, paragraph);
   const room = right - left - CELL_MARGIN * dominantStyle.size;
   return lines.slice(1).every((next, index) => widthWithNext(lines[index]!, next, dominantStyle.size) > room);
@@ -383,15 +391,20 @@ function isClause(text: string): boolean {
 function beginsAnew(paragraph: PageParagraph, index: number): boolean {
   const { lines, direction, dominantStyle } = paragraph;
   const { text } = lines[index]!;
-  if (isListStart(text) || startsItem(text)) return true;
-  // An indent may also be typed.
-  if (/^\s{2}/.test(text) && BEGINS_SENTENCE.test(text)) return true;
+  if (isListStart(text) || startsItem(text) || hasTypedIndent(lines, index)) return true;
   // The sentence before may end with "and".
   if (isClause(text) && lines.slice(0, index).some(line => isClause(line.text))) return true;
   if (!isHeldAtStart(paragraph) || lines.length < 3) return false;
   const indents = lines.slice(1).map(({ layoutBBox: [left, , right] }) => (direction === 'rtl' ? -right : left));
   const usual = indents.toSorted((a, b) => a - b)[(indents.length - 1) >> 1]!;
   return indents[index - 1]! > usual + LEAST_INDENT * dominantStyle.size;
+}
+
+/** An indent may also be typed. But where the next line has one, too, a sentence may go on. */
+function hasTypedIndent(lines: readonly PageLine[], index: number): boolean {
+  const [above, { text }, below] = [lines[index - 1]!, lines[index]!, lines[index + 1]];
+  if (!TYPED_INDENT.test(text) || !BEGINS_SENTENCE.test(text) || GOES_ON.test(above.text)) return false;
+  return (below && !TYPED_INDENT.test(below.text)) || !isUnfinished(above, WORDS_OF_PROSE);
 }
 
 type Hold = 'start' | 'middle' | 'end';

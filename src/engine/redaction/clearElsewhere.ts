@@ -4,7 +4,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import type { NamedElsewhere, NamedPlace, NamedPlaces, NameElsewhere } from '../../shared/operations/redact';
 import { isComment, isInvisible } from '../annots/annotations';
-import { deleteEntries } from '../base/dictionaries';
+import { deleteEntries, emptyDictionary } from '../base/dictionaries';
 import { latinText } from '../base/latinText';
 import {
   annotationsOf,
@@ -24,6 +24,7 @@ import { hiddenGroups } from '../content/hiddenGroups';
 import { hasType, serializeValue } from '../content/syntax/operands';
 import { parseContent, serializeContent } from '../content/syntax/parseContent';
 import { decodePDFText } from '../fonts/pdfText';
+import { appearanceStreams } from '../resources/scanResources';
 import { findTexts } from './findTexts';
 import { lastNamesIn, showsLastName } from './lastNames';
 import { namesAnyOf } from './namesAnyOf';
@@ -169,7 +170,9 @@ function isHidden(field: PDFObject): boolean {
   return widgets.every(isInvisible);
 }
 
+/** Tags may lead to its looks, too. */
 function deleteValue(field: PDFObject): void {
+  withKids(field).flatMap(appearanceStreams).forEach(emptyDictionary);
   for (const node of withKids(field)) deleteEntries(node, key => ['V', 'RV', 'AP'].includes(key));
 }
 

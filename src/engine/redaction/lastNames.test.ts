@@ -8,6 +8,7 @@ test.each([
   ['COURTNEY WEINER, Esq.', 'WEINER'],
   ['Mrs Reed', 'Reed'],
   ['Ida Reed (#203072)', 'Reed'],
+  ['Olive (Liv) Thornbury', 'Thornbury'],
   ['Hao-Keppel', 'Hao-Keppel'],
   ['Thornbury GmbH', undefined],
   ['the Thornbury case', undefined],

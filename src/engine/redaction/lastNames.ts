@@ -10,8 +10,10 @@ const MOST_WORDS = 4;
 const FEWEST_LETTERS = 3;
 const BEHIND_A_NAME =
   /^(Jr|Sr|II|III|IV|Esq|MD|M\.D|PhD|Ph\.D|GmbH|mbH|AG|KG|SE|Ltd|Limited|Inc|LLC|LLP|PLC|Corp|Corporation|SA|S\.A|SAS|SARL|BV|B\.V|NV|N\.V|SpA|S\.p\.A|Srl|S\.r\.l|AB|AS|Oy|e\.V)\.?,?$/i;
-/** "Antoine Rozo (entwanne)", "ARTHUR BOTHAM, JR. (#203072)". */
+/** "Ida Reed (#203072)". */
 const BESIDE_A_NAME = /[()[\]{}]/u;
+/** "Olive (Liv) Thornbury". */
+const WITHIN_A_NAME = /\(.*?\)/g;
 const DOUBLE_NAME = /^\p{Lu}\p{L}+(?:-\p{Lu}\p{L}+)+$/u;
 /** Of a double name, shorter parts are in too many other words. */
 const SHORTEST_PART = 5;
@@ -20,7 +22,8 @@ const ADDRESSES = /\S*[@/.][^\s@/.]\S*/g;
 
 /** The last words of what may be people's names; the first, where a comma follows it. */
 export function lastNamesIn(phrases: string[]): string[] {
-  const names = phrases.flatMap(phrase => phrase.split(BESIDE_A_NAME)).flatMap(phrase => lastNameIn(phrase) ?? []);
+  const parts = phrases.flatMap(phrase => [phrase.replace(WITHIN_A_NAME, ' '), ...phrase.split(BESIDE_A_NAME)]);
+  const names = parts.flatMap(part => lastNameIn(part) ?? []);
   // A paper's heading may have the same name in capitals alone.
   const plainLast = names.toSorted((a, b) => Number(isShouted(b)) - Number(isShouted(a)));
   return [...new Map(plainLast.map(name => [name.toLowerCase(), name])).values()];

@@ -3,10 +3,14 @@ import type { Font, PDFDocument, PDFObject } from 'mupdf';
 import { latin } from '../base/pdfObjects';
 import { writeNames } from './nameGlyphs';
 
-/** Of the characters that share a glyph, these are the likely ones: the keyboard's, then Greek letters before their symbols. */
+/**
+ * Of the characters that share a glyph, these are the likely ones: the keyboard's, then Greek letters before their symbols, and the
+ * common Chinese letters before rare ones that look alike.
+ */
 const LIKELY_RANGES = [
   [0x20, 0x7e],
   [0x391, 0x3c9],
+  [0x4e00, 0x9fff],
 ] as const;
 /** Of MuPDF's map: a glyph, or the first and the last of several, and the first one's character. */
 const MAPPING = /^<([0-9a-f]{4})>(?: <([0-9a-f]{4})>)? <([0-9a-f]{4,6})>$/gm;

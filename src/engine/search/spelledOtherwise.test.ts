@@ -28,6 +28,7 @@ test.each([
   { text: 'Phone 06 968 3700', query: '(06) 968-3700', found: ['06 968 3700'] },
   { text: 'ID 12345678', query: '1234 5678', found: ['12345678'] },
   { text: 'Tel. +393332021663, ID 33320216630', query: '333 202 1663', found: ['3332021663'] },
+  { text: 'Account 0898125000', query: '1,250.00', found: [] },
   { text: 'διαβατήριο ΑΝ123456, А123ВС 77', query: 'an 123456', found: ['ΑΝ123456'] },
   { text: 'ЛIМАРЕНКО АНДРIЙ', query: 'лімаренко андрій', found: ['ЛIМАРЕНКО АНДРIЙ'] },
   { text: 'José “Pepe” García, PULPO ¨A FEIRA¨', query: 'jose pepe garcia', found: ['José “Pepe” García'] },

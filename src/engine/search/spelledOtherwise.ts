@@ -142,8 +142,9 @@ function findAlike(letters: Letter[], bones: string, query: string, options: Fin
   const wholeWord = options.wholeWord || !isLong;
   const isWhole = (match: Match) => wholeWord || accents === 0 || !touchesWord(letters, match) || isInAddress(letters, match);
   const partsNumber = (at: number) => DIGIT.test(letters[at]?.c ?? '') && DIGIT.test(letters[at + 1]?.c ?? '');
-  /** So it may stand behind a country's code, as "333 202 1663" in "+393332021663". */
-  const isUngrouped = ({ first, last }: Match) => isLong && /^\p{Nd}+$/u.test(textFrom(letters)(first, last + 1));
+  /** So it may stand behind a country's code, as "333 202 1663" in "+393332021663". But no sum or date does. */
+  const isUngrouped = ({ first, last }: Match) =>
+    isLong && !/[.,/]/.test(asked) && /^\p{Nd}+$/u.test(textFrom(letters)(first, last + 1));
   function isMeant({ first, last }: Match): boolean {
     const text = textFrom(letters)(first, last + 1);
     if (hasDigits && !isLong && !IN_THOUSANDS.test(text)) return false;

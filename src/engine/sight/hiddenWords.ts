@@ -26,6 +26,8 @@ const IN_OTHER_LETTERS = /(?<!\p{L})(?!(\p{L})\1+(?!\p{L}))[À-ÿ]{3,}(?!\p{L})/
 const BLANKS_AND_LEADERS = /[\s.·_…-]/g;
 /** Of a page's letters. Fonts that tell none are read by their shapes, of which some are much alike, as those of "Q" and "O". */
 const MUCH_GUESSED = 0.1;
+/** Those of formulas are known by their numbers in the font. */
+const GUESSED_LETTER = /(?![\u{1d400}-\u{1d7ff}])\p{L}/u;
 /** Letterheads and logos have fewer, and so have pages on which a sign or two is unknown. */
 export const MANY_ROWS = 5;
 /** A page number, or what a scan was stamped with. */
@@ -51,7 +53,7 @@ function hiddenWords(page: PDFPage, lines: readonly TextLine[], lettersByShape: 
   const isUnseen = lines.some(({ chars }) => chars.some(({ isInvisible }) => isInvisible));
   if (isUnseen && isPicture(page)) return 'recognised';
   const isUntold = destroyAfter(page.toStructuredText(TEXT_OPTIONS), text => holdsUntold(text.asText()));
-  const guessed = isUntold ? lettersByShape().filter(({ text }) => /\p{L}/u.test(text)) : [];
+  const guessed = isUntold ? lettersByShape().filter(({ text }) => GUESSED_LETTER.test(text)) : [];
   if (guessed.length > MUCH_GUESSED * letters.length) return 'recognised';
   const inInk = destroyAfter(recordPage(page, {}), list => countUnreadRows(list, lines));
   const rows = halfRead + inInk + countUntoldSignatures(page);

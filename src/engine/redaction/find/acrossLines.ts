@@ -8,8 +8,9 @@ export interface LineMatch extends LineRange {
 
 /** Of each line, in UTF-16 units. No number and hardly an address is longer. */
 const LOOKS_AT = 80;
-/** An address may be divided there, which takes no blank away. */
-const isWithinWord = (before: string, after: string) => /[\p{L}\p{N}]-$|@$/u.test(before.trimEnd()) || /^\s*@/.test(after);
+/** An address may be divided there, which takes no blank away. But one of the web ends before "@name". */
+const isWithinWord = (before: string, after: string) =>
+  /[\p{L}\p{N}]-$|@$/u.test(before.trimEnd()) || (/^\s*@/.test(after) && !/:\/\/\S*\s*$/.test(before));
 
 /**
  * Each gives a match on both lines. Shorter ones of another kind give way to it, and it to those of its own: but not to the end of an

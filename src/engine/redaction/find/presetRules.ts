@@ -23,12 +23,11 @@ const alone = (pattern: string) => new RegExp(ALONE_BEFORE + pattern + ALONE_AFT
 /** The end of a time or a sum is no day. */
 const inWords = (pattern: string) => new RegExp(String.raw`(?<![\p{L}\p{N}_]|\d[.:])${pattern}(?![\p{L}\p{N}_])`, 'giu');
 
+const IBAN: Rule = { expression: alone(String.raw`[A-Z]{2}\d{2}(?: ?[A-Z\d]){11,30}`), isValid: ibanValid };
 const IBANS: Rule[] = [
-  {
-    expression: alone(String.raw`[A-Z]{2} ?\d{2}(?: ?[A-Z\d]){11,30}`),
-    // By chance, "NR 34 DE89 3704 0044 0532" has the right check digits.
-    isValid: text => ibanValid(text) && !/ [A-Z]{2}\d{2} /.test(text),
-  },
+  IBAN,
+  // By chance, "NR 34 DE89 3704 0044 0532" has the right check digits.
+  { expression: alone(String.raw`[A-Z]{2} \d{2}(?: ?[A-Z\d]){11,30}`), isValid: ibanValid, without: [IBAN] },
   // Within Poland, they are written without the country.
   { expression: alone(String.raw`\d{2}(?: ?\d{4}){6}`), isValid: text => ibanValid(`PL${text}`) },
 ];

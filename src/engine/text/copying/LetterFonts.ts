@@ -93,12 +93,13 @@ export class LetterFonts {
     return { ...code, over: { code: { bytes: font.codeBytes(drawn.code), width: font.width(drawn.code) }, shift } };
   }
 
-  /** Whether other readers learn this very letter from the font, and not only its shape. */
+  /** Whether other readers learn this letter from the font. Of an Arabic one, its shape tells enough. */
   tells(info: FontInfo, code: number, letter: string): boolean {
     if (info.objNum === null) return false;
     const names = this.names.get(info.key) ?? toUnicodeMap(get(this.pdf.newIndirect(info.objNum), 'ToUnicode'));
     this.names.set(info.key, names);
-    return names.get(code) === letter;
+    const told = names.get(code) ?? '';
+    return told === letter || (ARABIC.test(letter) && isSameText(told, letter));
   }
 
   codeOf(info: FontInfo, { code }: Glyph): LetterCode {

@@ -149,9 +149,10 @@ export function drawnRuns({
     // What a new letter takes after may stand far before it, where it is to have another font or spacing than its neighbour.
     const wouldGoBack = isApart && !isMixed && order.get(previous!)! > order.get(run)!;
     const mayJoin = wouldGoBack && (previous!.fontKey === run.fontKey || mayBeLent);
-    if (mayJoin && haveSameMeasures(run, previous!, STRETCHED) && isFree(previous!)) return previous!;
+    const joins = mayJoin && haveSameMeasures(run, previous!, STRETCHED) && isFree(previous!);
     // In highlighted text, only a word in bold may be drawn late enough.
-    const host = isFree(run) ? run : (freeWith(haveSameFace) ?? (mayBeLent ? freeWith(haveSameMeasures) : undefined));
+    const free = isFree(run) ? run : (freeWith(haveSameFace) ?? (mayBeLent ? freeWith(haveSameMeasures) : undefined));
+    const host = joins ? previous : free;
     if (host) {
       // A frame may also cut off a part of the letter.
       for (const side of [start, end]) for (const clip of clips.hiding(host, side) ?? []) liftedClips.add(clip);

@@ -5,6 +5,7 @@ import { seenBox } from '../../content/seenBox';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { INVISIBLE_MODE, isLetter, paragraphRuns, type PageParagraph } from '../../paragraphs/runs';
 import { isRunningText } from '../../paragraphs/sentences';
+import { overwrittenText } from '../overwrittenText';
 import type { PageState } from '../pageState';
 import type { FlownParagraph } from './drawnRuns';
 import type { OldLetter } from './oldLetters';
@@ -19,7 +20,7 @@ const BESIDE = 0.5;
 /** By so much a letter may move, or reach over the sign, without a person seeing it. */
 const UNSEEN = 0.15;
 
-type ReadPage = Pick<PageState, 'model' | 'paragraphs'>;
+type ReadPage = Pick<PageState, 'pdf' | 'model' | 'paragraphs'>;
 
 /** A letter in its line, before the correction. */
 interface PlacedLetter {
@@ -40,7 +41,7 @@ interface Sign<Letter> {
 
 /** What stands among a paragraph's words without being one of their letters. `lines` are in the space to which `fromUser` leads. */
 function signsAmong<Letter extends PlacedLetter>(
-  { model, paragraphs }: ReadPage,
+  { pdf, model, paragraphs }: ReadPage,
   fromUser: Matrix,
   paragraph: PageParagraph,
   lines: readonly { baseline: number; letters: readonly Letter[] }[],
@@ -48,9 +49,9 @@ function signsAmong<Letter extends PlacedLetter>(
   const { size } = paragraph.dominantStyle;
   // An earlier correction may have run into the text below, which is still to be moved away.
   const onText = paragraph.boxTag ? paragraphs.filter(isRunningText) : [];
-  const own = new Set<unknown>([paragraph, ...onText].flatMap(paragraphRuns));
+  const passedOver = new Set<unknown>([...[paragraph, ...onText].flatMap(paragraphRuns), ...overwrittenText(pdf, model)]);
   return flattenObjects(model.objects).flatMap(object => {
-    if (object.kind === 'form' || own.has(object)) return [];
+    if (object.kind === 'form' || passedOver.has(object)) return [];
     const isText = object.kind === 'text';
     if (isText && (object.renderMode === INVISIBLE_MODE || !object.glyphs.some(glyph => glyph.unicode === '' || isLetter(glyph))))
       return [];

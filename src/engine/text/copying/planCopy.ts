@@ -135,7 +135,8 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     const drawn = drawnRuns({ ...flown, fonts, facts, writesAll: box !== undefined && !paragraph.boxTag, along });
     if (typeof drawn !== 'object') return drawn;
     const told = { lines: plannedLines(text, shown), frame: framed, notices: noticesFor(written.standIns) };
-    const leavesSign = () => !paragraph.invisible && leavesSignBehind({ model, paragraphs }, flown, id => along().rules.has(id));
+    const leavesSign = () =>
+      !paragraph.invisible && leavesSignBehind({ pdf, model, paragraphs }, flown, id => along().rules.has(id));
     return { ...drawn, ...told, box, collides, along, leavesSign };
   };
   const planned = planWithin();

@@ -63,8 +63,9 @@ export function layoutForWord(primitives: PagePrimitives, index: number, tools: 
   const isOnArt = (page.ground ?? []).some(({ drawing }) => !drawing);
   const isDesigned = running + ruled <= LEAST_PLAIN * letters || isOnArt;
   const foot = isDesigned ? LEAST_FOOT : 0;
+  const isList = running <= LEAST_PLAIN * letters;
   const isOffGround = leavesGround(page, primitives);
-  if (!isOffGround && !hasTornFigure(page) && (isArticle || !fallsApart(page, isDesigned, foot))) return page;
+  if (!isOffGround && !hasTornFigure(page) && (isArticle || !fallsApart(page, { isDesigned, isList, foot }))) return page;
   // Nobody knows how wide Word sets Arabic and Hebrew: in their places, such lines may reach over those beside them. Where the page is
   // drawn around its text, as in many a résumé, they would stand on something else if they flowed.
   if (!isOnArt && primitives.paragraphs.some(text => isRunningText(text) && text.lines.some(({ rtl }) => rtl))) return page;
@@ -112,11 +113,16 @@ const hasTornFigure = ({ lostDrawings = 0, readOtherwise = 0, unreadTexts = 0 }:
   lostDrawings >= FEWEST_LOST && readOtherwise + unreadTexts > 0;
 
 /** As menus, posters, leaflets and the like do, whose text has its sense only in its place. */
-function fallsApart(page: PageLayout, isDesigned: boolean, foot: number): boolean {
+function fallsApart(
+  page: PageLayout,
+  { isDesigned, isList, foot }: { isDesigned: boolean; isList: boolean; foot: number },
+): boolean {
   const { readOtherwise = 0, lostDrawings = 0, linesInPictures = 0 } = page;
   const untrue = readOtherwise + lostDrawings + (isDesigned ? linesInPictures : 0);
   const lines = linesIn(paragraphsOf(page)).length + linesInPictures;
-  const isMuch = untrue >= Math.max(FEWEST_UNTRUE, MOST_UNTRUE * lines);
+  // Where hardly any text runs on, each line may as well keep its place. Only a drawn table is none then, so more must be wrong with it.
+  const fewest = isDesigned || isForm(page) ? FEWEST_UNTRUE : FEWEST_LOST;
+  const isMuch = (isList && readOtherwise >= fewest) || untrue >= Math.max(FEWEST_UNTRUE, MOST_UNTRUE * lines);
   return lines >= FEWEST_LINES && (isMuch || lostDrawings >= FEWEST_LOST || overflowOf(page) > -foot);
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Box, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
+import type { Box, WordBlock, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { BLACK } from '../../base/colours';
 import { paragraphText } from '../measures/texts';
 import { wordFont } from '../scan/wordFonts';
@@ -21,6 +21,8 @@ function text(x0: number, x1: number, top: number, lines = 1, words = 'eight wor
   const bbox: Box = [x0, top, x1, top + 12 * (lines - 1) + SIZE];
   return { type: 'paragraph', id: 0, bbox, lines: made, align: 'left', leading: 12, ...look };
 }
+
+const picture = (bbox: Box): WordPicture => ({ type: 'picture', id: 1, bbox, data: new ArrayBuffer(0), format: 'png' });
 
 const down = <Block>(count: number, paragraph: (top: number) => Block) =>
   Array.from({ length: count }, (_, index) => paragraph(100 + 50 * index));
@@ -107,6 +109,14 @@ test.each<{ why: string; blocks: WordBlock[]; ways: string[] }>([
     ways: ['row'],
   },
   {
+    why: 'two columns above a formula with its number, which reaches up between their last lines',
+    blocks: [
+      ...[50, 290].flatMap(x => [100, 150].map(top => text(x, x + 210, top, 4))),
+      rowTable([[60, 500]], [[{ ...picture([60, 190, 250, 215]), formula: { numbers: [] } }, text(290, 500, 198)]], () => 0),
+    ],
+    ways: ['columns', 'flow'],
+  },
+  {
     why: 'labels between each other, without a way between them',
     blocks: [text(50, 200, 100), text(150, 400, 105), text(350, 500, 100)],
     ways: ['grid'],
@@ -161,6 +171,15 @@ test('a line with a formula, whose font reaches far above it, stays below the li
   const [before, after] = [text(70, 400, 100), { ...text(50, 500, 130), bbox: [50, 99, 500, 180] as Box }];
   const bands = bandsOf([before, after], [], { body: SIZE, pageWidth: 550, panels: [], nextId: () => 1 });
   expect(bands.flatMap(({ blocks }) => blocks)).toEqual([before, after]);
+});
+
+test('a rule stays above its text, and what precedes text above that and the tall picture beside it', () => {
+  const [before, after] = [text(50, 300, 100), { ...text(50, 300, 126, 2), id: 1 }];
+  const rule: WordParagraph = { ...text(50, 300, 125), lines: [], rule: { width: 1, color: BLACK }, bbox: [50, 125, 300, 126] };
+  const float = { ...picture([350, 90, 500, 200]), float: true };
+  const setting = { body: SIZE, pageWidth: 550, panels: [], nextId: () => 1 };
+  const bands = bandsOf([before, rule, after], [{ block: float, anchor: 1 }], setting);
+  expect(bands.flatMap(({ blocks }) => blocks)).toEqual([before, rule, { ...float, behind: false }, after]);
 });
 
 test('what stands beside the short line of another entry stays beside it, line by line', () => {

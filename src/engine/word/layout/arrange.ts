@@ -17,7 +17,7 @@ import { union } from '../../base/geometry';
 import { neighbours, stretches } from '../../base/groups';
 import { isNear, largest, smallest } from '../../base/numbers';
 import { MOST_WORD_COLUMNS } from '../../drawn/grid';
-import { isParagraph, leastBox } from '../measures/blocks';
+import { isParagraph, leastBox, paragraphsInCells, picturesIn } from '../measures/blocks';
 import { NARROWEST_GUTTER, standLevel } from '../measures/rows';
 import { wordsIn } from '../measures/texts';
 import { byPanel, type PanelEdge } from './panels';
@@ -93,9 +93,15 @@ export function arrange(blocks: WordBlock[], body: number, panels: PanelEdge[] =
   return [{ way: holdFlowingText(columns, lists) ? 'columns' : 'row', columns, lists }, ...arrange(others, body)];
 }
 
+/** A formula reaches into the lines around it, but its number doesn't. */
+function roomOf(block: WordBlock): Box {
+  const numbers = block.type === 'table' && picturesIn([block]).some(({ formula }) => formula) ? paragraphsInCells(block) : [];
+  return numbers.length ? boxAround(numbers) : leastBox(block);
+}
+
 /** The groups of blocks whose heights chain into one stretch of the page, from the top. */
 function slabsOf(blocks: WordBlock[]): WordBlock[][] {
-  const boxed = blocks.map(block => ({ block, bbox: leastBox(block) }));
+  const boxed = blocks.map(block => ({ block, bbox: roomOf(block) }));
   const overlapsSlab = ({ bbox }: Boxed, slab: Boxed[]) =>
     slab.some(earlier => bbox[1] < Math.max(earlier.bbox[3] - 1, earlier.bbox[1] + 0.1));
   return stretches(boxed.toSorted(byTopThenLeft), overlapsSlab).map(slab => slab.map(({ block }) => block));

@@ -3,7 +3,7 @@ import type { LayoutBand, Span, WordBlock, WordPicture, WordTable } from '../../
 import { boxAround, byTopThenLeft, meet, overlapY } from '../../base/boxes';
 import { stretches } from '../../base/groups';
 import { largest, smallest } from '../../base/numbers';
-import { leastBox, paragraphsInCells, WRAP_DISTANCE } from '../measures/blocks';
+import { extent, isParagraph, paragraphsInCells, WRAP_DISTANCE } from '../measures/blocks';
 import type { NextId } from '../scan/primitives';
 import { arrange, type Columns } from './arrange';
 import type { PanelEdge } from './panels';
@@ -43,10 +43,15 @@ export function bandsOf(
   for (const float of floats) placeFloat(bands, float);
 
   const isPlain = (band: LayoutBand) => band.columns.length === 1;
-  // As `arrange` does: the box of a formula's font may reach far above its line.
-  const topOf = ({ blocks }: LayoutBand) => smallest(blocks.map(block => leastBox(block)[1]));
+  const topOf = ({ blocks }: LayoutBand) => smallest(blocks.map(topOfText));
   bands.sort((a, b) => topOf(a) - topOf(b));
   return stretches(bands, (band, [first]) => isPlain(band) && isPlain(first!)).map(group => group.reduce(mergeBands));
+}
+
+/** The box of a formula's font may reach far above its line, and so may a picture above the text beside which it floats. */
+function topOfText(block: WordBlock): number {
+  if (isParagraph(block)) return extent({ ...block, leading: block.size })[0];
+  return block.float ? Infinity : block.bbox[1];
 }
 
 /** A band of one column. */

@@ -4,7 +4,7 @@ import type { PDFDocument, PDFPage } from 'mupdf';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { height, holds, width } from '../../base/boxes';
 import { expand, point, transformRect, union, type Matrix } from '../../base/geometry';
-import { groupBy, stretches } from '../../base/groups';
+import { groupBy } from '../../base/groups';
 import { median, smallest } from '../../base/numbers';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
 import type { Drawing } from '../../drawn/drawing';
@@ -13,7 +13,7 @@ import { statedSize, visitDrawnGlyphs } from '../../letters/drawnGlyphs';
 import { difference, shapeOf, shapesIn, type Shape } from '../../letters/glyphShapes';
 import { UNREAD } from '../../letters/unknownSigns';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
-import { dominantRun, INVISIBLE_MODE, retell, textRuns } from '../../paragraphs/runs';
+import { INVISIBLE_MODE, retell, textRuns } from '../../paragraphs/runs';
 import { glyphInk } from './glyphInk';
 import { isBlank } from './renders';
 
@@ -29,7 +29,6 @@ const PICTOGRAM = /^[\u{1f000}-\u{1faff}]/u;
 /** Word shows what these have in a font of its own. */
 const EMOJI_FONT = /emoji|symbol|dejavu/i;
 const WORD = /\p{L}{3}/u;
-const CAPITALS = /^[\p{Lu}\s&.]*$/u;
 /** Of Latin and Greek texts. */
 const COMMON = /^[!-~\u00a1-\u03ff\u2030\u2122\u2126]$/;
 const FAMILIES = ['Times-Roman', 'Helvetica', 'Courier', 'Symbol', 'Times-Italic', 'Times-Bold', 'Helvetica-Bold'];
@@ -37,10 +36,6 @@ const FAMILIES = ['Times-Roman', 'Helvetica', 'Courier', 'Symbol', 'Times-Italic
 const UNLIKE = 0.6;
 /** Where nobody can tell a third of the font's signs, the others only look a little like a letter, as a plate like a "Σ". */
 const UNLIKE_AMONG_UNREAD = 0.3;
-/** In text sizes. */
-const BESIDE = 0.3;
-/** In sizes of the page's text: as large, capitals are initials, however they are drawn. */
-const INITIAL = 1.5;
 /** So many letters of a font tell whether it has any. */
 const TRIED = 8;
 /** In text sizes: a private sign as small as that is a bullet. */
@@ -53,13 +48,8 @@ const shapesOf = new Map<string, Shape[]>();
 /** Letters of fonts that draw something else. They become `UNREAD`. Changes the model. */
 export function forgetLettersOfIcons(pdf: PDFDocument, model: PageModel): void {
   forgetNames(textRuns(model));
-  const shown = shownRuns(model);
-  if (!shown.length) return;
-  const least = INITIAL * dominantRun(shown).userSize;
-  const isInitial = ({ text, userSize }: TextRun) => CAPITALS.test(text) && userSize >= least;
-  const fonts = groupBy(shown, ({ fontKey }) => fontKey)
-    .filter(own => !stretches(own, standsBeside).some(word => WORD.test(word.map(({ text }) => text).join(''))))
-    .filter(own => !own.every(isInitial))
+  const fonts = groupBy(shownRuns(model), ({ fontKey }) => fontKey)
+    .filter(own => !own.some(({ text }) => WORD.test(text)))
     .map(runs => {
       const letters = runs.flatMap(run => run.glyphs.filter(isKnown).map(glyph => ({ run, glyph })));
       const kinds = groupBy(letters, ({ glyph }) => glyph.code).slice(0, TRIED);
@@ -81,12 +71,6 @@ export function forgetLettersOfIcons(pdf: PDFDocument, model: PageModel): void {
     for (const { glyph } of letters) glyph.unicode = UNREAD;
     retellAsDrawn(runs);
   }
-}
-
-/** Many programs draw each letter of a word by itself. */
-function standsBeside({ bbox: [left, bottom], userSize }: TextRun, word: TextRun[]): boolean {
-  const last = word.at(-1)!.bbox;
-  return Math.abs(left - last[2]) < BESIDE * userSize && Math.abs(bottom - last[1]) < BESIDE * userSize;
 }
 
 /** An icon may be told by its name, and with the words beside it read as "tel: 030 1234", where the page shows the number alone. */
