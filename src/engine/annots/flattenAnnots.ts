@@ -4,7 +4,7 @@ import { attempt } from '../../mupdf/attempt';
 import { numberAnnotations } from '../../mupdf/saving/numberAnnotations';
 import { NEVER_FLATTENED } from '../../shared/operations/annots';
 import { area, intersect, type Rect } from '../base/geometry';
-import { annotationsOf, get, isPresent, nameOf, subtypeOf, textOf } from '../base/pdfObjects';
+import { annotationsOf, get, isPresent, nameOf, pageRefs, subtypeOf, textOf } from '../base/pdfObjects';
 import type { Groups } from '../content/hiddenGroups';
 import { hiddenLayers } from '../document/layerVisibility';
 import { findAnnot, isHidden, isVisibleAnnot, withPage } from './annotations';
@@ -87,7 +87,7 @@ function drawMissingAppearances(pdf: PDFDocument, index: number, comments: PDFOb
 
 /** Of the text boxes that flattening may have to draw. */
 export function undrawnTexts(pdf: PDFDocument): string[] {
-  const comments = Array.from({ length: pdf.countPages() }, (_, index) => annotationsOf(pdf.findPage(index))).flat();
+  const comments = pageRefs(pdf).flatMap(annotationsOf);
   const boxes = comments.filter(comment => subtypeOf(comment) === 'FreeText' && !hasAppearance(comment));
   return boxes.map(box => textOf(get(box, 'Contents')));
 }

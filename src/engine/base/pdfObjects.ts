@@ -34,6 +34,10 @@ export function catalogOf(pdf: PDFDocument): PDFObject {
   return pdf.getTrailer().get('Root');
 }
 
+export function pageRefs(pdf: PDFDocument): PDFObject[] {
+  return Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
+}
+
 /** Without loading the page. */
 export function annotationsOf(page: PDFObject): PDFObject[] {
   return elements(get(page, 'Annots')).filter(annotation => annotation.isDictionary());

@@ -1,11 +1,11 @@
 // Operations on pages.
 import { attempt } from '../../mupdf/attempt';
-import { renderPage } from '../sight/readPage';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { fingerprint, viewSeed } from '../pages/fingerprint';
 import { cropBox, inPoints, mediaBox, pageRotation } from '../pages/geometry/pageBoxes';
 import { pageLabels, readLabelRanges, writeLabelRanges } from '../pages/labels/labelTree';
 import { pageMutation } from '../pages/pageMutation';
+import { renderPage } from '../sight/readPage';
 import { geometryOps } from './pages/pageGeometry';
 import { stampOps } from './pages/pageStamps';
 import { structureOps } from './pages/pageStructure';

@@ -2,9 +2,9 @@
 import { pToPermissions } from '../../shared/permissions';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { isOwnerPassword } from '../document/protection';
-import { CONTENT_TEXT } from '../sight/shownText';
 import { COVERED_LETTERS, coveredTexts } from '../redaction/coveredLetters';
 import { sanitizeDocument } from '../redaction/sanitize/sanitizeDocument';
+import { CONTENT_TEXT } from '../sight/shownText';
 
 const status: HandlerOf<'security.status'> = (context, { docId }) => {
   const record = context.get(docId);

@@ -14,6 +14,7 @@ import {
   identityOf,
   isPresent,
   nameOf,
+  pageRefs,
   streamBytes,
   subtypeOf,
   textOf,
@@ -71,7 +72,7 @@ export function clearElsewhere(pdf: PDFDocument, covered: string[], changed?: Re
     else tell(text, place, identityOf(holder));
   }
   for (const photo of changed ? photosNaming(pdf, isWanted) : []) removePhotoData(photo);
-  const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
+  const pages = pageRefs(pdf);
   const others = pages.filter((_, index) => !changed?.has(index)).flatMap(contentRefs);
   const fixed = new Set(others.map(stream => stream.asIndirect()));
   for (const description of pages.flatMap(page => keptDescriptions(page, names, fixed))) tell(description, 'tags', description);

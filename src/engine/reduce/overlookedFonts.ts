@@ -1,6 +1,6 @@
 // The fonts that draw letters where MuPDF doesn't look when it cuts fonts down: it would take those letters away.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { annotationsOf, entries, firstVisits, get, identityOf, n } from '../base/pdfObjects';
+import { annotationsOf, entries, firstVisits, get, identityOf, n, pageRefs } from '../base/pdfObjects';
 import { allDrawings, drawingOf, drawingOfPage, usedNames, type Drawing } from '../content/drawings';
 import { appearanceStreams } from '../resources/scanResources';
 
@@ -29,7 +29,7 @@ function patternsMasksAndGlyphs(resources: PDFObject): Drawing[] {
 
 /** Such as the tick of a box that is not ticked, or a field that a script brings to light. */
 function appearancesNotShown(pdf: PDFDocument): Drawing[] {
-  const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
+  const pages = pageRefs(pdf);
   return pages.flatMap(page => {
     const streams = annotationsOf(page).flatMap(annotation =>
       showsItsOnlyLook(annotation) ? [] : appearanceStreams(annotation),

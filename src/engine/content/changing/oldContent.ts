@@ -2,7 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries, dictionariesWith, emptyDictionary } from '../../base/dictionaries';
 import { forgetXfa } from '../../base/forgetXfa';
-import { catalogOf, get, isPresent, subtypeOf } from '../../base/pdfObjects';
+import { catalogOf, get, isPresent, pageRefs, subtypeOf } from '../../base/pdfObjects';
 import { replaceInStream } from '../../base/replaceInStream';
 import { emptyStrayPage, strayPages } from '../../base/strayPages';
 import { contentRefs } from '../contentStreams';
@@ -36,7 +36,7 @@ export function forgetCopies(pdf: PDFDocument, changed: PDFObject[], replaced?: 
  * that, as a form may need its XFA part, and an editor its notes.
  */
 export function removeUnseenCopies(pdf: PDFDocument): void {
-  const pages = allPages(pdf);
+  const pages = pageRefs(pdf);
   forgetCopies(pdf, pages);
   for (const holder of [catalogOf(pdf), ...pages]) deleteEntries(holder, key => key === 'PieceInfo');
   forgetXfa(pdf);
@@ -48,8 +48,6 @@ export function removeUnseenCopies(pdf: PDFDocument): void {
 export function forgetSigners(pdf: PDFDocument): void {
   deleteEntries(catalogOf(pdf), key => key === 'Perms' || key === 'DSS');
 }
-
-const allPages = (pdf: PDFDocument) => Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
 
 /** Tags should name only the streams of forms, but some programs name those of pages, too. `content` is what a tag says that it holds. */
 export function namesPageContent(content: PDFObject): boolean {
@@ -74,7 +72,7 @@ function releaseOldContent(pdf: PDFDocument, replaced: ReadonlySet<number>): voi
   const isNamed = naming.length + strays.length > 0;
   if (!leadsElsewhere.has(pdf)) leadsElsewhere.set(pdf, isNamed);
   if (!isNamed) return;
-  const pages = allPages(pdf);
+  const pages = pageRefs(pdf);
   const drawn = new Set(pages.flatMap(contentRefs).map(stream => stream.asIndirect()));
   // Without a stream, a tag means the present content of its page.
   for (const content of naming) if (!drawn.has(get(content, 'Stm').asIndirect())) content.delete('Stm');

@@ -3,13 +3,12 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { readObjects } from '../../../mupdf/objects/readObjects';
 import type { LabelRange } from '../../../shared/pages/labels';
 import { ownedFiles, type OwnedFile } from '../../attachments/fileOwners';
-import { catalogOf, elements, get, textOf } from '../../base/pdfObjects';
+import { catalogOf, elements, get, pageRefs, textOf } from '../../base/pdfObjects';
 import { fieldNodes } from '../../forms/fieldTree';
 import { proveAllCodes } from '../../letters/provenCodes';
 import { walkOutline, type Chain } from '../../outline/walkOutline';
 import { readLabelRanges } from '../labels/labelTree';
 import { Destinations, itemDest } from '../references/Destinations';
-import { pageRefs } from '../structure/pageTree';
 import { DrawnResources } from './DrawnResources';
 
 /** The catalog's entries that speak of the whole document. */

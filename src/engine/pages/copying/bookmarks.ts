@@ -1,11 +1,10 @@
 // Carries the bookmarks that lead to copied pages into the target.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { copier } from '../../../mupdf/objects/copier';
-import { isPresent, n, numbers, textOf } from '../../base/pdfObjects';
+import { isPresent, n, numbers, pageRefs, textOf } from '../../base/pdfObjects';
 import { linkOutline, placeChain, type Placed } from '../../outline/linkOutline';
 import { walkOutline } from '../../outline/walkOutline';
 import { Destinations, itemDest } from '../references/Destinations';
-import { pageRefs } from '../structure/pageTree';
 import type { ObjectCopier } from './ObjectCopier';
 import type { PageCopier } from './PageCopier';
 import type { SourceBookmark } from './SourceDocument';

@@ -1,9 +1,8 @@
 // The links between pages that are cut out of a document and those that stay. The file of the cut pages holds them until the paste.
 import type { PDFObject } from 'mupdf';
 import { arrayAt } from '../../base/dictionaries';
-import { annotationsOf, catalogOf, elements, subtypeOf } from '../../base/pdfObjects';
+import { annotationsOf, catalogOf, elements, pageRefs, subtypeOf } from '../../base/pdfObjects';
 import { itemDest } from '../references/Destinations';
-import { pageRefs } from '../structure/pageTree';
 import type { ObjectCopier } from './ObjectCopier';
 
 /** In the catalog. /On and /To are pages of the file, or the object numbers of pages that stayed. */

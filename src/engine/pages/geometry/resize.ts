@@ -4,14 +4,13 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { PageSize, ResizeRequest } from '../../../shared/operations/pages';
 import { copyEntries, ownResourceList } from '../../base/dictionaries';
 import { concat, IDENTITY, point, transformRect, type Matrix, type Rect } from '../../base/geometry';
-import { elements, entries, get, latin, matrixOf, numbers } from '../../base/pdfObjects';
+import { elements, entries, get, latin, matrixOf, numbers, pageRefs } from '../../base/pdfObjects';
 import { balanceOf, wrappingFor } from '../../content/changing/contentBalance';
 import { ContentsEditor, stampIdOf, type StampRole } from '../../content/changing/stampedContents';
 import { drawingOfPage, usedNames } from '../../content/drawings';
 import { matrixString, numbersString, roundNumber } from '../../content/syntax/numberText';
 import { keepStoredBoxes } from '../../paragraphs/storedBoxes';
 import { moveDestinations } from '../references/pageReferences';
-import { pageRefs } from '../structure/pageTree';
 import { assertPageSize, boxOf, cropBox, pageRotation, setOnlyBox, sizeOf, userUnit } from './pageBoxes';
 
 const POINT_LISTS = ['QuadPoints', 'Vertices', 'L', 'CL'];

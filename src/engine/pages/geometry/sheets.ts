@@ -11,7 +11,7 @@ import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { bakeAnnotations } from '../../annots/flattenAnnots';
 import type { Rect } from '../../base/geometry';
 import { latinBytes } from '../../base/latinText';
-import { catalogOf, isPresent, streamBytes } from '../../base/pdfObjects';
+import { catalogOf, isPresent, pageRefs, streamBytes } from '../../base/pdfObjects';
 import { contentBalance, wrappingFor } from '../../content/changing/contentBalance';
 import { contentRefs } from '../../content/contentStreams';
 import { LINE_FEED } from '../../content/syntax/byteClasses';
@@ -20,7 +20,7 @@ import { widgetsOf } from '../../forms/fieldTree';
 import { flattenForm } from '../../forms/flattenForm';
 import { assemble } from '../copying/assemble';
 import { SourceDocument } from '../copying/SourceDocument';
-import { appendPages, pageRefs } from '../structure/pageTree';
+import { appendPages } from '../structure/pageTree';
 import { cropBox, pageRotation, pageToVisual, sizeOf, visualSize, visualSizeInPoints } from './pageBoxes';
 
 /** The pages are copied first, with their layers and without what only other pages draw. The sheets then take the copies' place. */

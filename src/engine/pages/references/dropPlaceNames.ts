@@ -1,13 +1,13 @@
 // Places in a document have names, such as "letter-to-ann-smith", that browsers and office programs make of the words there.
 import type { PDFDocument } from 'mupdf';
 import { dictionariesWith } from '../../base/dictionaries';
-import { catalogOf, elements, entries, nameOf, s } from '../../base/pdfObjects';
+import { catalogOf, elements, entries, nameOf, pageRefs, s } from '../../base/pdfObjects';
 import { treePairs } from '../../base/trees';
 import { Destinations } from './Destinations';
 
 /** Bookmarks and links that use such a name lead to the place itself from then on. */
 export function dropPlaceNames(pdf: PDFDocument, goes: (name: string) => boolean): void {
-  const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
+  const pages = pageRefs(pdf);
   const destinations = new Destinations(pdf, pages);
   if (![...destinations.named.keys()].some(goes)) return;
 

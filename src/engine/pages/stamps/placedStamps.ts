@@ -3,11 +3,10 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import type { StampInfo, StampKind, StoredStampSpec } from '../../../shared/operations/pageStamps';
 import { ownResourceList } from '../../base/dictionaries';
-import { entries, get, nameOf, textOf } from '../../base/pdfObjects';
+import { entries, get, nameOf, pageRefs, textOf } from '../../base/pdfObjects';
 import { STAMP_FONT_KEY, STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/changing/ownMarks';
 import { ContentsEditor, stampIdOf, type StampedContents } from '../../content/changing/stampedContents';
 import { isSubset } from '../../resources/isSubset';
-import { pageRefs } from '../structure/pageTree';
 
 export const KIND_NAME: Record<StampKind, string> = {
   'header-footer': 'HeaderFooter',

@@ -4,7 +4,7 @@ import { removeSpecs } from '../../attachments/embeddedFiles';
 import { ownedFiles } from '../../attachments/fileOwners';
 import { deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { forgetXfa } from '../../base/forgetXfa';
-import { catalogOf, elements, firstVisits, get, numbers, subtypeOf } from '../../base/pdfObjects';
+import { catalogOf, elements, firstVisits, get, numbers, pageRefs, subtypeOf } from '../../base/pdfObjects';
 import { forgetCopies, forgetSigners } from '../../content/changing/oldContent';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
 import { contentRefs } from '../../content/contentStreams';
@@ -15,7 +15,7 @@ import { afterDelete } from '../labels/shiftedRanges';
 import { forgetCaptured } from '../references/forgetCaptured';
 import { removeDanglingReferences } from '../references/pageReferences';
 import { silenceTags } from '../references/silenceTags';
-import { editPages, pageRefs } from './pageTree';
+import { editPages } from './pageTree';
 
 const numbersOf = (objects: PDFObject[]) => new Set(objects.map(object => object.asIndirect()).filter(Boolean));
 const annotationsOf = (pages: PDFObject[]) => pages.flatMap(page => elements(page.get('Annots')));

@@ -2,10 +2,11 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { PageSize } from '../../../shared/operations/pages';
 import { normaliseRotation } from '../../../shared/pageSpaces';
+import { pageRefs } from '../../base/pdfObjects';
 import { assertPageSize, pageRotation } from '../geometry/pageBoxes';
 import { shiftLabels } from '../labels/labelTree';
 import { afterInsert } from '../labels/shiftedRanges';
-import { editPages, insertPages, pageRefs } from './pageTree';
+import { editPages, insertPages } from './pageTree';
 
 const MOST_BLANK_PAGES = 1000;
 

@@ -3,7 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import type { RenamedField } from '../../../shared/operations/pages';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { keepWithPages } from '../../attachments/fileOwners';
-import { annotationsOf, get, subtypeOf, textOf } from '../../base/pdfObjects';
+import { annotationsOf, get, pageRefs, subtypeOf, textOf } from '../../base/pdfObjects';
 import { lineageOf } from '../../forms/fieldTree';
 import type { AssemblePart } from '../copying/assemble';
 import { appendOutline, bookmarkForPart, outlineSubset, returnOutline } from '../copying/bookmarks';
@@ -18,7 +18,7 @@ import { relabelReplace } from '../labels/shiftedRanges';
 import { pinCountedDestinations, retargetPageReferences } from '../references/pageReferences';
 import { removePages } from './deletePages';
 import { insertLabelled } from './editStructure';
-import { insertPages, pageRefs } from './pageTree';
+import { insertPages } from './pageTree';
 
 export interface Copies {
   pages: PDFObject[];

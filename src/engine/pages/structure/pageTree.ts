@@ -2,7 +2,7 @@
 // take the boxes and the rotation of its new parents.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { copier } from '../../../mupdf/objects/copier';
-import { catalogOf, elements, firstVisits, isPresent, n, nameOf } from '../../base/pdfObjects';
+import { catalogOf, elements, firstVisits, isPresent, n, nameOf, pageRefs } from '../../base/pdfObjects';
 import { forgetPageList, INHERITED, replaceTree } from '../../files/mendPageTree';
 import { mediaBox } from '../geometry/pageBoxes';
 import { pinCountedDestinations } from '../references/pageReferences';
@@ -13,10 +13,6 @@ interface Branch {
   object: PDFObject;
   /** A page stands here as its index. */
   kids: (Branch | number)[];
-}
-
-export function pageRefs(pdf: PDFDocument): PDFObject[] {
-  return Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
 }
 
 /** `at` is a gap from 0 to the page count. */

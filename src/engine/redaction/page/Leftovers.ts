@@ -2,7 +2,18 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { isInvisible } from '../../annots/annotations';
 import { deleteEntries, deleteFromArray, emptyDictionary } from '../../base/dictionaries';
-import { annotationsOf, catalogOf, elements, firstVisits, get, identityOf, isPresent, n, subtypeOf } from '../../base/pdfObjects';
+import {
+  annotationsOf,
+  catalogOf,
+  elements,
+  firstVisits,
+  get,
+  identityOf,
+  isPresent,
+  n,
+  pageRefs,
+  subtypeOf,
+} from '../../base/pdfObjects';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
 import { namesPageContent } from '../../content/changing/oldContent';
 import { contentRefs } from '../../content/contentStreams';
@@ -140,7 +151,7 @@ export class Leftovers {
 
   /** Pages may share a stream, of which only some have been changed. */
   private unreadContents(): number[] {
-    const pages = this.contents.size ? Array.from({ length: this.pdf.countPages() }, (_, index) => this.pdf.findPage(index)) : [];
+    const pages = this.contents.size ? pageRefs(this.pdf) : [];
     const read = new Set(pages.flatMap(contentRefs).map(stream => stream.asIndirect()));
     return [...this.contents].filter(number => number && !read.has(number));
   }
@@ -152,7 +163,7 @@ export class Leftovers {
   }
 
   private annotationsNow(): PDFObject[] {
-    return Array.from({ length: this.pdf.countPages() }, (_, index) => annotationsOf(this.pdf.findPage(index))).flat();
+    return pageRefs(this.pdf).flatMap(annotationsOf);
   }
 
   private clearStructure(undrawn: Set<number>): void {

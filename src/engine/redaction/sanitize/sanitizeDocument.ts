@@ -3,7 +3,17 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import type { SanitizeCounts, SanitizeKey, SanitizeOptions } from '../../../shared/sanitizeKinds';
 import { isComment, isInvisible } from '../../annots/annotations';
 import { deleteEntries, dictionariesWith, emptyDictionary } from '../../base/dictionaries';
-import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, nameOf, subtypeOf } from '../../base/pdfObjects';
+import {
+  annotationsOf,
+  catalogOf,
+  elements,
+  get,
+  identityOf,
+  isPresent,
+  nameOf,
+  pageRefs,
+  subtypeOf,
+} from '../../base/pdfObjects';
 import { hiddenGroups, isHiddenOC, type Groups } from '../../content/hiddenGroups';
 import { fieldNodes, texts, typeOf } from '../../forms/fieldTree';
 import { withLeftovers } from '../page/Leftovers';
@@ -16,7 +26,7 @@ import { findMetadata } from './findMetadata';
 /** Unless it is a dry run, call it inside a change. Afterwards a dry run finds nothing more. */
 export function sanitizeDocument(pdf: PDFDocument, options: SanitizeOptions, isDryRun = false): SanitizeCounts {
   const findings = new Findings(pdf, options);
-  const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
+  const pages = pageRefs(pdf);
   const annotations = pages.flatMap(annotationsOf);
   const hidden = options.hiddenLayers ? hiddenGroups(pdf) : undefined;
   const reasonFor = (annotation: PDFObject) => reasonToRemove(annotation, options, hidden);
