@@ -13,6 +13,7 @@ import {
   button,
   copyOften,
   expectCurrentPage,
+  lastSeenPage,
   putFile,
   recoverable,
   startForTest,
@@ -87,6 +88,7 @@ test.each(['SIGKILL', 'SIGHUP'] as const)(
     const [original, rescued] = [putFile(folder, 'thesis.pdf', numberedPages(3)), join(folder, 'rescued.pdf')];
     const first = await startForTest({ args: [original], userData });
     await turnPage(first.page, 3);
+    await expect.poll(() => lastSeenPage(first.page)).toBe(3);
     // Any other signal leaves the time for a last copy.
     if (signal === 'SIGKILL') {
       await copyOften(first.page);

@@ -105,6 +105,9 @@ export async function copyOften(page: Page): Promise<void> {
 /** The names of the documents that the next start would offer. */
 export const recoverable = (page: Page) => page.evaluate(async () => (await pellix.recovery.list()).map(entry => entry.name));
 
+/** Where the newest file would open again. The window tells it only once the view has stood still for a moment. */
+export const lastSeenPage = (page: Page) => page.evaluate(async () => (await pellix.recent.list())[0]!.viewState!.page + 1);
+
 export async function killWorkers(page: Page): Promise<void> {
   const ends = page.workers().map(async worker => {
     const closed = new Promise(resolve => worker.once('close', resolve));
