@@ -4,7 +4,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import type { NamedElsewhere, NamedPlace, NamedPlaces, NameElsewhere } from '../../shared/operations/redact';
 import { isComment, isInvisible } from '../annots/annotations';
-import { deleteEntries, emptyDictionary } from '../base/dictionaries';
+import { deleteEntries } from '../base/dictionaries';
 import { latinText } from '../base/latinText';
 import {
   annotationsOf,
@@ -30,6 +30,7 @@ import { findTexts } from './findTexts';
 import { lastNamesIn, showsLastName } from './lastNames';
 import { namesAnyOf } from './namesAnyOf';
 import { replaceOperation } from './page/ContentRewrite';
+import { withLeftovers, type Leftovers } from './page/Leftovers';
 import { templatePages } from '../base/strayPages';
 import { isActive } from './sanitize/findActions';
 import { photosNaming, removePhotoData } from './sanitize/photoData';
@@ -63,14 +64,16 @@ export function clearElsewhere(pdf: PDFDocument, covered: string[], changed?: Re
   const tell = (text: string, place: NamedPlace, holder: unknown) => {
     for (const { isIn, left } of hints(text) ? phrases : lastNames) if (isIn(text)) left.add(place, holder);
   };
-  for (const { holder, key, text: written } of findTexts(pdf, found => isWanted(unescaped(found)))) {
-    if (NO_NEWS.includes(key) || key.startsWith(TEXT_BOX_PREFIX)) continue;
-    const [place, text] = [placeOf(pdf, holder, key), unescaped(written)];
-    const goes = changed && names(text);
-    if (goes && UNSEEN[place]?.includes(key)) deleteEntries(holder, other => other === key);
-    else if (goes && place === 'fields' && ['V', 'RV'].includes(key) && isHidden(holder)) deleteValue(holder);
-    else tell(text, place, identityOf(holder));
-  }
+  withLeftovers(pdf, leftovers => {
+    for (const { holder, key, text: written } of findTexts(pdf, found => isWanted(unescaped(found)))) {
+      if (NO_NEWS.includes(key) || key.startsWith(TEXT_BOX_PREFIX)) continue;
+      const [place, text] = [placeOf(pdf, holder, key), unescaped(written)];
+      const goes = changed && names(text);
+      if (goes && UNSEEN[place]?.includes(key)) deleteEntries(holder, other => other === key);
+      else if (goes && place === 'fields' && ['V', 'RV'].includes(key) && isHidden(holder)) deleteValue(holder, leftovers);
+      else tell(text, place, identityOf(holder));
+    }
+  });
   for (const photo of changed ? photosNaming(pdf, isWanted) : []) removePhotoData(photo);
   const pages = pageRefs(pdf);
   const others = pages.filter((_, index) => !changed?.has(index)).flatMap(contentRefs);
@@ -171,9 +174,9 @@ function isHidden(field: PDFObject): boolean {
   return widgets.every(isInvisible);
 }
 
-/** Tags may lead to its looks, too. */
-function deleteValue(field: PDFObject): void {
-  withKids(field).flatMap(appearanceStreams).forEach(emptyDictionary);
+/** Tags may lead to its looks, too, and fields that show may share them. */
+function deleteValue(field: PDFObject, leftovers: Leftovers): void {
+  for (const look of withKids(field).flatMap(appearanceStreams)) leftovers.noteReplaced(look.asIndirect());
   for (const node of withKids(field)) deleteEntries(node, key => ['V', 'RV', 'AP'].includes(key));
 }
 
