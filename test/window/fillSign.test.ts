@@ -64,7 +64,7 @@ test('signatures are typed, drawn and imported, placed with a date, a tick and t
   // When the engine was quicker than the second click, that has taken the selection away.
   await window.click([98.5, 404]);
   await page.locator('.annot-frame').waitFor();
-  await page.keyboard.press('Shift+ArrowRight');
+  await window.drag([98.5, 404], [108.5, 404]);
   await tool(page, 'Cross').click();
   await page.keyboard.press('Escape');
   await tool(page, 'Add text').click();

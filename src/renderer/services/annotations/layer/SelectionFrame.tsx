@@ -28,10 +28,9 @@ export function SelectionFrame({ page, scale, item, gesture, begin }: Props) {
   }
   return (
     <div className="annot-frame" data-moved={gesture?.moved} style={pctRect(page, box)}>
-      {hasHandles &&
-        handles
-          .filter(hasRoom)
-          .map(handle => (
+      {hasHandles && (
+        <div className="annot-handles">
+          {handles.filter(hasRoom).map(handle => (
             <div
               key={handle}
               data-handle={handle}
@@ -39,6 +38,8 @@ export function SelectionFrame({ page, scale, item, gesture, begin }: Props) {
               onPointerDown={event => begin(event, item, handle)}
             />
           ))}
+        </div>
+      )}
     </div>
   );
 }

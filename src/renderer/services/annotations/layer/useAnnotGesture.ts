@@ -8,13 +8,17 @@ import { transformAnnotation } from '../store/changes';
 import { isMovable } from '../store/descriptions';
 import { beginGesture, dragTo, type AnnotGesture } from './gesture';
 
+/** In milliseconds. The inspector moves the page, and a double-click has to end on what it began on. */
+const DOUBLE_CLICK = 400;
+
 export type BeginGesture = (event: PointerEvent, item: Annotation, handle?: ResizeHandle) => void;
 
 export function useAnnotGesture(page: PageGeometry, pointOf: (event: PointerEvent) => Point<'shown'>) {
   const [gesture, show] = useState<AnnotGesture>();
   const current = useRef<AnnotGesture>(undefined);
-  /** Opening the inspector may move the page under a pointer that is held still, so it waits for the release. */
+  /** Opening the inspector may move the page under a pointer that is held still, so it waits. */
   const toInspect = useRef<Annotation>(undefined);
+  const inspecting = useRef<ReturnType<typeof setTimeout>>(undefined);
   const set = (next?: AnnotGesture) => show((current.current = next));
 
   const isUnderWay = gesture !== undefined;
@@ -32,7 +36,9 @@ export function useAnnotGesture(page: PageGeometry, pointOf: (event: PointerEven
       event.stopPropagation();
       // Else Delete and the arrows would go on acting on the field that was typed in last.
       event.currentTarget.closest<HTMLElement>('.viewer')?.focus({ preventScroll: true });
-      toInspect.current = sameRef(item, useAnnots.getState().selected) ? undefined : item;
+      // A press that follows at once may be a drag, and has it wait anew.
+      clearTimeout(inspecting.current);
+      if (!sameRef(item, useAnnots.getState().selected)) toInspect.current = item;
       select(item);
       event.currentTarget.setPointerCapture(event.pointerId);
       if (isMovable(item)) set(beginGesture(item, pointOf(event), handle));
@@ -46,9 +52,15 @@ export function useAnnotGesture(page: PageGeometry, pointOf: (event: PointerEven
 
   function end(): void {
     const ended = current.current;
-    if (toInspect.current) select(toInspect.current, { inspector: true });
-    cancel();
+    if (toInspect.current) inspecting.current = setTimeout(inspect, DOUBLE_CLICK);
+    set(undefined);
     if (ended?.moved) void transformAnnotation(ended.ref, ended.matrix, ended.handle ? 'Resize comment' : 'Move comment');
+  }
+
+  function inspect(): void {
+    const item = toInspect.current;
+    toInspect.current = undefined;
+    if (item && sameRef(item, useAnnots.getState().selected)) select(item, { inspector: true });
   }
 
   function cancel(): void {
