@@ -122,6 +122,8 @@ test('shapes are recoloured, aligned, nudged and deleted; the background needs A
   await page.keyboard.press('Escape');
 
   await window.click([120, 520]);
+  await button(page.getByRole('toolbar', { name: 'Edit tools' }), 'Crop image').click();
+  await page.getByText('Select one image first.').waitFor();
   await page.getByLabel('Fill color').fill('#00ff00');
   await page.getByText('Unsaved changes').waitFor();
   await window.expectBox([100, 500, 40, 40]);

@@ -601,5 +601,7 @@ test('a paragraph is moved by its grip and by itself, and narrowed by its grip a
   expect([Math.round(moved.bbox[0] / 20), await page.locator('[data-open-editor]').count()]).toEqual([13, 0]);
   await dragBy('Resize e', -50, 0);
   expect((await savedColumn()).bbox[2]).toBeLessThan(moved.bbox[2] - 45);
+  await dragBy('Resize w', -20, 0);
+  expect((await savedColumn()).bbox[0]).toBeLessThan(moved.bbox[0] - 15);
   await button(page, 'Resize e').waitFor();
 });

@@ -7,6 +7,10 @@ const POINTS = { m: 1, l: 1, c: 3, v: 2, y: 2, h: 0 } as const;
 type Operator = keyof typeof POINTS;
 const OPERATORS = Object.keys(POINTS) as Operator[];
 
+/** A move, four lines and a close. */
+const MOST_OF_BOX = 6;
+const SAME = 0.5;
+
 /** For all paths without any. */
 const NO_RECTS: number[] = [];
 
@@ -76,6 +80,19 @@ export class PathBuilder {
 
   get hasCurves(): boolean {
     return this.segments().some(({ points }) => points.length > 1);
+  }
+
+  /** Whether it is a rectangle along the axes. */
+  get isLevelBox(): boolean {
+    if (this.segmentCount > MOST_OF_BOX) return false;
+    const [x0, y0, x1, y1] = this.bounds() ?? [0, 0, 0, 0];
+    const isSame = (one: number, other: number) => Math.abs(one - other) < SAME;
+    const corners = this.segments().flatMap(({ points }) => points);
+    return corners.every(([x, y], index) => {
+      const [lastX, lastY] = corners.at(index - 1)!;
+      const isCorner = (isSame(x, x0) || isSame(x, x1)) && (isSame(y, y0) || isSame(y, y1));
+      return isCorner && (isSame(x, lastX) || isSame(y, lastY));
+    });
   }
 
   segments(): Segment[] {

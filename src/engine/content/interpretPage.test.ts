@@ -157,6 +157,15 @@ describe('paths', () => {
     expect(rounded(readContent(content).objects.map(object => object.bbox))).toEqual([bbox]);
   });
 
+  test.each([
+    ['0 0 9 9 re', true],
+    ['0 0 m 9 0 l 9 9 l 0 9 l 0 0 l h', true],
+    ['0 0 m 9 0 l 9 9 l h', false],
+    ['0 0 m 9 0 l 9 9 l 5 9 l 5 0 l', false],
+  ])('%s is a level box: %s', (content, isBox) => {
+    expect(readContent(`${content} S`).details[0]!.path!.isLevelBox).toBe(isBox);
+  });
+
   test('clip what follows them, until the state is restored', () => {
     const { objects, details } = readContent(`q 2 2 10 10 re W* n 0 0 m 4 0 l 4 9 l W f f ${SQUARE} Q ${SQUARE}`);
     expect(objects.map(({ clipped, clipBBox, renderBBox }) => [clipped, clipBBox, renderBBox])).toEqual([

@@ -127,11 +127,12 @@ function particulars(doc: PDFDocument, model: PageModel, object: ContentObject):
 }
 
 function strokedBoxes(model: PageModel, path: PathObject): Partial<InspectedObject> {
-  const { before } = detailOf(model, path.id);
+  const { before, path: lines } = detailOf(model, path.id);
   const bbox = strokedBox(model, path);
   return {
     bbox,
     pageBBox: transformRect(bbox, model.userToPage),
+    ...(!path.paint.fill && lines!.isLevelBox && { isFrame: true as const }),
     ...(before.clip && { clipBBox: intersect(bbox, before.clip) }),
   };
 }

@@ -93,11 +93,13 @@ test('the page field takes only pages that exist, and lets a number be typed on'
   expect(field('Page number').value).toBe('2');
 });
 
-test('a signed document is spoken of until a copy of it is in front', () => {
+test.each([
+  { info: { hasSignatures: true }, notice: 'Changes will invalidate the signature. Saving creates a copy.' },
+  { info: { repaired: true }, notice: 'This file was repaired while opening. Save a copy before editing further.' },
+])('until a copy of it is in front, a document says: $notice', ({ info, notice }) => {
   const docId = openTab('a.pdf');
-  updateInfo(docId, { hasSignatures: true });
+  updateInfo(docId, info);
   render(<App />);
-  const notice = 'Changes will invalidate the signature. Saving creates a copy.';
   screen.getByText(notice);
   act(() => updateTab(docId, { wasSaved: true }));
   expect(screen.queryByText(notice)).toBeNull();

@@ -16,7 +16,8 @@ export function Notices() {
   const info = tab?.info;
   const lacking = useNotShown(state => state.lacking[info?.docId ?? '']);
   const pages = (info?.pages ?? []).flatMap(({ id }, index) => (lacking?.includes(id) ? [index + 1] : []));
-  const news = [...(info?.repaired ? [REPAIRED] : []), ...(info?.notices ?? []), ...(pages.length ? [lackingText(pages)] : [])];
+  const repaired = info?.repaired && !tab?.wasSaved ? [REPAIRED] : [];
+  const news = [...repaired, ...(info?.notices ?? []), ...(pages.length ? [lackingText(pages)] : [])];
   return (
     <>
       {news.length > 0 && <Notice>{news.join(' ')}</Notice>}

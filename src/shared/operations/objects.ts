@@ -93,6 +93,8 @@ export interface InspectedObject {
   /** Of paths. */
   lineWidth?: number;
   paint?: { fill: boolean; stroke: boolean; evenOdd: boolean };
+  /** Of paths: nothing but lines along the edges of `bbox`. */
+  isFrame?: true;
   image?: InspectedImage;
   /** Of forms: all that they draw, in paint order, and whether that can become objects of the page. */
   childrenIds?: string[];

@@ -8,7 +8,7 @@ import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { host } from '../../state/host';
 import { useApp } from '../../state/store';
 import { isTextField } from '../../text-menu/textEntries';
-import { kinds } from './objectItems';
+import { isPicture, kinds, type ObjectItem } from './objectItems';
 import { objectProvider } from './objectProvider';
 import { ObjectsController } from './ObjectsController';
 import { addPicture, beginCrop, cancelCrop, disarmPaste, firstPicture, pastePicture, replacePicture } from './pictureActions';
@@ -52,7 +52,8 @@ export default definePlugin({
 function commands(controller: ObjectsController): CommandSpec[] {
   const { documents, ui } = controller.context;
   function onOnePicture(capability: 'replace' | 'crop'): Pick<CommandSpec, 'enabled' | 'whyDisabled'> {
-    const whyDisabled = () => (controller.own().length === 1 ? controller.reason(capability) : 'Select one image first.');
+    const isOne = (items: ObjectItem[]) => items.length === 1 && items.every(isPicture);
+    const whyDisabled = () => (isOne(controller.own()) ? controller.reason(capability) : 'Select one image first.');
     return { enabled: () => !whyDisabled(), whyDisabled };
   }
   return [

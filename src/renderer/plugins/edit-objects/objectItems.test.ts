@@ -10,6 +10,7 @@ const logo = { id: 'logo', kind: 'image', bbox: [0, 0, 100, 100], ctm };
 const sheet = { id: 'sheet', kind: 'form', bbox: [0, 0, 600, 800], ctm };
 const smaller = { ...sheet, bbox: [0, 0, 300, 400] };
 const outline = (...bbox: number[]) => ({ id: 'outline', kind: 'path', bbox, ctm, paint: { fill: false } });
+const frame = (...bbox: number[]) => ({ ...outline(...bbox), isFrame: true, lineWidth: 2 });
 
 test.each([
   { why: 'a letterhead lets the click through', objects: [logo, sheet], alt: false, hit: 'logo' },
@@ -25,6 +26,9 @@ test.each([
     hit: 'logo',
   },
   { why: 'but not where it is empty', objects: [outline(0, 0, 500, 500)], alt: false, hit: 'outline' },
+  { why: 'unless it is a frame around much of the page', objects: [frame(0, 0, 500, 500)], alt: false, hit: undefined },
+  { why: 'which is hit on its line', objects: [frame(44.5, 0, 500, 500)], alt: false, hit: 'outline' },
+  { why: 'and a smaller one anywhere', objects: [frame(0, 0, 300, 300)], alt: false, hit: 'outline' },
   { why: 'nor on its line', objects: [{ ...logo, bbox: [49, 0, 99, 99] }, outline(49, 0, 500, 500)], alt: false, hit: 'outline' },
   { why: 'nor on the pixel beside its box', objects: [logo, outline(50.8, 0, 500, 500)], alt: false, hit: 'outline' },
   { why: 'a curve over a larger picture is hit', objects: [logo, outline(20, 20, 80, 80)], alt: false, hit: 'outline' },

@@ -3,7 +3,7 @@ import type { Capability, ClipFrame, InspectedObject, InspectedPage } from '../.
 import type { Matrix, Point, Rect } from '../../../shared/pageSpaces';
 import { bounds, contains, multiply, pageSize, transformRect } from '../../geometry';
 import type { PageGeometry, SelectionItem } from '../../host/types';
-import { userToHost } from './objectGeometry';
+import { unitLength, userToHost } from './objectGeometry';
 
 export const providerId = 'edit-objects';
 /** Text is left to the text editor. */
@@ -16,6 +16,8 @@ const LABELS: Record<string, string> = {
   shading: 'Shading',
 };
 const HAIRLINE_PIXELS = 4;
+/** Of the page's area, what a border surrounds at least. */
+const BORDER_SHARE = 0.25;
 /** The rise over the run up to which a side counts as level. */
 const LEVEL_SLOPE = 0.002;
 
@@ -28,6 +30,8 @@ export interface ObjectItem extends SelectionItem {
     hitBounds: Rect<'page'>;
     /** It can be selected only with Alt. */
     isBackground: boolean;
+    /** It surrounds so much of the page that what lies within is the page's paper, and not its own. */
+    isBorder: boolean;
   };
 }
 
@@ -59,7 +63,13 @@ export function objectItems(page: PageGeometry, { objects, userToPage }: Inspect
         label: LABELS[object.kind]!,
         bounds: hasOwnClip ? hitBounds : transformRect(toHost, object.bbox),
         isTurned: isTurned(multiply(toHost, object.ctm)),
-        data: { object, userToPage, hitBounds, isBackground: isBackground(object, hitBounds, page, objects.length) },
+        data: {
+          object,
+          userToPage,
+          hitBounds,
+          isBackground: isBackground(object, hitBounds, page, objects.length),
+          isBorder: isBorder(object, hitBounds, page),
+        },
       };
     });
 }
@@ -91,14 +101,22 @@ function isBackground({ kind, isStamp }: InspectedObject, box: Rect<'page'>, pag
   return kind === 'path' && fillsPage;
 }
 
+function isBorder({ isFrame }: InspectedObject, [x0, y0, x1, y1]: Rect<'page'>, page: PageGeometry): boolean {
+  return isFrame === true && (x1 - x0) * (y1 - y0) > BORDER_SHARE * page.width * page.height;
+}
+
 export function hitObject(items: ObjectItem[], point: Point<'page'>, scale: number, alt: boolean) {
   const reach = HAIRLINE_PIXELS / scale;
+  function isPaper(item: ObjectItem): boolean {
+    const { object, isBackground, isBorder } = item.data;
+    return isBackground || (isBorder && isWithin(item, point, reach + object.lineWidth! * unitLength(object.ctm)));
+  }
   function isHit(item: ObjectItem): boolean {
     const [x0, y0, x1, y1] = item.data.hitBounds;
     // A line is drawn at least a pixel wide, so it may show beside its box.
     const room = (side: number) => (item.kind === 'path' ? (side < reach ? reach : 1 / scale) : 0);
     const [across, down] = [room(x1 - x0), room(y1 - y0)];
-    return contains<'page'>([x0 - across, y0 - down, x1 + across, y1 + down], point) && (alt || !item.data.isBackground);
+    return contains<'page'>([x0 - across, y0 - down, x1 + across, y1 + down], point) && (alt || !isPaper(item));
   }
   const hits = items.filter(isHit);
   const lines = hits.filter(item => isLine(item, reach));
@@ -120,18 +138,20 @@ function distanceTo({ data: { hitBounds } }: ObjectItem, [x, y]: Point<'page'>):
   return Math.max(x0 - x, x - x1, y0 - y, y - y1, 0);
 }
 
-/**
- * A border is drawn after what it surrounds. A click that is not on its line means what lies within. Of a thin bar the line gets
- * no more than a quarter at each edge, or there would be nothing within.
- */
-function isSeenThrough({ data }: ObjectItem, below: ObjectItem, point: Point<'page'>, reach: number): boolean {
-  const [x0, y0, x1, y1] = data.hitBounds;
+/** A border is drawn after what it surrounds. A click that is not on its line means what lies within. */
+function isSeenThrough(item: ObjectItem, below: ObjectItem, point: Point<'page'>, reach: number): boolean {
+  const [x0, y0, x1, y1] = item.data.hitBounds;
   const outer: Rect<'page'> = [x0 - reach, y0 - reach, x1 + reach, y1 + reach];
   const [left, top, right, bottom] = below.data.hitBounds;
   const surrounds = contains(outer, [left, top]) && contains(outer, [right, bottom]);
-  const [across, down] = [Math.min(reach, (x1 - x0) / 4), Math.min(reach, (y1 - y0) / 4)];
-  const inner: Rect<'page'> = [x0 + across, y0 + down, x1 - across, y1 - down];
-  return data.object.paint?.fill === false && surrounds && contains(inner, point);
+  return item.data.object.paint?.fill === false && surrounds && isWithin(item, point, reach);
+}
+
+/** Of a thin bar the line gets no more than a quarter at each edge, or there would be nothing within. */
+function isWithin({ data }: ObjectItem, point: Point<'page'>, line: number): boolean {
+  const [x0, y0, x1, y1] = data.hitBounds;
+  const [across, down] = [Math.min(line, (x1 - x0) / 4), Math.min(line, (y1 - y0) / 4)];
+  return contains([x0 + across, y0 + down, x1 - across, y1 - down], point);
 }
 
 /** Nothing when the objects allow it. */

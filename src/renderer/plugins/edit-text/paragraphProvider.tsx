@@ -1,12 +1,13 @@
 // Offers a page's paragraphs to the edit overlay.
 import { lazy } from 'react';
 import type { Matrix, Point } from '../../../shared/pageSpaces';
-import { transformRect } from '../../geometry';
+import { identity, transformRect } from '../../geometry';
 import type { EditProvider, PageGeometry, SelectionItem } from '../../host/types';
 import { showWhileLong } from '../../state/longWork';
+import { translation } from '../../viewer/edit-overlay/gestures';
 import { KeysAhead } from '../../viewer/edit-overlay/KeysAhead';
 import { whenPressEnds } from '../../viewer/edit-overlay/pressOutcome';
-import { findAgain } from '../../viewer/edit-overlay/selectionItems';
+import { findAgain, transformItem } from '../../viewer/edit-overlay/selectionItems';
 import { ADD_TEXT } from './addTextTool';
 import { hitParagraph, PROVIDER, type ParagraphItem } from './paragraphItems';
 import { openForKeys } from './session/openForKeys';
@@ -41,14 +42,15 @@ export function paragraphProvider(editing: TextEditing): EditProvider {
     });
   }
 
-  /** Text is set anew from its old corner, also when that was the side that was dragged. */
-  async function followHandle({ bounds }: ParagraphItem, matrix: Matrix<'page'>, page: PageGeometry, id?: string): Promise<void> {
+  /** Text is set anew from its old corner, also when that was the side that was dragged. Answers how it has moved. */
+  async function followHandle({ bounds }: ParagraphItem, matrix: Matrix<'page'>, page: PageGeometry, id?: string) {
     const [x0, y0] = transformRect(matrix, bounds);
-    const [dx, dy] = [x0 - bounds[0], y0 - bounds[1]];
-    if (!id || Math.hypot(dx, dy) < 0.01) return;
+    const move = translation<'page'>([x0 - bounds[0], y0 - bounds[1]]);
+    if (!id || Math.hypot(move[4], move[5]) < 0.01) return identity;
     const { docId, pageId } = page;
-    await engine.call('text.transform', { docId, pageId, paragraphIds: [id], matrix: [1, 0, 0, 1, dx, dy] });
+    await engine.call('text.transform', { docId, pageId, paragraphIds: [id], matrix: move });
     editing.readings.clear(docId);
+    return move;
   }
 
   return {
@@ -87,10 +89,11 @@ export function paragraphProvider(editing: TextEditing): EditProvider {
       editing.readings.clear(docId);
       if (result.notices.length > 0) ui.toast(result.notices.join(' '));
       if (!('tier' in result)) return;
-      await followHandle(found[0]!, matrix, page, result.paragraphId);
       // Set anew, it need not lie where the handle was let go.
       const setAnew = (await editing.readings.read(page)).items.filter(item => item.id === result.paragraphId);
-      selection.set([...selection.get().filter(item => item.providerId !== PROVIDER), ...setAnew]);
+      const move = await followHandle(found[0]!, matrix, page, result.paragraphId);
+      const moved = setAnew.map(item => transformItem(item, move));
+      selection.set([...selection.get().filter(item => item.providerId !== PROVIDER), ...moved]);
     },
 
     async onDelete(items, page) {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Point, Rect } from '../../../shared/pageSpaces';
 import { pageModel, transformRect, type ResizeHandle } from '../../geometry';
 import type { SelectionItem } from '../../host/types';
-import { beginGesture, followPointer, meantAt, pick, snapMove, type GestureKind } from './gestures';
+import { bandSelection, beginGesture, followPointer, meantAt, pick, snapMove, type GestureKind } from './gestures';
 import { userHandle } from './handles';
 import { findAgain } from './selectionItems';
 
@@ -59,6 +59,12 @@ test.each([
 ])('where two are hit: $why', ({ selected, shift, after }) => {
   const items = (ids: string) => [...ids].map(id => item(id));
   expect(pick(items('ab'), [150, 120], items(selected), shift)?.selection).toEqual(items(after));
+});
+
+test('a rubber band takes what it touches, but not the border that it is drawn within', () => {
+  const band = { ...beginGesture('rubber', [50, 50], []), current: [150, 120] as Point<'page'> };
+  const [border, touched, other] = [item('border', PAGE), item('touched'), item('other', [300, 300, 400, 400])];
+  expect(bandSelection(band, [border, touched, other])).toEqual([touched]);
 });
 
 test.each<{ what: string; under: Rect<'page'>; meant: string }>([

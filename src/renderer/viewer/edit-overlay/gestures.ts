@@ -159,8 +159,10 @@ export function bandOf({ start, current }: EditGesture): Rect<'page'> {
   return bounds<'page'>([start, current].map(([x, y]) => [x, y, x, y]));
 }
 
+/** Without what lies around all of the band: that is the border of a page. */
 export function bandSelection(gesture: EditGesture, candidates: SelectionItem[]): SelectionItem[] {
   const band = bandOf(gesture);
   const keys = new Set(gesture.selection.map(itemKey));
-  return [...gesture.selection, ...candidates.filter(item => intersects(band, item.bounds) && !keys.has(itemKey(item)))];
+  const isMeant = (item: SelectionItem) => intersects(band, item.bounds) && !holds(item.bounds, band) && !keys.has(itemKey(item));
+  return [...gesture.selection, ...candidates.filter(isMeant)];
 }
