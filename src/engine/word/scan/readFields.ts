@@ -31,7 +31,15 @@ export function readFields(pdf: PDFDocument, page: PDFPage, pageToLayout: Matrix
     const rect = transformRect(widget.getBounds(), pageToLayout);
     if (!text.trim() || !holdsCentre(visible, rect)) return undefined;
     const { size } = widget.getDefaultAppearance();
-    const value = fieldParagraph(text, rect, size > 0 ? size : clamp(0.65 * height(rect), 6, 12), nextId(), alignmentOf(widget));
+    const isMultiline = widget.isText() && widget.isMultiline();
+    const value = fieldParagraph(
+      text,
+      rect,
+      size || clamp(0.65 * height(rect), 6, 12),
+      nextId(),
+      alignmentOf(widget),
+      isMultiline,
+    );
     const boxes = widget.isText() && widget.isComb() ? widget.getMaxLen() : 0;
     return text.length <= boxes ? inBoxes(value, boxes) : value;
   }
@@ -94,15 +102,23 @@ function inBoxes(value: WordParagraph, boxes: number): WordParagraph {
 const alignmentOf = (widget: PDFWidget) =>
   (['left', 'centre', 'right'] as const)[widget.getObject().getInheritable('Q').asNumber()];
 
-function fieldParagraph(text: string, rect: Box, size: number, id: number, align: Alignment = 'left'): WordParagraph {
+function fieldParagraph(
+  text: string,
+  rect: Box,
+  size: number,
+  id: number,
+  align: Alignment = 'left',
+  isMultiline = false,
+): WordParagraph {
   const [x0, y0, x1] = rect;
   const leading = USUAL_LEADING * size;
   const rtl = RIGHT_TO_LEFT.test(text);
   const look = { ...wordFont(), size, bold: false, rtl };
   const texts = text.split(/\r\n|\r|\n/);
+  const isInMiddle = texts.length === 1 && !(isMultiline && height(rect) >= 2 * leading);
   const lines = texts.map((text, index): WordLine => ({
     bbox: [x0, y0 + index * leading, x1, y0 + (index + 1) * leading],
-    baseline: texts.length === 1 ? middleY(rect) + 0.35 * size : y0 + 2 + index * leading + size,
+    baseline: isInMiddle ? middleY(rect) + 0.35 * size : y0 + 2 + index * leading + size,
     runs: [{ text, ...look, italic: false, color: BLACK, x0, x1 }],
     rtl,
   }));

@@ -1,7 +1,8 @@
 // Turns the small squares that a form has beside its texts, printed or to be clicked, into signs of that text.
-import type { Box, WordParagraph } from '../../../shared/word/pageLayout';
+import type { Box, Colour, WordParagraph } from '../../../shared/word/pageLayout';
 import { Grid } from '../../base/Grid';
 import { height, holds, holdsCentre, meet, middleX, middleY, overlapY, width } from '../../base/boxes';
+import { colourGap } from '../../base/colours';
 import { expand, transformRect } from '../../base/geometry';
 import { groupBy } from '../../base/groups';
 import { isNear, best } from '../../base/numbers';
@@ -23,6 +24,9 @@ const [SMALLEST, LARGEST] = [4, 20];
 const LOWEST = 0.5;
 /** In heights of a box, to the words above or below it. Further away lie the corners of a QR code, and parts of drawings. */
 const FARTHEST = 2;
+const WHITE: Colour = [1, 1, 1];
+/** From white. */
+const DARK = 0.5;
 /** Of a box: a larger fill is its ground. */
 const LARGEST_DOT = 0.75;
 
@@ -56,7 +60,17 @@ export function tickBoxesToText(
   const isHollow = (rect: Box) =>
     drawing.panels.some(panel => holds(rect, panel) && !isDotIn(rect, panel) && width(panel) < width(rect));
   const hollow = drawing.fills.map(({ rect }) => rect).filter(rect => isSquare(rect) && isHollow(rect));
-  const squares = outermost([...drawn, ...filled, ...hollow]);
+  // Forms also show a choice as a box that is dark all over, beside those that are empty.
+  const dark = [
+    ...drawing.fills.map(({ rect, color }) => ({ box: rect, color })),
+    ...drawing.shapes.map(({ bbox, color }) => ({ box: bbox, color })),
+  ].flatMap(({ box, color }) => (color && isSquare(box) && colourGap(color, WHITE) > DARK ? [box] : []));
+  const isDark = (rect: Box) =>
+    !isHollow(rect) && dark.some(box => isNear(width(box), width(rect), 2) && holdsCentre(rect, box) && holdsCentre(box, rect));
+  const isBesideEmpty = (rect: Box) =>
+    drawn.some(other => isNear(width(other), width(rect), 1.5) && isNear(middleY(other), middleY(rect), 2));
+  const full = drawing.fills.map(({ rect }) => rect).filter(rect => isSquare(rect) && isDark(rect) && isBesideEmpty(rect));
+  const squares = outermost([...drawn, ...filled, ...hollow, ...full]);
   // Squares that touch are the places of single letters, or a grid.
   const places = new Grid<Box>(LARGEST);
   for (const square of squares) places.add(square, square);
@@ -80,8 +94,9 @@ export function tickBoxesToText(
     glyphs.filter(isWanted).map(({ bbox }) => transformRect(bbox, userToLayout));
   const runs = letteredRuns(model).map(run => ({ run, letters: placesOf(run.run, isLetter) }));
   const written = new Set<WordParagraph>();
-  const isTicked = (rect: Box) => hasDot(rect) || drawing.shapes.some(({ bbox }) => holds(expand(rect, 3), bbox));
-  const signOf = ({ rect, isRound }: TickBox) => (isRound ? (hasDot(rect) ? CHOSEN : OPEN) : isTicked(rect) ? TICKED : EMPTY);
+  const isTicked = (rect: Box) => hasDot(rect) || isDark(rect) || drawing.shapes.some(({ bbox }) => holds(expand(rect, 3), bbox));
+  const signOf = ({ rect, isRound }: TickBox) =>
+    isRound ? (hasDot(rect) || isDark(rect) ? CHOSEN : OPEN) : isTicked(rect) ? TICKED : EMPTY;
   /** Where its words stand above or below it, as in the columns of a checklist. One alone of its size is part of a drawing. */
   function apartFromWords(rect: Box): DrawnLetters[] {
     const isAlike = (other: Box) =>

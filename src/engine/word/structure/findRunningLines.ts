@@ -13,6 +13,8 @@ interface Occurrence {
   page: number;
   paragraph: WordParagraph;
   text: string;
+  /** Of its page. */
+  width: number;
 }
 
 export interface RunningLine {
@@ -59,7 +61,7 @@ export function findRunningLines(pages: PageLayout[], zone: Zone): RunningLine[]
         .filter(text => (zone === 'header' ? text.bbox[3] <= 0.15 * layout.height : isAtFoot(text)))
         // What keeps its place on a form would vanish behind the picture of the form.
         .filter(({ lines, field, side, onPicture }) => lines.length <= 2 && !field && !(side && onPicture))
-        .map(paragraph => ({ page, paragraph, text: paragraphText(withMarkerAsText(paragraph)).trim() }))
+        .map(paragraph => ({ page, width: layout.width, paragraph, text: paragraphText(withMarkerAsText(paragraph)).trim() }))
         .filter(({ paragraph, text }) => text || paragraph.rule)
     );
   });
@@ -115,11 +117,15 @@ export function textsOf(blocks: WordBlock[]): WordParagraph[] {
 function atOnePlace(group: Occurrence[]): Occurrence[][] {
   if (!group[0]) return [];
   const first = group[0].paragraph.bbox;
-  const isThere = ({ paragraph: { bbox, rule } }: Occurrence) =>
-    (!rule || isNear(bbox[1], first[1], SAME_HEIGHT)) &&
-    (isNear(bbox[0], first[0], SAME_PLACE) ||
-      isNear(bbox[2], first[2], SAME_PLACE) ||
-      isNear(middleX(bbox), middleX(first), SAME_PLACE));
+  function isThere({ width, paragraph: { bbox, rule } }: Occurrence): boolean {
+    const wider = width - group[0]!.width;
+    return (
+      (!rule || isNear(bbox[1], first[1], SAME_HEIGHT)) &&
+      (isNear(bbox[0], first[0], SAME_PLACE) ||
+        isNear(bbox[2] - wider, first[2], SAME_PLACE) ||
+        isNear(middleX(bbox) - wider / 2, middleX(first), SAME_PLACE))
+    );
+  }
   return [group.filter(isThere), ...atOnePlace(group.filter(occurrence => !isThere(occurrence)))];
 }
 
