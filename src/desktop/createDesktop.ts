@@ -1,10 +1,10 @@
 // The real desktop runtime: Chromium for the window, and the system's own programs for everything around it.
 import { accessSync, constants, mkdirSync } from 'node:fs';
 import { hostname } from 'node:os';
-import { join } from 'node:path';
 import { messageOf } from '../shared/errorCodes';
 import type { Switch } from './chromium/browserSwitches';
 import { ChromiumWindow, type WindowRules } from './chromium/ChromiumWindow';
+import { profileFolder } from './chromium/findChromium';
 import { launchBrowser, type Browser } from './chromium/launchBrowser';
 import { lockOf } from './chromium/prepareProfile';
 import { createKeyring } from './keyring';
@@ -44,7 +44,7 @@ function makeDataFolder(folder: string): void {
 }
 
 export function createDesktop({ name, version, userData, packaged, suggestions, testing }: DesktopOptions): Desktop {
-  let profile = join(userData, 'browser');
+  let profile = profileFolder(userData);
   let launched: Promise<Browser> | undefined;
   /** Undefined before the first window, and kept after one has closed. */
   let window: ChromiumWindow | undefined;

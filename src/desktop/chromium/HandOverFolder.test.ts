@@ -1,9 +1,11 @@
-import { existsSync, mkdirSync, readlinkSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, readlinkSync, statSync, writeFileSync } from 'node:fs';
 import * as files from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryFolder } from '../../../test/support/temporaryFolder';
+import { FileAnswer } from '../types';
 import { HandOverFolder } from './HandOverFolder';
+import { sendAnswer } from './sendAnswer';
 
 vi.mock('node:fs/promises', async load => {
   const real = await load<typeof files>();
@@ -31,6 +33,24 @@ test('what the page has written arrives whole, and nothing of it stays', async (
   for (const size of [SIZE, 2 * SIZE])
     expect(new Uint8Array((await folder.receive(size, write(size)))!)).toEqual(new Uint8Array(size).fill(7));
   expect(statSync(join(way, '000/t/00/00000000')).size).toBe(0);
+});
+
+test('a snap reads copies in the folder, and nothing of them stays', async () => {
+  const { folder, way } = prepared();
+  const file = join(temporaryFolder(), 'a.pdf');
+  writeFileSync(file, 'from the disk');
+  const read: string[] = [];
+  const receiver = {
+    call: async () => {},
+    withObject: async (_: unknown, use: (id: string) => Promise<void>) => use(''),
+    page: {
+      send: async (_: string, { files: [path] }: { files: string[] }) => read.push(dirname(path!), readFileSync(path!, 'utf8')),
+    },
+  };
+  const answer = [new FileAnswer(file, reading => reading), new Uint8Array(300_000).fill(65).buffer];
+  await sendAnswer({ isSnap: true, handOverFolder: folder } as never, receiver as never, 1, answer);
+  expect(read).toEqual([way, 'from the disk', way, 'A'.repeat(300_000)]);
+  expect(readdirSync(way)).toEqual([]);
 });
 
 test("another user's folder of that name is neither emptied nor written to", async () => {

@@ -1,7 +1,7 @@
 // Takes large data from the page by way of a file. In messages it takes ten times as long, and the browser does little else
 // meanwhile. The file lies in the page's own storage, and that in memory: a decrypted document never lies on a disk.
 import { spawn } from 'node:child_process';
-import { createHash } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { lstatSync, mkdirSync, rmSync, symlinkSync } from 'node:fs';
 import { open, readdir, type FileHandle } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -19,13 +19,14 @@ export class HandOverFolder {
   /**
    * The same at each start, so that the next one finds what is left when all our processes were killed. Other users can work it out,
    * too, and make a folder or a link of that name: only one of our own, which they can't replace, may be deleted or written to.
+   * A snap may use only names that begin like this one.
    */
   private readonly path: string;
   private isUsable = false;
   private isMade = false;
 
   constructor(private readonly profile: string) {
-    this.path = join(MEMORY, `pellix-${createHash('sha256').update(profile).digest('hex').slice(0, 16)}`);
+    this.path = join(MEMORY, `snap.chromium.pellix-${createHash('sha256').update(profile).digest('hex').slice(0, 16)}`);
   }
 
   /** Before the browser starts. The folder itself comes when it is needed. */
@@ -66,6 +67,12 @@ export class HandOverFolder {
       this.isUsable = false;
       return undefined;
     }
+  }
+
+  /** For a file of ours that the browser can't open elsewhere. */
+  newPath(): string {
+    this.make();
+    return join(this.path, randomUUID());
   }
 
   private async take(size: number): Promise<ArrayBuffer> {

@@ -83,7 +83,7 @@ export class PageLine {
     try {
       const { running } = await handedOver;
       const answer = await running;
-      const sending = sendAnswer(receiver, request.id, answer);
+      const sending = sendAnswer(this.browser, receiver, request.id, answer);
       await (answer instanceof FileAnswer ? answer.watch(sending) : sending);
     } catch (error) {
       await receiver.call('fail', request.id, messageOf(error)).catch(ignoreGone);

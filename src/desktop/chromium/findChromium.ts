@@ -1,6 +1,7 @@
-// Finds the installed Chromium.
-import { existsSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+// Finds the installed Chromium, and a place for its profile.
+import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { basename, delimiter, join } from 'node:path';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
 
@@ -8,10 +9,27 @@ const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-c
 const BEHIND_DEBIANS_SCRIPT = '/usr/lib/chromium/chromium';
 
 export function findChromium(): string {
-  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean);
-  const onPath = NAMES.flatMap(name => folders.map(folder => join(folder, name)));
-  const program = process.env.PELLIX_CHROMIUM || [BEHIND_DEBIANS_SCRIPT, ...onPath].find(existsSync);
+  const program = preferred();
   if (!program)
     throw new Error('Chromium was not found. Install the package "chromium", or name its program in PELLIX_CHROMIUM.');
   return program;
+}
+
+function preferred(): string | undefined {
+  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean);
+  const onPath = NAMES.flatMap(name => folders.map(folder => join(folder, name)));
+  const installed = [BEHIND_DEBIANS_SCRIPT, ...onPath].filter(program => existsSync(program));
+  return process.env.PELLIX_CHROMIUM || (installed.find(program => !isSnap(program)) ?? installed[0]);
+}
+
+/** Ubuntu's Chromium is one: a link to "snap", or a small script that calls that link. It can't reach hidden folders, nor /tmp. */
+export function isSnap(program: string): boolean {
+  if (!existsSync(program)) return false;
+  const file = realpathSync(program);
+  return basename(file) === 'snap' || (statSync(file).size < 10_000 && readFileSync(file, 'utf8').includes('/snap/bin/'));
+}
+
+/** A snap can write only to a folder of its own. */
+export function profileFolder(userData: string): string {
+  return isSnap(preferred() ?? '') ? join(homedir(), 'snap/chromium/common', userData) : join(userData, 'browser');
 }

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { utf8Locale } from '../linux/utf8Locale';
 import { browserSwitches, type LaunchOptions } from './browserSwitches';
-import { findChromium } from './findChromium';
+import { findChromium, isSnap } from './findChromium';
 import { HandOverFolder } from './HandOverFolder';
 import { hasRoom } from './hasRoom';
 import { ignoreGone, Pipe, type Session } from './Pipe';
@@ -23,6 +23,8 @@ export interface Browser {
   page: Session;
   targetId: string;
   handOverFolder: HandOverFolder;
+  /** It then reads no files but those in that folder. */
+  isSnap: boolean;
   exited: Promise<{ crashed: boolean }>;
   /** Asks nobody. */
   close(): Promise<void>;
@@ -77,6 +79,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
     page: pipe.session(sessionId),
     targetId,
     handOverFolder,
+    isSnap: isSnap(program),
     exited,
     close,
   };

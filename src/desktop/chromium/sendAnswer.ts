@@ -1,20 +1,23 @@
 // Hands an answer to the page. Large buffers go as files, which the browser reads many times faster than messages.
 import { randomUUID } from 'node:crypto';
-import { open, unlink, type FileHandle } from 'node:fs/promises';
+import { copyFile, open, rm, unlink, writeFile, type FileHandle } from 'node:fs/promises';
 import type { AnswerMark } from '../../shared/bridgeMessages';
 import { FileAnswer } from '../types';
+import type { Browser } from './launchBrowser';
 import type { RemoteReceiver } from './RemoteReceiver';
 
 const LARGE_BYTES = 256 * 1024;
 /** The browser hangs up on a message of over 100 MB. */
 const PIECE_LENGTH = 4 * 2 ** 20;
 
-export async function sendAnswer(receiver: RemoteReceiver, id: number, answer: unknown): Promise<void> {
+export async function sendAnswer(browser: Browser, receiver: RemoteReceiver, id: number, answer: unknown): Promise<void> {
   const large = new Set<ArrayBuffer | FileAnswer>();
   const inputs = new Map<unknown, number>();
   const memoryFiles: FileHandle[] = [];
+  const copies: string[] = [];
 
   async function pathOf(content: ArrayBuffer | FileAnswer): Promise<string> {
+    if (browser.isSnap) return copyForSnap(content);
     if (content instanceof FileAnswer) return content.path;
     const file = await openMemoryFile();
     memoryFiles.push(file);
@@ -22,11 +25,18 @@ export async function sendAnswer(receiver: RemoteReceiver, id: number, answer: u
     return `/proc/${process.pid}/fd/${file.fd}`;
   }
 
+  async function copyForSnap(content: ArrayBuffer | FileAnswer): Promise<string> {
+    const path = browser.handOverFolder.newPath();
+    copies.push(path);
+    await (content instanceof FileAnswer ? copyFile(content.path, path) : writeFile(path, new Uint8Array(content)));
+    return path;
+  }
+
   try {
     collectLarge(answer, large);
     for (const content of large) {
       // Where the system has no memory files, or they are full, the bytes travel in the message after all.
-      const path = await pathOf(content).catch(() => undefined);
+      const path = await pathOf(content).catch(() => (content instanceof FileAnswer ? content.path : undefined));
       if (path === undefined) continue;
       await fillInput(receiver, id, path);
       inputs.set(content, inputs.size);
@@ -34,7 +44,7 @@ export async function sendAnswer(receiver: RemoteReceiver, id: number, answer: u
     const json = JSON.stringify({ answer }, (_, value: unknown) => markOf(value, inputs) ?? value);
     await sendInPieces(receiver, id, json);
   } finally {
-    await Promise.all(memoryFiles.map(file => file.close()));
+    await Promise.all([...memoryFiles.map(file => file.close()), ...copies.map(path => rm(path, { force: true }))]);
   }
 }
 
