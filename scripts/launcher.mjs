@@ -5,8 +5,10 @@ import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { root } from './prepare.mjs';
 
-/** Also the class of the window, by which the desktop knows it as the entry's. */
+/** The desktop knows a window as the entry's by its class, which is the entry's file name under X11. */
 const NAME = 'pellix-pdf';
+/** Chromium makes it of the address with which it starts, and of its profile's name. */
+const CLASS_UNDER_WAYLAND = `chrome-_text_html;${NAME}-Default`;
 const FILE_TYPES = ['application/pdf', 'image/png', 'image/jpeg', 'image/webp', 'image/tiff'];
 
 const dataFolder = process.env.XDG_DATA_HOME || join(homedir(), '.local/share');
@@ -29,7 +31,7 @@ Icon=${NAME}
 Terminal=false
 Categories=Office;Viewer;
 MimeType=${FILE_TYPES.join(';')};
-StartupWMClass=${NAME}
+StartupWMClass=${CLASS_UNDER_WAYLAND}
 `;
 
 if (process.argv.includes('--remove')) {

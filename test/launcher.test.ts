@@ -3,7 +3,9 @@ import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { browserSwitches } from '../src/desktop/chromium/browserSwitches';
 import { programFolder } from '../src/main/programFolder';
+import { windowOptions } from '../src/main/window/windowOptions';
 import { temporaryFolder } from './support/temporaryFolder';
 
 test('the entry names the start and our window, sets no default, and is taken away again', () => {
@@ -17,10 +19,11 @@ test('the entry names the start and our window, sets no default, and is taken aw
   expect(files().sort()).toEqual(['applications/pellix-pdf.desktop', 'icons/hicolor/scalable/apps/pellix-pdf.svg']);
   const entry = readFileSync(join(folder, 'applications/pellix-pdf.desktop'), 'utf8');
   expect(entry).toMatch(/^Exec=".+" ".+\/scripts\/start\.mjs" %F$/m);
-  const windowClass = /^StartupWMClass=(.+)$/m.exec(entry)![1];
-  expect(readFileSync(join(programFolder, 'src/desktop/chromium/browserSwitches.ts'), 'utf8')).toContain(
-    `['class', '${windowClass}']`,
-  );
+  const window = windowOptions('linux', { show: true });
+  const switches = browserSwitches({ profile: folder, window, switches: [], preferences: {} });
+  expect(switches).toContain('--class=pellix-pdf'); // under X11, by the entry's file name
+  const { pathname } = new URL(switches.find(one => one.startsWith('--app='))!.slice('--app='.length));
+  expect(entry).toContain(`\nStartupWMClass=chrome-_${pathname.replace('/', '_')}-Default\n`); // under Wayland
   run('--remove');
   expect(files()).toEqual([]);
 });

@@ -85,9 +85,12 @@ function inTodaysSpelling([name, value]: Switch): Switch {
   return [name, value?.replace('~NOTFOUND', '^NOTFOUND')];
 }
 
-/** Stands in the window until the page comes. With about:blank the browser would show its tabs and address bar. */
+/**
+ * Stands in the window until the page comes. With about:blank the browser would show its tabs and address bar.
+ * What precedes the question mark is the window's class under Wayland, which heeds no --class.
+ */
 function emptyPage({ title, background }: WindowOptions): string {
-  return `data:text/html,${encodeURIComponent(`<title>${title}</title><body style="background:${background}">`)}`;
+  return `data:text/html;pellix-pdf?,${encodeURIComponent(`<title>${title}</title><body style="background:${background}">`)}`;
 }
 
 /** Of a switch that is given twice the browser takes only the last, so lists of features are joined. */

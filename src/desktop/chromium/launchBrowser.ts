@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { prefersX11 } from '../linux/prefersX11';
 import { utf8Locale } from '../linux/utf8Locale';
 import { browserSwitches, type LaunchOptions } from './browserSwitches';
 import { findChromium, isSnap } from './findChromium';
@@ -35,11 +36,16 @@ const CLOSING_LIMIT_MS = 5000;
 export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const program = findChromium();
   const handOverFolder = new HandOverFolder(options.profile);
-  const [hasOurPreferences, locale] = await Promise.all([prepareProfile(options.profile, options.preferences), utf8Locale()]);
+  const [hasOurPreferences, locale, isX11] = await Promise.all([
+    prepareProfile(options.profile, options.preferences),
+    utf8Locale(),
+    options.window.show && prefersX11(),
+  ]);
   handOverFolder.prepare();
   const canKeep = await hasRoom(options.profile).catch(() => false);
   const dumps = join(options.profile, 'Crash Reports');
-  const child = spawn(program, browserSwitches(options), {
+  const platform = isX11 ? ['--ozone-platform=x11'] : [];
+  const child = spawn(program, [...browserSwitches(options), ...platform], {
     env: { ...process.env, ...locale, BREAKPAD_DUMP_LOCATION: dumps },
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     detached: true, // Ctrl+C in the terminal reaches only our process, which then closes the browser

@@ -47,7 +47,11 @@ export class Zenity {
     try {
       const windowId = parent && (await findWindow(parent.processId));
       const takenBack = signal ? AbortSignal.any([signal, dialog.signal]) : dialog.signal;
-      const outcome = await runProgram(program, argumentsFor(windowId), { env: await utf8Locale(), signal: takenBack });
+      const args = argumentsFor(windowId);
+      // Only an X11 dialog can belong to an X11 window. And under Wayland, GTK at once deselects the name that it proposes: what
+      // is typed would only be added to it.
+      const backend = windowId || args.includes('--save') ? { GDK_BACKEND: 'x11,*' } : {};
+      const outcome = await runProgram(program, args, { env: { ...(await utf8Locale()), ...backend }, signal: takenBack });
       return takenBack.aborted ? undefined : outcome;
     } finally {
       this.open.delete(dialog);

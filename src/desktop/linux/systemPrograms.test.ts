@@ -7,6 +7,7 @@ import type { PrintOrder } from '../types';
 import { createDialogs } from './createDialogs';
 import { createPrinter } from './createPrinter';
 import { preferredLanguages } from './preferredLanguages';
+import { prefersX11 } from './prefersX11';
 import { system } from './system';
 import { findBubblesInFront } from './windowList';
 import { Zenity, type ZenityAnswer } from './Zenity';
@@ -47,6 +48,12 @@ describe('dialogs', () => {
   ])('$why is not taken for the user cancelling', async ({ scripts, message }) => {
     install(scripts);
     await expect(dialogs.save({})).rejects.toThrow(message);
+  });
+
+  test('only the Save dialog is an X11 window also under Wayland', async () => {
+    vi.stubEnv('GDK_BACKEND', '');
+    install({ zenity: 'echo "/$GDK_BACKEND"' });
+    expect([await dialogs.save({}), await dialogs.open({})]).toEqual(['/x11,*', ['/']]);
   });
 
   test('a question that is taken back, or whose window has gone, counts as cancelled', async () => {
@@ -226,6 +233,21 @@ test.each([
       echo '     0x2 "a.pdf": ()  1x1+0+0  +0+0'; echo '     0x5 (has no name): ()  1x1+0+0  +0+0'`,
   });
   expect(await findBubblesInFront(70)).toEqual(bubbles);
+});
+
+test.each([
+  { why: 'X11 windows scale themselves', scales: ['2.0'], layout: 2, isX11: true },
+  { why: 'nothing is scaled', desktop: 'ubuntu:GNOME', scales: ['1.0', '1.0'], isX11: true },
+  { why: 'it would be too large on one of two screens', scales: ['2.0', '1.0'], layout: 2, isX11: false },
+  { why: 'it would blur on one of two screens', scales: ['1.0', '1.5'], isX11: false },
+  { why: 'no X server answers', xprop: 'exit 1', isX11: false },
+  { why: "the fault is GNOME's", desktop: 'KDE', isX11: false },
+])('under Wayland, the window is an X11 one: $isX11, since $why', async options => {
+  const { desktop = 'GNOME', scales = ['1.0'], layout = 1, xprop = '', isX11 } = options;
+  const screens = scales.map(scale => `(0, 0, ${scale}, uint32 0, true, [(a, b, c, d)], @a{sv} {})`);
+  install({ xprop, gdbus: `echo "(uint32 1, [], [${screens.join(', ')}], {'layout-mode': <uint32 ${layout}>})"` });
+  vi.stubEnv('WAYLAND_DISPLAY', 'wayland-0').stubEnv('XDG_CURRENT_DESKTOP', desktop);
+  expect(await prefersX11()).toBe(isX11);
 });
 
 test('without a file manager that can select a file, its folder is opened', async () => {
