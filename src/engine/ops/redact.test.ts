@@ -363,6 +363,14 @@ describe('applying', () => {
     expect(names).toEqual(pages.length ? [{ name, pages, places: {} }] : []);
   });
 
+  test('of a marked block, the mail address and the numbers are told of too, but no date or amount', async () => {
+    const lines = ['ann@example.org', '0170/1249776', 'DE89370400440532013000', '12345678'];
+    const others = ['Berlin', '12.03.2024', '2024-03-12', '1,234,567.89'];
+    const { docId } = await engine.open(pdfOfPages([inLines(...lines, ...others), inLines('Our', ...others, ...lines)]));
+    const { names } = (await redactArea(docId, [0, 0, 595, 842])).named;
+    expect(names).toEqual(lines.map(name => ({ name, pages: [1], places: {} })));
+  });
+
   test('who redacts a whole name, and the first one by itself, is told of each', async () => {
     const page = inLines('Ann Smith', 'Ann', 'Smith');
     const objects = ['<</Title(Invoice for Ann)>>'];

@@ -238,9 +238,12 @@ function alsoOnPages(context: EngineContext, docId: string, left: LeftElsewhere)
   return { names: withoutParts(names), unsearched: left.unsearched };
 }
 
+/** Mail addresses, and the numbers of phones and accounts. Dates and amounts have fewer digits, or full stops and commas among them. */
+const TELLS_ALONE = /[^\s@]@[^\s@]+\.\p{L}|^[^./]*(?:\d{8}|(?:\d[-/]?){9})/u;
+
 /** A box over an address covers a name that has a line to itself. A single word of a longer passage may mean anything. */
 function phrasesOf(lines: string[]): string[] {
-  return [lines.join(' '), ...lines.filter(line => /\s|\p{Script=Han}/u.test(line))];
+  return [lines.join(' '), ...lines.filter(line => /\s|\p{Script=Han}/u.test(line) || TELLS_ALONE.test(line))];
 }
 
 export const namespace = 'redact';

@@ -1911,6 +1911,17 @@ test('a paragraph is moved and deleted with its links, and with its underlines u
   expect(placesOf(other)).toEqual([690]);
 });
 
+test('who moves words out from under a redaction mark is told, and nobody else', async () => {
+  const page = await open(textPage(linesAt(50, 100, 'one') + linesAt(50, 200, 'two')));
+  await engine.call('redact.markAreas', { ...page.page, rects: [[48, 90, 70, 104]] });
+  const move = async (index: number) => {
+    const paragraphIds = [(await page.paragraphs())[index]!.id];
+    return (await engine.call('text.transform', { ...page.page, paragraphIds, matrix: [1, 0, 0, 1, 100, 0] })).notices;
+  };
+  expect(await move(1)).toEqual([]);
+  expect(await move(0)).toEqual([expect.stringContaining('redaction mark')]);
+});
+
 test('the words in a figure move once when both are selected', async () => {
   const figure = form(linesAt(50, 100, 'one'), '/BBox[0 0 600 800]/Resources<</Font<</F1 4 0 R>>>>');
   const page = await open(textPage('/Figure Do', { resources: '/XObject<</Figure 10 0 R>>', objects: [figure] }));

@@ -1,7 +1,12 @@
 // Operations on paragraphs.
 import { destroyAfter } from '../../mupdf/destroyAfter';
+import type { OnPage } from '../../shared/operations/core';
 import { BoxFonts } from '../annots/drawing/BoxFonts';
-import type { HandlerOf, OperationTable } from '../document/operations';
+import type { EngineContext } from '../document/context';
+import type { HandlerOf, OperationHandler, OperationTable } from '../document/operations';
+import { patchesOf } from '../redaction/areas';
+import { coveredTexts, marksOnPage } from '../redaction/marks';
+import { linesAround } from '../redaction/textLines';
 import { commit, fontPlan } from '../text/commit';
 import { PAGE_PARAGRAPHS } from '../text/describePage';
 import { drawnWith, isDrawnWith } from '../text/editing/drawnWith';
@@ -16,6 +21,8 @@ import { pageState, pick } from '../text/pageState';
 import { plainly } from '../text/plainWords';
 import { preview } from '../text/preview';
 import { loadShaper } from '../text/shaping/shape';
+
+const MARK_STAYS = 'A redaction mark stays where it is, and now covers other words. Check it before you apply it.';
 
 const listParagraphs: HandlerOf<'text.paragraphs'> = (context, { docId, pageId }) => {
   // The first click on one of them would wait for it. That click tells of a failure.
@@ -74,15 +81,33 @@ const registerFonts: HandlerOf<'text.registerFonts'> = async (_, { fonts }) => {
 const lacking: HandlerOf<'text.lacking'> = async (_, { text }) =>
   destroyAfter(await BoxFonts.prepare([text]), fonts => fonts.lackingLetter(text) ?? null);
 
+function tellingOfMarks<Args extends OnPage, Result extends { notices: string[] }>(
+  handler: OperationHandler<Args, Result>,
+): OperationHandler<Args, Result> {
+  return async (context, args, request) => {
+    const before = underMarks(context, args);
+    const result = await handler(context, args, request);
+    return underMarks(context, args) === before ? result : { ...result, notices: [...result.notices, MARK_STAYS] };
+  };
+}
+
+/** The words under all redaction marks of the page. */
+function underMarks(context: EngineContext, { docId, pageId }: OnPage): string {
+  const [{ pdf }, index] = [context.get(docId), context.pageIndex(docId, pageId)];
+  const marks = marksOnPage(pdf, index);
+  const lines = marks.length ? linesAround(pdf, index, patchesOf(marks)) : [];
+  return marks.map(mark => coveredTexts(lines, mark).join(' ')).join('\n');
+}
+
 export const namespace = 'text';
 export const ops: OperationTable<typeof namespace> = {
   'text.paragraphs': listParagraphs,
   'text.registerFonts': registerFonts,
   'text.lacking': lacking,
   'text.preview': plainly(previewParagraph),
-  'text.commit': plainly(commit),
+  'text.commit': plainly(tellingOfMarks(commit)),
   'text.fonts': fontPlan,
   'text.room': room,
-  'text.transform': plainly(transform),
+  'text.transform': plainly(tellingOfMarks(transform)),
   'text.delete': plainly(remove),
 };

@@ -5,8 +5,8 @@ import type { EngineContext } from '../document/context';
 import { ALL_LETTERS, wordsOf } from './allLetters';
 import { isTelling } from './outOfSight';
 
-/** Names, numbers, and all words of scripts without capitals. Others may mean anything. */
-const TELLS_OF_SOMEBODY = /[\p{Lu}\p{Lo}\p{N}]/u;
+/** Names, numbers, mail addresses, and all words of scripts without capitals. Others may mean anything. */
+const TELLS_OF_SOMEBODY = /[\p{Lu}\p{Lo}\p{N}@]/u;
 
 /**
  * Adds the pages whose content still has these phrases, and leaves out what stands nowhere. Comments and fields are places of their

@@ -192,6 +192,9 @@ function Options({
       <Field label="Images under marks">
         <Select options={IMAGE_CHOICES} value={choices.images} onChange={images => onChange({ images })} />
       </Field>
+      {choices.images === 'none' && (
+        <Notice>The file keeps what images show under the marks. On a scanned page, that includes the words.</Notice>
+      )}
       <Check
         label="Remove lines and shapes under marks"
         checked={choices.lineArt !== 'none'}
