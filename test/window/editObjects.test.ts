@@ -210,6 +210,19 @@ test('new pictures go to the page in view, a crop begins in view, and a cropped 
   expect(objects.map(({ pageBBox }) => pageBBox[2] - pageBBox[0])).toEqual([60, 40]);
 });
 
+test('a picture that is pasted right behind arrow keys leaves their move to what was selected, and takes the next', async () => {
+  const window = await EditWindow.open(drawing(), 600);
+  await window.click([120, 520]);
+  await window.expectBox([100, 500, 40, 40]);
+  for (const key of ['Shift+ArrowRight', 'Control+v']) await window.page.keyboard.press(key);
+  await window.transfer('paste', { png: greyPng(40, 20, 0x40) });
+  await window.expectBox([280, 390, 40, 20]);
+  await window.page.keyboard.press('ArrowRight');
+  await window.expectBox([281, 390, 40, 20]);
+  await window.click([145, 520]);
+  await window.expectBox([110, 500, 40, 40]);
+});
+
 test('under a header, a logo at the top is reached by mouse and keys, and the focus stays where the person put it', async () => {
   const { call, save } = await openDocument(engine, drawing());
   const margins = { left: 20, right: 20, top: 20, bottom: 20 };

@@ -1,5 +1,6 @@
 // Text is corrected, restyled, retyped and added in the real window, and read from the saved file by a second reader.
 import { readFileSync } from 'node:fs';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { numberedPages, pdfOfObjects, pdfOfPages, stream } from '../support/fixtures/pdfFile';
 import { textPieces, textsInSecondReader, withSecondReader } from '../support/secondReader';
@@ -564,6 +565,42 @@ test('a shape and a paragraph are nudged and deleted together; text that fails t
   await page.getByLabel('Line spacing').last().fill('16');
   await openEditor(window, RIGHT_COLUMN, 'other');
   expect(await wordsOf(await window.save())).toContain('2024!');
+});
+
+test('a paragraph that is nudged up to another line comes there in one step, and never takes that line along', async () => {
+  const lines = [...RIGHT, 'Nothing else has to move.'].map(line => `(${line}) Tj`);
+  const content = `BT /F1 12 Tf 15 TL 60 600 Td ${lines[0]} 0 -40 Td ${lines.slice(1).join(' T* ')} ET`;
+  const window = await EditWindow.open(pdfOfPages([{ content, size: [600, 800] }]), 600);
+  const baselines = async () => (await piecesOf(await window.save())).map(({ origin }) => origin[1]);
+  await window.drag([400, 285], [40, 225]);
+  await window.page.locator('.edit-frame').waitFor();
+  await press(window, 'Shift+ArrowUp', 'Shift+ArrowUp', ...Array<string>(5).fill('ArrowUp'));
+  expect(await baselines()).toEqual([200, 215, 230, 245]);
+  await press(window, 'ArrowUp', 'Control+z');
+  expect(await baselines()).toEqual([200, 240, 255, 270]);
+});
+
+test('what is pressed right behind arrow keys means what is selected then, however long their move takes', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+  const starts = async () => {
+    const pieces = await piecesOf(await window.save());
+    return ['Signed', 'quick', 'column'].map(word => pieces.find(({ text }) => text.includes(word))!.origin[0]);
+  };
+  await press(window, 'Control+e');
+  await page.locator('.edit-frame').waitFor();
+  await press(window, 'Shift+ArrowRight');
+  await window.whileHeldUp('text.transform', async asked => {
+    await press(window, 'Control+e', 'ArrowRight', 'ArrowRight');
+    await asked();
+    await sleep(700); // the arrows would by now have become a move
+  });
+  expect(await starts()).toEqual([70, 62, 330]);
+
+  await press(window, 'Shift+ArrowRight', 'Control+e', 'Enter', '2', 'Space');
+  await editorOf(window).filter({ hasText: '2 The other column' }).waitFor();
+  await press(window, 'Escape', 'Escape');
+  expect(await starts()).toEqual([70, 72, 330]);
 });
 
 test('a paragraph is moved by its grip and by itself, and narrowed by its grip and by a handle', async () => {

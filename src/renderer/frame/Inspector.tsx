@@ -17,7 +17,7 @@ export function Inspector() {
       <h2 className="panel-title">Inspector</h2>
       <div className="panel-body">
         {items.map(item => (
-          <PluginBoundary key={`${item.providerId} ${item.pageId} ${item.id}`} name="These properties">
+          <PluginBoundary key={keyOf(item)} name="These properties">
             <ItemInspector item={item} />
           </PluginBoundary>
         ))}
@@ -46,6 +46,11 @@ function inspectedItems(mode: string): SelectionItem[] {
     met.add(providerId);
     return !isShownAlready;
   });
+}
+
+/** Without the id, which an edit may change while a person types in a field, where only one of a provider's items is shown. */
+function keyOf({ providerId, pageId, id }: SelectionItem): string {
+  return `${providerId} ${pageId} ${host.providers.get(providerId)?.inspectedTogether ? '' : id}`;
 }
 
 function ItemInspector({ item }: { item: SelectionItem }) {

@@ -8,7 +8,7 @@ import { ObjectsController } from './ObjectsController';
 
 vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
 
-test('while an action runs a second one is dropped, but a nudge waits its turn, and saving waits for the nudge', async () => {
+test('while an action runs a second one is dropped, but a resize waits its turn, and saving waits for the resize', async () => {
   addTab(fakeTab('a'));
   const controller = new ObjectsController(host.ctx);
   const done: string[] = [];
@@ -19,11 +19,11 @@ test('while an action runs a second one is dropped, but a nudge waits its turn, 
   expect([await controller.prepare(async () => 'another'), await choosing]).toEqual([undefined, 'file']);
   void controller.run(() => slow.then(() => done.push('first')));
   void controller.run(() => done.push('second'));
-  void controller.runBehind('a', () => done.push('nudge'));
+  void controller.runBehind('a', () => done.push('resize'));
   const saved = queueOf('a')
     .read(() => true)
     .then(() => done.push('save'));
   finish();
   await saved;
-  expect([done, controller.busy]).toEqual([['first', 'nudge', 'save'], false]);
+  expect([done, controller.busy]).toEqual([['first', 'resize', 'save'], false]);
 });

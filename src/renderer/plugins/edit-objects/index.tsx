@@ -8,6 +8,7 @@ import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { host } from '../../state/host';
 import { useApp } from '../../state/store';
 import { isTextField } from '../../text-menu/textEntries';
+import { selectNeighbour } from '../../viewer/edit-overlay/selectByKey';
 import { isPicture, kinds, type ObjectItem } from './objectItems';
 import { objectProvider } from './objectProvider';
 import { ObjectsController } from './ObjectsController';
@@ -100,7 +101,7 @@ function registerSelectionKeys({ commands, documents, keybindings }: PluginConte
       icon: MousePointer2,
       enabled: () => documents.active() !== null && useApp.getState().mode === 'Edit',
       whyDisabled: () => 'Text and objects are selected in Edit mode.',
-      run: async () => (await import('../../viewer/edit-overlay/selectByKey')).selectNeighbour(step),
+      run: () => selectNeighbour(step),
     });
     keybindings.register(command.shortcut, command.id);
   }

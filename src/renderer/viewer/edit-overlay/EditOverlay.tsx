@@ -1,19 +1,20 @@
 // The layer over a page in Edit mode, through which every provider's items are selected, moved, resized, turned and deleted.
 import { memo, Suspense, useEffect, useMemo, useState, type KeyboardEvent, type MouseEvent, type PointerEvent } from 'react';
 import type { Point, Rect } from '../../../shared/pageSpaces';
-import { bounds, contains, identity, transformRect, withinReach } from '../../geometry';
+import { bounds, contains, identity, transformRect } from '../../geometry';
 import { reporting } from '../../host/Listeners';
+import { isModifier, shortcutForEvent } from '../../host/shortcuts';
 import type { ContextMenuItem, PageGeometry, SelectionItem } from '../../host/types';
 import { ContextMenu } from '../../kit/ContextMenu';
 import { PluginBoundary } from '../../kit/PluginBoundary';
 import { host, useHostVersion } from '../../state/host';
 import { reportFailure } from '../../state/ui';
 import { OPEN_EDITORS } from '../pageElements';
-import { deleteSelection, itemsOf, loadCandidates, selectedOn, transformSelection } from './editSteps';
+import { deleteSelection, itemsOf, loadCandidates, selectedOn } from './editSteps';
 import { GesturePreview } from './GesturePreview';
-import { bandOf, meantAt, translation } from './gestures';
+import { bandOf, meantAt } from './gestures';
 import { arrowStep, isDeleteKey, pointOnPage, takesOwnKeys } from './pageInput';
-import { activateItem } from './selectByKey';
+import { activateSelected } from './selectByKey';
 import { boundsOf, isAnyInSight } from './selectionItems';
 import { Guide, ItemOutlines, PageBox, SelectionFrame } from './SelectionMarks';
 import { useGesture } from './useGesture';
@@ -36,7 +37,7 @@ function leaveFocusToViewer(layer: HTMLDivElement): () => void {
 export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: PageGeometry; scale: number }) {
   const version = useHostVersion();
   const candidates = useCandidates(page, version);
-  const { gesture, cancel, cancelByKey, ...pointer } = useGesture(page, scale, candidates);
+  const { gesture, cancel, cancelByKey, onArrow, sendNudge, cancelNudge, ...pointer } = useGesture(page, scale, candidates);
   const [hoverPoint, setHoverPoint] = useState<Point<'page'>>();
   const [menu, setMenu] = useState<OpenMenu>();
   const selected = useMemo(() => selectedOn(page), [page, host.selected]);
@@ -56,23 +57,27 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
     const target = event.target as Element;
     // The bar of an open editor lies on the page too, and what is selected is just being edited.
     if (takesOwnKeys(target) || !event.currentTarget.contains(target) || target.closest(OPEN_EDITORS)) return;
+    if ((event.key === 'Escape' || shortcutForEvent(event) === 'ctrl+z') && cancelNudge()) {
+      event.preventDefault();
+      return event.stopPropagation();
+    }
     if (event.key === 'Escape') {
       cancelByKey();
       return host.ctx.selection.set([]);
     }
     if (event.key === 'Enter' && event.target === event.currentTarget && selected.length === 1 && !host.activeTool)
-      return reporting(reportFailure, () => activateItem(page, selected[0]!));
+      return reporting(reportFailure, () => activateSelected(page));
     const step = arrowStep(page, event);
+    // Another key may select something else, as Ctrl+V does, and the next arrows mean that.
+    if (!step && !isDeleteKey(event) && !isModifier(event)) void sendNudge();
     if (!(step || isDeleteKey(event)) || !isAnyInSight(event.currentTarget, page, selected)) return;
     event.preventDefault();
     event.stopPropagation();
-    if (!step) {
-      // The release would otherwise move what is gone.
-      cancelByKey();
-      return void deleteSelection(page);
-    }
-    const distance = withinReach(boundsOf(selected), step, [0, 0, page.width, page.height]);
-    if (distance.some(Boolean)) void transformSelection(page, translation(distance), 'Nudge selection');
+    if (step) return onArrow(step);
+    // The release would otherwise move what is gone.
+    cancelByKey();
+    cancelNudge();
+    void deleteSelection(page);
   }
 
   function onContextMenu(event: MouseEvent): void {
@@ -101,6 +106,7 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
       onPointerCancel={cancel}
       onPointerLeave={() => setHoverPoint(undefined)}
       onKeyDown={onKeyDown}
+      onBlur={sendNudge}
       onContextMenu={onContextMenu}
     >
       <ProviderOverlays page={page} version={version} />

@@ -143,7 +143,17 @@ export class KeysAhead {
     if (this.isClaimed) return;
     // By then the page's layer knows what the press has selected.
     if (this.isTyped) await new Promise(requestAnimationFrame);
-    this.end({ type: events => events.forEach(event => (this.takerNow() ?? window).dispatchEvent(event)) });
+    this.end({ type: events => this.pressAgain(events) });
+  }
+
+  /** What comes behind an Enter is meant for the editor that this opens. */
+  private pressAgain(events: Event[]): void {
+    const last = row.at(-1);
+    for (const event of events) {
+      const opening = row.at(-1);
+      if (opening && opening !== last) opening.keep(event);
+      else (this.takerNow() ?? window).dispatchEvent(event);
+    }
   }
 
   /** A later press may have its own field in the focus, and that would keep them. */

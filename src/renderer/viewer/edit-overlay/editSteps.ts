@@ -1,8 +1,10 @@
 // Hands a gesture, a nudge or a deletion to the providers, as one undo step and one after the other.
+import type { OnPage } from '../../../shared/operations/core';
 import type { Matrix } from '../../../shared/pageSpaces';
 import type { EditProvider, History, PageGeometry, SelectionItem } from '../../host/types';
 import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
+import { endEditors } from '../../state/openEditors';
 import { reportFailure, speak } from '../../state/ui';
 import { doubtFound } from '../viewerHandle';
 import { findAgain, isOnPage, transformItem } from './selectionItems';
@@ -23,17 +25,25 @@ export async function loadCandidates(page: PageGeometry): Promise<SelectionItem[
   return answers.flatMap(answer => (answer.status === 'fulfilled' ? answer.value : []));
 }
 
+/**
+ * Waits for what is on its way into the document: it changes what a press or a key means. False when an open editor was refused.
+ * For those who hold the keys: the queue's `ask` would wait for these.
+ */
+export async function isSettled({ docId }: OnPage): Promise<boolean> {
+  const isTextTaken = endEditors(docId);
+  await queueOf(docId).follow(() => {});
+  return isTextTaken;
+}
+
 /** While it holds, providers leave the selection alone when their ids change: the step selects its items again at its end. */
 export function isSelectionHeld(): boolean {
   return holdingSelection > 0;
 }
 
-/** Without `items`, it takes what is selected when its turn comes. */
-export function transformSelection(page: PageGeometry, matrix: Matrix<'page'>, label: string, items?: SelectionItem[]) {
+export function transformSelection(page: PageGeometry, matrix: Matrix<'page'>, label: string, items: SelectionItem[]) {
   return asEdit(page, async () => {
-    const chosen = items ?? selectedOn(page);
-    const before = new Set([...chosen, ...selectedOn(page)]);
-    await asOneStep(label, chosen, (provider, own, history) => provider.onTransform(own, matrix, page, history));
+    const before = new Set([...items, ...selectedOn(page)]);
+    await asOneStep(label, items, (provider, own, history) => provider.onTransform(own, matrix, page, history));
     // A provider may have put its changed items into the selection already.
     const expected = selectedOn(page).map(item => (before.has(item) ? transformItem(item, matrix) : item));
     const selection = host.selected;

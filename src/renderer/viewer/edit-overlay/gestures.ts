@@ -71,6 +71,13 @@ export function followPointer(gesture: EditGesture, current: Point<'page'>, shif
   return { ...moved, matrix: isTurned ? evenResize(box, kind, edge) : resizeMatrix(box, kind, edge, aspect) };
 }
 
+/** One more step of a move. */
+export function followArrow(gesture: EditGesture, [dx, dy]: Point<'page'>, page: Rect<'page'>): EditGesture {
+  const [x, y] = gesture.current;
+  const current = withinReach(gesture.box, [x + dx, y + dy], page);
+  return { ...gesture, current, matrix: translation(current) };
+}
+
 /** By the same factor in both directions, whichever handle is dragged. */
 function evenResize(box: Rect<'page'>, handle: ResizeHandle, edge: Point<'page'>): Matrix<'page'> {
   const matrix = resizeMatrix(box, handle, edge, true);

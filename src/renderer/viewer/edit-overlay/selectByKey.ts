@@ -7,17 +7,27 @@ import { activeTab } from '../../state/store';
 import { speak, toast } from '../../state/ui';
 import { quadBounds } from '../quadBounds';
 import { revealRect, useViewer } from '../viewerHandle';
-import { loadCandidates, selectedOn } from './editSteps';
+import { isSettled, loadCandidates, selectedOn } from './editSteps';
 import { KeysAhead } from './KeysAhead';
 import { announcePress } from './pressOutcome';
 import { itemKey } from './selectionItems';
 
 export async function selectNeighbour(step: 1 | -1): Promise<void> {
   const { info, page: index } = activeTab()!;
-  if (!(await queueOf(info.docId).ask(() => true))) return;
   const page = pageModel(info.docId, info.pages[index]!);
+  // The arrows behind it mean what it selects.
+  const keys = new KeysAhead(page);
+  try {
+    await keys.turn;
+    if (await isSettled(page)) await selectBeside(page, index, step);
+  } finally {
+    void keys.passOn();
+  }
+}
+
+async function selectBeside(page: PageGeometry, index: number, step: 1 | -1): Promise<void> {
   const items = inReadingOrder(page, await loadCandidates(page));
-  if (activeTab()?.info.docId !== info.docId) return;
+  if (activeTab()?.info.docId !== page.docId) return;
   if (items.length === 0) return toast('There is nothing to select on this page.');
 
   const selectedKeys = selectedOn(page).map(itemKey);
@@ -25,7 +35,7 @@ export async function selectNeighbour(step: 1 | -1): Promise<void> {
   const start = current < 0 && step < 0 ? 0 : current;
   const next = (current < 0 && itemWithFound(page, items)) || items.at((start + step) % items.length)!;
   host.ctx.selection.set([next]);
-  revealRect(info.docId, index, transformRect(page.pageToView, next.bounds));
+  revealRect(page.docId, index, transformRect(page.pageToView, next.bounds));
   speak(firstWords(next.label ?? next.kind));
   document.querySelector<HTMLElement>(`.page-box[data-page="${index + 1}"] .edit-overlay`)?.focus({ preventScroll: true });
 }
@@ -55,13 +65,16 @@ function inReadingOrder(page: PageGeometry, items: SelectionItem[]): SelectionIt
     .map(({ item }) => item);
 }
 
-/** Does what a click on the item does: a paragraph opens its editor, a picture the inspector. */
-export async function activateItem(page: PageGeometry, item: SelectionItem): Promise<void> {
+/** Does what a click on the selected item does: a paragraph opens its editor, a picture the inspector. */
+export async function activateSelected(page: PageGeometry): Promise<void> {
   const keys = new KeysAhead(page);
   try {
     await keys.turn;
+    // A nudge may be on its way, and gives it another id.
+    await queueOf(page.docId).follow(() => {});
     announcePress(Promise.resolve('click'));
-    await host.providers.get(item.providerId)?.onActivate?.([item], page);
+    const [item] = selectedOn(page);
+    if (item) await host.providers.get(item.providerId)?.onActivate?.([item], page);
   } finally {
     void keys.passOn();
   }

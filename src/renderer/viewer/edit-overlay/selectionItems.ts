@@ -35,7 +35,7 @@ export type NewIds = Record<string, string[]>;
 
 /**
  * For each item, the one of `fresh` with its id, or with the one that it has got; else the topmost of its kind in its place.
- * Those that are gone drop out.
+ * Those that are gone drop out, and so does text that has become one with its neighbours: the next step would take them along.
  */
 export function findAgain<Item extends SelectionItem>(items: SelectionItem[], fresh: Item[], newIds: NewIds = {}): Item[] {
   const byKey = new Map(fresh.map(item => [itemKey(item), item]));
@@ -56,10 +56,12 @@ function inPlaceOf<Item extends SelectionItem>(item: SelectionItem, others: Iter
   let least = 1 + Math.min(x1 - x0, y1 - y0) / 2;
   let nearest: Item | undefined;
   for (const other of others) {
-    if (other.kind !== item.kind || other.providerId !== item.providerId) continue;
+    if (other.kind !== item.kind || other.providerId !== item.providerId || wordsOf(other) !== wordsOf(item)) continue;
     const box = other.bounds;
     const distance = Math.abs(box[0] - x0) + Math.abs(box[1] - y0) + Math.abs(box[2] - x1) + Math.abs(box[3] - y1);
     if (distance <= least) [least, nearest] = [distance, other];
   }
   return nearest;
 }
+
+const wordsOf = ({ label }: SelectionItem) => label?.replace(/\s/g, '');

@@ -1,20 +1,31 @@
-// Follows one press on a page from the providers' hit tests to the step that it becomes.
+// Follows one press on a page from the providers' hit tests to the step that it becomes, and a run of arrow keys to theirs.
 import { useEffect, useRef, useState, type PointerEvent } from 'react';
 import type { Point, Rect } from '../../../shared/pageSpaces';
 import { contains, type ResizeHandle } from '../../geometry';
 import type { PageGeometry, SelectionItem } from '../../host/types';
-import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
-import { endEditors } from '../../state/openEditors';
+import { holdEdit } from '../../state/openEditors';
 import { reportFailure } from '../../state/ui';
-import { itemsOf, selectedOn, transformSelection } from './editSteps';
-import { bandSelection, beginGesture, followPointer, isDragged, isIdentity, meantAt, pick, type EditGesture } from './gestures';
+import { isSettled, itemsOf, selectedOn, transformSelection } from './editSteps';
+import {
+  bandSelection,
+  beginGesture,
+  followArrow,
+  followPointer,
+  isDragged,
+  isIdentity,
+  meantAt,
+  pick,
+  type EditGesture,
+} from './gestures';
 import { userHandle } from './handles';
 import { KeysAhead } from './KeysAhead';
 import { pointOnPage } from './pageInput';
 import { announcePress, type PressOutcome } from './pressOutcome';
-import { activateItem } from './selectByKey';
-import { boundsOf, itemKey } from './selectionItems';
+import { activateSelected } from './selectByKey';
+import { boundsOf, itemKey, transformItem } from './selectionItems';
+
+const NUDGE_PAUSE_MILLISECONDS = 600;
 
 interface Press {
   readonly start: Point<'page'>;
@@ -30,8 +41,15 @@ interface Press {
   readonly keys: KeysAhead;
 }
 
+interface Nudge {
+  gesture: EditGesture;
+  timer?: ReturnType<typeof setTimeout>;
+  release(): void;
+}
+
 export function useGesture(page: PageGeometry, scale: number, candidates: SelectionItem[]) {
   const press = useRef<Press>(undefined);
+  const nudge = useRef<Nudge>(undefined);
   const [gesture, setGesture] = useState<EditGesture>();
   const pointOf = (event: PointerEvent) => pointOnPage(page, event.currentTarget, scale, event);
   useEffect(() => () => press.current?.outcome.resolve('cancelled'), []);
@@ -95,7 +113,46 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
     void finish(own.gesture);
   }
 
-  async function finish(ended: EditGesture): Promise<void> {
+  /**
+   * Arrow keys that follow each other are one move, made a moment after the last: step by step, text would become one with what it
+   * passes.
+   */
+  function onArrow(step: Point<'page'>): void {
+    // The pointer moves it.
+    if (press.current) return;
+    const own = (nudge.current ??= { gesture: beginNudge(), release: holdEdit(page.docId, sendNudge) });
+    own.gesture = followArrow(own.gesture, step, [0, 0, page.width, page.height]);
+    clearTimeout(own.timer);
+    own.timer = setTimeout(sendNudge, NUDGE_PAUSE_MILLISECONDS);
+    setGesture(own.gesture);
+  }
+
+  /** The move before may still be on its way. Then the page has no picture yet that could go along. */
+  function beginNudge(): EditGesture {
+    const selection = gesture?.selection.map(item => transformItem(item, gesture.matrix)) ?? selectedOn(page);
+    return { ...beginGesture('move', [0, 0], selection), dragged: !gesture };
+  }
+
+  async function sendNudge(): Promise<void> {
+    const ended = endNudge();
+    if (ended) await finish(ended, 'Nudge selection');
+  }
+
+  function endNudge(): EditGesture | undefined {
+    const own = nudge.current;
+    nudge.current = undefined;
+    clearTimeout(own?.timer);
+    own?.release();
+    return own?.gesture;
+  }
+
+  function cancelNudge(): boolean {
+    const isPending = endNudge() !== undefined;
+    if (isPending) setGesture(undefined);
+    return isPending;
+  }
+
+  async function finish(ended: EditGesture, label = labelOf(ended)): Promise<void> {
     if (ended.kind === 'rubber' || isIdentity(ended.matrix) || ended.selection.length === 0) {
       if (ended.kind === 'rubber' && ended.dragged) host.ctx.selection.set(bandSelection(ended, candidates));
       return setGesture(undefined);
@@ -103,7 +160,7 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
     // It stays where it was let go until the edit is made, or it would jump back for a moment.
     const landing = { ...ended, guides: [] };
     setGesture(landing);
-    await (ended.rule?.apply(ended.matrix) ?? transformSelection(page, ended.matrix, labelOf(ended), ended.selection));
+    await (ended.rule?.apply(ended.matrix) ?? transformSelection(page, ended.matrix, label, ended.selection));
     setGesture(shown => (shown === landing ? undefined : shown));
   }
 
@@ -112,6 +169,10 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
     cancel: () => cancel(),
     /** For a key, which may have waited: a press that has no gesture yet came behind it. */
     cancelByKey: () => press.current?.gesture && cancel(),
+    onArrow,
+    sendNudge,
+    /** Answers whether there was one. */
+    cancelNudge,
     onPointerDown,
     onPointerMove: (event: PointerEvent) => follow(event, false),
     onPointerUp: (event: PointerEvent) => follow(event, true),
@@ -123,11 +184,8 @@ function labelOf({ kind }: EditGesture): string {
   return kind === 'rotate' ? 'Rotate selection' : 'Resize selection';
 }
 
-/** What is on its way into the document comes first: it changes what lies under the pointer. */
 async function gestureOfPress(page: PageGeometry, press: Press, handle: string | undefined) {
-  const isTextTaken = endEditors(page.docId);
-  await queueOf(page.docId).follow(() => {});
-  if (!(await isTextTaken)) return undefined;
+  if (!(await isSettled(page))) return undefined;
   if (!handle) return activateUnder(page, press);
   const { point, shift } = press;
   const selected = selectedOn(page);
@@ -169,5 +227,5 @@ async function activateUnder(page: PageGeometry, { point, shift, outcome }: Pres
  */
 async function open(page: PageGeometry, item: SelectionItem): Promise<void> {
   host.ctx.selection.set([item]);
-  await activateItem(page, item).catch(reportFailure);
+  await activateSelected(page).catch(reportFailure);
 }

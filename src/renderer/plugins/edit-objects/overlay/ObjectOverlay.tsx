@@ -31,10 +31,9 @@ export function ObjectOverlay({ controller, page }: { controller: ObjectsControl
     const items = controller.readings.peek(page)?.items ?? [];
     setHover(point ? hitObject(items, point, scale, controller.state.alt) : null);
   });
-  // Not with every new `page`: that comes with each change of the document, and would cancel a nudge.
   useEffect(
     () => filterEvents(layer.current!.parentElement!, controller, page, { onHover: point => onHover(point), onMenu: setMenu }),
-    [controller, pageKey(page), page.width, page.height, page.rotation, page.viewRotation],
+    [controller, page],
   );
 
   useEffect(() => {

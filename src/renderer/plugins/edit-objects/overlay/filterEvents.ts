@@ -1,13 +1,11 @@
 // What the object tools take from a page's events before the edit overlay sees them.
 import type { Point } from '../../../../shared/pageSpaces';
 import { eventToP, transformPoint } from '../../../geometry';
-import { shortcutForEvent } from '../../../host/shortcuts';
 import type { Dispose, PageGeometry } from '../../../host/types';
-import { arrowStep, isDeleteKey, takesOwnKeys } from '../../../viewer/edit-overlay/pageInput';
+import { arrowStep, takesOwnKeys } from '../../../viewer/edit-overlay/pageInput';
 import { isAnyInSight, isOnPage } from '../../../viewer/edit-overlay/selectionItems';
 import type { ObjectsController } from '../ObjectsController';
 import { addPicture, applyCrop, cancelCrop, firstPicture } from '../pictureActions';
-import { Nudge } from './Nudge';
 
 interface Reports {
   /** Nothing while the pointer is pressed or elsewhere. */
@@ -23,7 +21,6 @@ function take(event: Event): void {
 /** `surface` is the edit overlay's element. */
 export function filterEvents(surface: HTMLElement, controller: ObjectsController, page: PageGeometry, reports: Reports): Dispose {
   const { selection, ui } = controller.context;
-  const nudge = new Nudge(controller, page);
   const ownHere = () => controller.own().filter(item => isOnPage(item, page));
   const isCropping = () => controller.state.crop !== undefined && isOnPage(controller.state.crop.page, page);
   const pointOf = (event: MouseEvent) => transformPoint(page.viewToPage, eventToP(page, event, surface));
@@ -35,20 +32,12 @@ export function filterEvents(surface: HTMLElement, controller: ObjectsController
   function onKeyDown(event: KeyboardEvent): void {
     if (takesOwnKeys(event.target)) return;
     if (isCropping()) return onCropKey(event);
-    if (nudge.isPending && (event.key === 'Escape' || shortcutForEvent(event) === 'ctrl+z')) {
-      take(event);
-      return nudge.cancel();
-    }
-    // What the arrows themselves take out of sight, they can bring back.
-    if (!(nudge.isPending && arrowStep(page, event)) && !isAnyInSight(surface, page, ownHere())) return;
-    if (isDeleteKey(event)) return nudge.cancel();
-    const step = arrowStep(page, event);
-    const items = step ? ownHere() : [];
-    if (!step || items.length === 0 || items.length < selection.get().length) return;
+    const items = arrowStep(page, event) ? ownHere() : [];
+    if (items.length < selection.get().length || !isAnyInSight(surface, page, items)) return;
+    const reason = controller.reason('move', items);
+    if (!reason) return;
     take(event);
-    const reason = nudge.isPending ? undefined : controller.reason('move', items);
-    if (reason) ui.toast(reason);
-    else nudge.add(step);
+    ui.toast(reason);
   }
 
   function onCropKey(event: KeyboardEvent): void {
@@ -60,10 +49,7 @@ export function filterEvents(surface: HTMLElement, controller: ObjectsController
   function onPointerDown(event: PointerEvent): void {
     noteAlt(event);
     reports.onHover();
-    if (nudge.isPending) {
-      take(event);
-      void nudge.send();
-    } else if (isCropping() && !(event.target as Element).closest('.crop-frame, .crop-bar')) {
+    if (isCropping() && !(event.target as Element).closest('.crop-frame, .crop-bar')) {
       take(event);
       surface.focus({ preventScroll: true });
     }
@@ -94,13 +80,8 @@ export function filterEvents(surface: HTMLElement, controller: ObjectsController
   surface.addEventListener('pointerdown', onPointerDown, options);
   surface.addEventListener('pointermove', onPointerMove, options);
   surface.addEventListener('pointerleave', () => reports.onHover(), options);
-  surface.addEventListener('pointercancel', () => nudge.cancel(), options);
-  surface.addEventListener('focusout', () => void nudge.send(), options);
   surface.addEventListener('contextmenu', onContextMenu, options);
   // The window accepts every drag of files.
   surface.addEventListener('drop', onDrop, options);
-  return () => {
-    listening.abort();
-    nudge.cancel();
-  };
+  return () => listening.abort();
 }
