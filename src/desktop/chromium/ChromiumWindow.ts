@@ -3,6 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { COVERED_EVENT, type PageNotice, type Shortcut } from '../../shared/bridgeMessages';
 import { Emitter } from '../Emitter';
 import type { ChromiumSpellChecker } from '../spelling/ChromiumSpellChecker';
+import { raiseInPlasma } from '../linux/raiseInPlasma';
 import { findBubblesInFront } from '../linux/windowList';
 import { PageSpelling } from '../spelling/PageSpelling';
 import type { AppWindow, EditCommand, MenuParameters, WindowEvents, WindowOptions } from '../types';
@@ -34,6 +35,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
   /** Set once we have told the browser to go, or it has gone by itself. */
   private ending: { crashed: boolean } | undefined;
   private hasLoaded = false;
+  private isCovered = false;
   private readonly knownBubbles = new Set<string>();
 
   constructor(
@@ -72,6 +74,8 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
   async show(): Promise<void> {
     await this.frame.leave('minimized');
     await this.browser.page.send('Page.bringToFront');
+    // Under Wayland no dialog belongs to the window, which would come to lie before it.
+    if (!this.isCovered) await raiseInPlasma();
   }
 
   minimize(): Promise<void> {
@@ -118,6 +122,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
 
   /** The bridge script then swallows keys and clicks. The browser could too, but its page never gets the keyboard back. */
   setCovered(value: boolean): void {
+    this.isCovered = value;
     this.send(COVERED_EVENT, value);
   }
 
