@@ -4,6 +4,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { browserSwitches } from '../src/desktop/chromium/browserSwitches';
+import { WAYLAND_CLASS } from '../src/desktop/linux/raiseInPlasma';
 import { programFolder } from '../src/main/programFolder';
 import { windowOptions } from '../src/main/window/windowOptions';
 import { temporaryFolder } from './support/temporaryFolder';
@@ -23,7 +24,8 @@ test('the entry names the start and our window, sets no default, and is taken aw
   const switches = browserSwitches({ profile: folder, window, switches: [], preferences: {} });
   expect(switches).toContain('--class=pellix-pdf'); // under X11, by the entry's file name
   const { pathname } = new URL(switches.find(one => one.startsWith('--app='))!.slice('--app='.length));
-  expect(entry).toContain(`\nStartupWMClass=chrome-_${pathname.replace('/', '_')}-Default\n`); // under Wayland
+  expect(WAYLAND_CLASS).toBe(`chrome-_${pathname.replace('/', '_')}-Default`);
+  expect(entry).toContain(`\nStartupWMClass=${WAYLAND_CLASS}\n`);
   run('--remove');
   expect(files()).toEqual([]);
 });
