@@ -1,4 +1,5 @@
 // Shows zenity's dialogs, and those of other programs, over the application's window.
+import { showFileDialog } from './fileDialog';
 import { runProgram, type Outcome, type Program } from './runProgram';
 import { utf8Locale } from './utf8Locale';
 import { findWindow } from './windowList';
@@ -51,7 +52,8 @@ export class Zenity {
       // Only an X11 dialog can belong to an X11 window. And under Wayland, GTK at once deselects the name that it proposes: what
       // is typed would only be added to it.
       const backend = windowId || args.includes('--save') ? { GDK_BACKEND: 'x11,*' } : {};
-      const outcome = await runProgram(program, args, { env: { ...(await utf8Locale()), ...backend }, signal: takenBack });
+      const options = { env: { ...(await utf8Locale()), ...backend }, signal: takenBack };
+      const outcome = (await showFileDialog(args, options)) ?? (await runProgram(program, args, options));
       return takenBack.aborted ? undefined : outcome;
     } finally {
       this.open.delete(dialog);

@@ -75,10 +75,21 @@ function pagesIn(chosen: Record<string, string>, pageCount: number): number[] {
   return side < 0 ? pages : pages.filter((_, index) => Math.floor(index / perSide) % 2 === side);
 }
 
-const SCRIPT = `
-import json, sys, gi
+/** How a script begins that shows GTK's dialogs over the application's window. */
+export const GTK = `
+import json, os, sys, gi
+sys.argv[0] = 'pellix-pdf'  # else some desktops call the program "-c"
 gi.require_version('Gtk', '3.0')
 from gi.repository import GLib, Gtk
+
+def attach(window, owner):
+    gi.require_version('GdkX11', '3.0')
+    from gi.repository import GdkX11
+    if isinstance(window, GdkX11.X11Window):
+        window.set_transient_for(GdkX11.X11Window.foreign_new_for_display(window.get_display(), owner))
+`;
+
+const SCRIPT = `${GTK}
 asked = json.loads(sys.argv[1])
 Gtk.Settings.get_default().set_property('gtk-print-backends', 'cups')  # else it offers files, too
 
@@ -119,12 +130,6 @@ def adopt():  # the dialog is there as soon as this runs
         if 'windowId' in asked: attach(dialog.get_window(), asked['windowId'])
         return False
     return True
-
-def attach(window, owner):
-    gi.require_version('GdkX11', '3.0')
-    from gi.repository import GdkX11
-    if isinstance(window, GdkX11.X11Window):
-        window.set_transient_for(GdkX11.X11Window.foreign_new_for_display(window.get_display(), owner))
 
 operation.connect('begin-print', answer)
 GLib.timeout_add(20, adopt)

@@ -12,7 +12,7 @@ export interface Outcome {
   complaints: string;
 }
 
-interface RunOptions {
+export interface RunOptions {
   input?: Uint8Array[];
   env?: NodeJS.ProcessEnv;
   signal?: AbortSignal;

@@ -8,9 +8,19 @@ import { createDialogs } from './createDialogs';
 import { createPrinter } from './createPrinter';
 import { preferredLanguages } from './preferredLanguages';
 import { prefersX11 } from './prefersX11';
+import type * as programs from './runProgram';
 import { system } from './system';
 import { findBubblesInFront } from './windowList';
 import { Zenity, type ZenityAnswer } from './Zenity';
+
+/** In the place of the system's Python, which has a fixed path. */
+const python = vi.hoisted(() => vi.fn());
+vi.mock('./runProgram', async load => {
+  const real = await load<typeof programs>();
+  const runProgram: typeof real.runProgram = (program, ...rest) =>
+    program === '/usr/bin/python3' ? python() : real.runProgram(program, ...rest);
+  return { ...real, runProgram };
+});
 
 /** Only these programs are on the PATH. Answers a function that tells the arguments of a program's last call. */
 function install(scripts: Record<string, string>): (program: string) => string[] {
@@ -48,6 +58,18 @@ describe('dialogs', () => {
   ])('$why is not taken for the user cancelling', async ({ scripts, message }) => {
     install(scripts);
     await expect(dialogs.save({})).rejects.toThrow(message);
+  });
+
+  test.each([
+    { why: 'GTK shows it', gtk: { code: 0, output: '/a\n//|///b\n' }, paths: ['/a\n', '/b'] },
+    { why: 'it was cancelled', gtk: { code: 0, output: '' }, paths: [] },
+    { why: "zenity shows it without GTK's Python part", gtk: { code: 1, output: '' }, paths: ['/zenity'] },
+    { why: 'zenity shows it without Python', gtk: undefined, paths: ['/zenity'] },
+  ])('over an X11 window, a file dialog answers $paths: $why', async ({ gtk, paths }) => {
+    install({ xprop: `echo '0x2 _NET_WM_PID(CARDINAL) = 7'`, zenity: 'echo /zenity' });
+    python.mockImplementationOnce(async () => gtk ?? Promise.reject(new Error('There is no Python.')));
+    const overWindow = new Zenity(() => ({ processId: 7, setCovered: () => {} }));
+    expect(await createDialogs(overWindow, '').open({ multiple: true })).toEqual(paths);
   });
 
   test('only the Save dialog is an X11 window also under Wayland', async () => {
