@@ -25,6 +25,8 @@ const UNWANTED_FEATURES = [
   'OverscrollHistoryNavigation',
   'TouchpadOverscrollHistoryNavigation',
   'Translate',
+  // A snap gets a passing path for a dropped file that it can't read, and not the file's own.
+  'XdgFileTransferPortal',
 ];
 
 /** What makes the start slower, and serves no single window. */

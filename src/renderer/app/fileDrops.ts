@@ -1,4 +1,4 @@
-// Files dropped anywhere on the window are opened.
+// Files dropped anywhere on the window are opened. Places further in take only their content.
 import { bridge } from '../bridge';
 import { reportFailure } from '../state/ui';
 import { openFiles } from './openDocuments';
@@ -19,4 +19,9 @@ export function onWindowDrop(event: DragEvent): void {
   if (files.length === 0 || event.defaultPrevented) return;
   event.preventDefault();
   Promise.all(files.map(file => bridge.registerDroppedFile(file))).then(openFiles, reportFailure);
+}
+
+/** A browser that is a snap can't read every file, so the main process then does. */
+export async function readDropped(file: File): Promise<ArrayBuffer> {
+  return file.arrayBuffer().catch(async () => bridge.readSource((await bridge.registerDroppedFile(file)).handle));
 }

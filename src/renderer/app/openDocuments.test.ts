@@ -15,7 +15,7 @@ import { host } from '../state/host';
 import { useLongWork } from '../state/longWork';
 import { activeTab, updateInfo, updateTab, useApp } from '../state/store';
 import { request, useUI } from '../state/ui';
-import { onWindowDrop } from './fileDrops';
+import { onWindowDrop, readDropped } from './fileDrops';
 import { useFrame } from './frameStore';
 import { filesShown, openBytes, openFiles } from './openDocuments';
 import { countSignsOfWork } from './typing';
@@ -254,4 +254,10 @@ test('of dropped files none is opened when one is refused', async () => {
   await vi.waitFor(() =>
     expect([openNames(), shownToast()]).toEqual([['a.pdf', 'b.pdf'], 'This file cannot be opened from a drop.']),
   );
+});
+
+test("a dropped file that the browser can't read is read by the main process", async () => {
+  const unreadable = Object.assign(new File([], 'a.pdf'), { arrayBuffer: () => Promise.reject(new Error('Denied')) });
+  main.readSource.mockImplementationOnce(async handle => new TextEncoder().encode(handle).buffer);
+  expect(new TextDecoder().decode(await readDropped(unreadable))).toBe(a.handle);
 });

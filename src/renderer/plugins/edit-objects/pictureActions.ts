@@ -1,5 +1,6 @@
 // Adding, replacing, cropping and extracting pictures.
 import type { Point, Rect } from '../../../shared/pageSpaces';
+import { readDropped } from '../../app/fileDrops';
 import { openInspector } from '../../app/panels';
 import { bridge } from '../../bridge';
 import { inverse, pageSize, transformRect, uToP } from '../../geometry';
@@ -29,7 +30,7 @@ interface ReadPicture {
 }
 
 async function readPicture(file: Blob): Promise<ReadPicture> {
-  const bytes = new Uint8Array(await file.arrayBuffer());
+  const bytes = new Uint8Array(await (file instanceof File ? readDropped(file) : file.arrayBuffer()));
   if (!SIGNATURES.some(signature => signature.every((byte, index) => bytes[index] === byte))) throw new Error(NO_PICTURE);
   return { bytes, size: await sizeInPixels(bytes) };
 }

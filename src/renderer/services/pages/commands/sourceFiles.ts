@@ -1,5 +1,6 @@
 // The two ways to files whose pages are to be copied: the open dialog, and a drop from the desktop.
 import type { FileHandle } from '../../../../shared/files';
+import { readDropped } from '../../../app/fileDrops';
 import { bridge } from '../../../bridge';
 import { useApp } from '../../../state/store';
 import { toast } from '../../../state/ui';
@@ -30,7 +31,7 @@ export function readDroppedFiles(files: File[]): Promise<FileToInsert[]> {
   const isAccepted = ({ name, type }: File) => ACCEPTED.test(name) || ACCEPTED_TYPES.includes(type);
   const refused = files.filter(file => !isAccepted(file)).map(file => file.name);
   const refusals = refused.length ? [`Only PDF, PNG and JPEG files can be added as pages (skipped ${refused.join(', ')}).`] : [];
-  return readEach(files.filter(isAccepted), async file => ({ name: file.name, bytes: await file.arrayBuffer() }), refusals);
+  return readEach(files.filter(isAccepted), async file => ({ name: file.name, bytes: await readDropped(file) }), refusals);
 }
 
 /** All that is left out is told together, since a toast takes the place of the one before. */
