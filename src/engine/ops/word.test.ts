@@ -32,6 +32,13 @@ const line = (text: string, x: number, y: number, size = 11) => `BT /F1 ${size} 
 const picturesOf = (page: PageLayout) => blocksOf(page).filter(block => block.type === 'picture');
 const reference = (index = 0) => `${pageObject(1) + index} 0 R`;
 const widgetAt = (y: number, entries: string) => `<</Subtype/Widget/Rect[72 ${y} 172 ${y + 14}]${entries}>>`;
+const circle = (x: number, y: number, r: number) =>
+  [1, -1]
+    .map(
+      (side, index) =>
+        `${index ? '' : `${x - r} ${y} m `}${x - side * r} ${y + side * 1.33 * r} ${x + side * r} ${y + side * 1.33 * r} ${x + side * r} ${y} c`,
+    )
+    .join(' ');
 /** How many pixels of each picture are red. */
 const redsIn = (page: PageLayout) =>
   [...picturesOf(page), ...(page.overlays ?? [])].map(({ data }) =>
@@ -490,6 +497,15 @@ describe('what is seen stays in', () => {
     expect((await convert([{ entries: `/Annots[${reference(1)}]` }], { objects: [shown, field] })).texts).toEqual(['1,250.00']);
   });
 
+  test('a long answer from the top of its field on, and a short one in the middle of a high field', async () => {
+    const field = (bottom: number, flags: number, value: string) =>
+      `<</Subtype/Widget/Rect[72 ${bottom} 372 ${bottom + 100}]/FT/Tx/Ff ${flags}/V(${value})/DA(/F1 10 Tf)>>`;
+    const { page } = await convert([{ entries: `/Annots[${field(600, 4096, SENTENCE)}${field(400, 0, 'Ann')}]` }]);
+    const tops = [142, 342];
+    const baselines = paragraphsOf(page).map(({ lines }, index) => lines[0]!.baseline - tops[index]!);
+    expect(baselines).toEqual([expect.closeTo(12, 0), expect.closeTo(53.5, 0)]);
+  });
+
   test('who signed, as a picture, however little of it is drawn', async () => {
     const shown = stream(
       'BT /F1 11 Tf 2 3 Td (Signed by Ann) Tj ET',
@@ -518,6 +534,17 @@ describe('what is seen stays in', () => {
     const dotted = `72 658 10 10 re S 74.5 660.5 5 5 re f ${line('Widowed', 90, 660)}`;
     const content = `72 698 10 10 re S 72 678 10 10 re S ${tick} ${dotted} ${combed} ${line('Single', 90, 700)}${line('Married', 90, 680)}${line('Code', 72, 620)}`;
     expect((await convert([{ content }])).texts.slice(0, 4)).toEqual(['☐ Single', '☒ Married', '☒ Widowed', 'Code']);
+  });
+
+  test('a choice as a box that is dark all over, beside an empty one, but no legend, bullet or part of a QR code', async () => {
+    const choice = (dark: string, empty: string, y: number) => `${dark} B ${empty} S ${line('Yes', 90, y)}${line('No', 168, y)}`;
+    const legend = `0 0 .8 rg 72 658 10 10 re f .8 0 0 rg 150 658 10 10 re f 0 g ${line('Rain', 90, 660)}${line('Sun', 168, 660)}`;
+    const bullet = `72 620 5 5 re f ${line('Agreed', 90, 620)}150 618 10 10 re S ${line('Sent', 168, 620)}`;
+    const code = `${[72, 77, 92].map(x => `${x} 580 5 5 re f`).join(' ')} ${line('Scan me', 100, 580)}`;
+    const content = `${choice('72 738 10 10 re', '150 738 10 10 re', 740)}${choice(circle(77, 703, 5), circle(155, 703, 5), 700)}`;
+    const { texts } = await convert([{ content: `${content}${legend}${bullet}${code}` }]);
+    const signs = texts.join(' ').match(/[☐☒○◉] \w+/g);
+    expect(signs).toEqual(['☒ Yes', '☐ No', '◉ Yes', '○ No', '☐ Sent']);
   });
 
   test('also between words that stand above and below them, but not a square of a drawing', async () => {
@@ -669,15 +696,8 @@ describe('what is seen stays in', () => {
   });
 
   test('those that a browser printed, and which of two circles was chosen', async () => {
-    const circle = (y: number, r: number) =>
-      [1, -1]
-        .map(
-          (side, index) =>
-            `${index ? '' : `${78 - r} ${y} m `}${78 - side * r} ${y + side * 1.33 * r} ${78 + side * r} ${y + side * 1.33 * r} ${78 + side * r} ${y} c`,
-        )
-        .join(' ');
     const content = `0 0 1 rg 72 698 10 10 re f 1 G 74 703 m 76 701 l 80 706 l S 0 G ${line('Read', 90, 700)}
-      ${circle(683, 5)} S ${circle(683, 3)} f ${line('Yes', 90, 680)} ${circle(663, 5)} S ${line('No', 90, 660)}`;
+      ${circle(78, 683, 5)} S ${circle(78, 683, 3)} f ${line('Yes', 90, 680)} ${circle(78, 663, 5)} S ${line('No', 90, 660)}`;
     const { texts, part } = await convert([{ content }]);
     expect(texts).toEqual(['☒ Read', '◉ Yes', 'No']);
     const signs = [...part('numbering').matchAll(/<w:lvl w:ilvl="0".*?w:lvlText w:val="(.)"/gs)].map(([, sign]) => sign);
@@ -1927,6 +1947,20 @@ test("a chapter's title is no header, while the page numbers start where the pag
   expect(part('footer1')).not.toContain('FFFFFF');
   expect(texts.filter(text => text !== SENTENCE)).toHaveLength(9);
   expect([part('header1'), /w:pgNumType w:start="(\d+)"/.exec(part('document'))?.[1]]).toEqual(['', '5']);
+});
+
+test.each([
+  { where: 'in the middle', from: (width: number) => width / 2 - 3 },
+  { where: 'at the right', from: (width: number) => width - 80 },
+])('page numbers $where of upright and of wide pages are one footer', async ({ from }) => {
+  const sizes: [number, number][] = [595, 595, 842, 595, 842].map(width => [width, 1437 - width]);
+  const pages = sizes.map((size, index) => ({
+    size,
+    content: line(SENTENCE, 72, 400) + line(`${index + 1}`, from(size[0]), 30),
+  }));
+  const { part, texts } = await convert(pages);
+  expect(part('footer1')).toContain('PAGE');
+  expect(texts).toEqual(pages.map(() => SENTENCE));
 });
 
 test('a page number that ends a header goes on ending where it did', async () => {

@@ -21,6 +21,9 @@ export function useAnnotGesture(page: PageGeometry, pointOf: (event: PointerEven
   const inspecting = useRef<ReturnType<typeof setTimeout>>(undefined);
   const set = (next?: AnnotGesture) => show((current.current = next));
 
+  // Who has gone on to another mode or document meanwhile has no use for the inspector there.
+  useEffect(() => () => clearTimeout(inspecting.current), []);
+
   const isUnderWay = gesture !== undefined;
   useEffect(() => {
     if (!isUnderWay) return;
