@@ -128,12 +128,13 @@ describe('closing', () => {
     expect([await desktop.app.ended, heard()]).toEqual([0, []]);
   });
 
-  test.each(['linux', 'darwin'])('on %s a quit waits until the interface has closed its tabs', async platform => {
+  test.each(['linux', 'darwin'])('on %s a quit waits until the interface has closed its tabs, in sight', async platform => {
     const { desktop, ask, heard } = await startShell({ app: { platform } });
     await ask('startup');
+    await desktop.window.minimize();
     desktop.app.quit();
     await nextTurn();
-    expect([heard(), desktop.window.isClosed]).toEqual([[['close-requested']], false]);
+    expect([heard(), desktop.window.isClosed, desktop.window.state.minimized]).toEqual([[['close-requested']], false, false]);
     await ask('window-close-answer');
     expect(await desktop.app.ended).toBe(0);
   });

@@ -119,6 +119,7 @@ export class MainWindow extends Emitter<MainWindowEvents> {
     event.preventDefault();
     this.quitAfterClose = this.quitting;
     this.quitting = false;
+    this.show(); // it may ask, and docks close minimised and covered windows, too
     this.send('close-requested');
   }
 }
