@@ -20,14 +20,19 @@ test.each([
   await expect(launchBrowser({ profile, window, switches: [], preferences: {} })).rejects.toThrow(told);
 });
 
-test('in a Wayland session of GNOME, the browser is told to show an X11 window', async () => {
+test('in a Wayland session of GNOME, the browser is told to show an X11 window, and not from which click it comes', async () => {
   const profile = temporaryFolder();
-  const scripts = { chromium: 'echo "$@" >&2; exit 1', xprop: '', gdbus: `echo '[(0, 0, 1.0, uint32 0, true, ['` };
+  const scripts = {
+    chromium: 'echo "$@" "click:$DESKTOP_STARTUP_ID$XDG_ACTIVATION_TOKEN" >&2; exit 1',
+    xprop: '',
+    gdbus: `echo '[(0, 0, 1.0, uint32 0, true, ['`,
+  };
   for (const [name, script] of Object.entries(scripts)) {
     writeFileSync(join(profile, name), `#!/bin/sh\n${script}`, { mode: 0o755 });
   }
   vi.stubEnv('PATH', profile).stubEnv('PELLIX_CHROMIUM', join(profile, 'chromium'));
   vi.stubEnv('WAYLAND_DISPLAY', 'wayland-0').stubEnv('XDG_CURRENT_DESKTOP', 'GNOME');
+  vi.stubEnv('DESKTOP_STARTUP_ID', 'files_TIME1').stubEnv('XDG_ACTIVATION_TOKEN', 'files_TIME1');
   const window = windowOptions('linux', { show: true });
-  await expect(launchBrowser({ profile, window, switches: [], preferences: {} })).rejects.toThrow('--ozone-platform=x11');
+  await expect(launchBrowser({ profile, window, switches: [], preferences: {} })).rejects.toThrow(/--ozone-platform=x11 click:$/);
 });

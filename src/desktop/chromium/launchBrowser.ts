@@ -45,6 +45,8 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const canKeep = await hasRoom(options.profile).catch(() => false);
   const dumps = join(options.profile, 'Crash Reports');
   const platform = isX11 ? ['--ozone-platform=x11'] : [];
+  // They name the click that started the program. GNOME would take X11 dialogs for as old as that, and give them no keyboard.
+  if (isX11) for (const name of ['DESKTOP_STARTUP_ID', 'XDG_ACTIVATION_TOKEN']) delete process.env[name];
   const child = spawn(program, [...browserSwitches(options), ...platform], {
     env: { ...process.env, ...locale, BREAKPAD_DUMP_LOCATION: dumps },
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
