@@ -80,7 +80,7 @@ export const GTK = `
 import json, os, sys, gi
 sys.argv[0] = 'pellix-pdf'  # else some desktops call the program "-c"
 gi.require_version('Gtk', '3.0')
-from gi.repository import GLib, Gtk
+from gi.repository import GObject, Gtk
 
 def attach(window, owner):
     gi.require_version('GdkX11', '3.0')
@@ -121,17 +121,15 @@ def answer(operation, context):
     print(json.dumps(chosen))
     operation.cancel()
 
-def adopt():  # the dialog is there as soon as this runs
-    for dialog in Gtk.Window.list_toplevels():
-        preview = isinstance(dialog, Gtk.Dialog) and dialog.get_widget_for_response(Gtk.ResponseType.APPLY)
-        if not preview: continue
-        preview.connect_after('show', Gtk.Widget.hide)  # it would show an empty page
-        preview.hide()
-        if 'windowId' in asked: attach(dialog.get_window(), asked['windowId'])
-        return False
-    return True
+def adopt(dialog):  # before it is shown: GNOME takes the keyboard from a dialog that is attached later
+    preview = isinstance(dialog, Gtk.Dialog) and dialog.get_widget_for_response(Gtk.ResponseType.APPLY)
+    if not preview: return True
+    preview.connect_after('show', Gtk.Widget.hide)  # it would show an empty page
+    preview.hide()
+    if 'windowId' in asked: attach(dialog.get_window(), asked['windowId'])
+    return False
 
 operation.connect('begin-print', answer)
-GLib.timeout_add(20, adopt)
+GObject.add_emission_hook(Gtk.Dialog, 'realize', adopt)
 operation.run(Gtk.PrintOperationAction.PRINT_DIALOG, None)
 `;
