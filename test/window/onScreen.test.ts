@@ -36,7 +36,8 @@ async function inFront(count: number): Promise<string> {
 beforeAll(async () => {
   display = await startDisplay();
   const args = ['a.pdf', 'b.pdf'].map(name => putFile(folder, name, numberedPages(1)));
-  application = await startApplication({ args, env: { ...display.env, PATH: process.env.PATH, HOME: folder, INIT_CWD: folder } });
+  const desktop = { HOME: folder, XDG_CONFIG_HOME: folder, GSETTINGS_BACKEND: 'keyfile' };
+  application = await startApplication({ args, env: { ...display.env, ...desktop, PATH: process.env.PATH, INIT_CWD: folder } });
   page = application.page;
   await page.getByRole('tab', { name: 'b.pdf' }).waitFor();
   await drawnPage(page, 1).waitFor();
@@ -130,6 +131,8 @@ test('the save dialog keeps keys from the window, and asks before it replaces a 
   await inFront(2);
   await press('Escape');
   expect([await saved, readFileSync(target, 'utf8'), await takeHeard()]).toEqual([null, 'precious', []]);
+  // Either dialog keeps how its files are sorted.
+  expect(readFileSync(join(folder, 'glib-2.0/settings/keyfile'), 'utf8')).toContain('sort-column=');
   await inFront(1);
 });
 

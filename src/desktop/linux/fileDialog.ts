@@ -35,4 +35,5 @@ dialog.realize()
 attach(dialog.get_window(), int(asked['--attach']))
 if dialog.run() == Gtk.ResponseType.OK:
     sys.stdout.buffer.write(os.fsencode(asked['--separator'].join(dialog.get_filenames()) + '\\n'))
+dialog.destroy()  # this keeps how its files are sorted, and whether it shows hidden ones
 `;
