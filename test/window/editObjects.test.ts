@@ -223,6 +223,25 @@ test('a picture that is pasted right behind arrow keys leaves their move to what
   await window.expectBox([110, 500, 40, 40]);
 });
 
+test('a place or an angle that is typed while a nudge is on its way holds, however long that takes', async () => {
+  const window = await EditWindow.open(drawing(), 600);
+  const { page } = window;
+  const typeBehindNudge = (name: string, value: string) =>
+    window.whileHeldUp('objects.edit', async asked => {
+      await page.locator('.edit-overlay').focus();
+      await page.keyboard.press('Shift+ArrowRight');
+      await page.getByRole('spinbutton', { name, exact: true }).fill(value);
+      await asked();
+      await page.keyboard.press('Enter');
+    });
+  await window.click([120, 520]);
+  await window.expectBox([100, 500, 40, 40]);
+  await typeBehindNudge('X', '200');
+  await window.expectBox([200, 500, 40, 40]);
+  await typeBehindNudge('Rotation', '90');
+  await window.expectBox([210, 500, 40, 40]);
+});
+
 test('under a header, a logo at the top is reached by mouse and keys, and the focus stays where the person put it', async () => {
   const { call, save } = await openDocument(engine, drawing());
   const margins = { left: 20, right: 20, top: 20, bottom: 20 };

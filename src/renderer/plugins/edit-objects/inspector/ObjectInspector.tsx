@@ -83,9 +83,11 @@ function RotationField({ controller, object }: SectionProps) {
   const seenPage = controller.page();
   const angle = object && seenPage ? angleInView(seenPage, items[0]!.data.userToPage, object.ctm, isPicture(items[0]!)) : 0;
   const shown = Number(angle.toFixed(2));
-  const turnTo = (degrees: number, page: PageGeometry) =>
-    Math.abs(degrees - shown) > 0.001 &&
-    controller.transform(items, fromView(page, about(boxInView(page, items), degrees - angle)), page);
+  async function turnTo(degrees: number, page: PageGeometry): Promise<void> {
+    if (Math.abs(degrees - shown) <= 0.001) return;
+    const now = await controller.current(items, page);
+    await controller.transform(now, fromView(page, about(boxInView(page, now), degrees - angle)), page);
+  }
   return (
     <Field label="Rotation">
       <ObjectNumberInput controller={controller} unit="°" value={shown} disabled={Boolean(reason)} title={reason} edit={turnTo} />

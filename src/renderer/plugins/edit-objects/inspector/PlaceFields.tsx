@@ -1,6 +1,6 @@
 // The position and size of the selected objects, as numbers.
 import { useState } from 'react';
-import type { Matrix } from '../../../../shared/pageSpaces';
+import type { Matrix, Rect } from '../../../../shared/pageSpaces';
 import { fullViewMatrix, transformRect, withinReach } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { Check, Field } from '../../../kit/forms';
@@ -32,10 +32,12 @@ export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
   const [width, height] = [box[2] - left, box[3] - top];
 
   /** `matrixFor` answers nothing for a length that is of no use. */
-  function field(label: string, points: number, matrixFor: (wanted: number) => Matrix<'view'> | false) {
+  function field(label: string, points: number, matrixFor: (wanted: number, box: Rect<'view'>) => Matrix<'view'> | false) {
     async function take(value: number, page: PageGeometry): Promise<void> {
       const wanted = value * POINTS_PER_UNIT[unit];
-      const matrix = Math.abs(wanted - points) > 1e-4 && matrixFor(wanted);
+      // A move on its way at the time has shifted them since.
+      const now = boxInView(page, await controller.current(items, page));
+      const matrix = Math.abs(wanted - points) > 1e-4 && matrixFor(wanted, now);
       if (matrix) await controller.transform(items, fromView(page, matrix), page);
     }
     const shown = Number((points / POINTS_PER_UNIT[unit]).toFixed(3));
@@ -58,17 +60,17 @@ export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
     <section className="group object-place">
       <h3 className="panel-title">{heading}</h3>
       <div className="pair">
-        {field('X', left, x => translation(withinReach(box, [x - left, 0], paper)))}
-        {field('Y', top, y => translation(withinReach(box, [0, y - top], paper)))}
+        {field('X', left, (x, now) => translation(withinReach(now, [x - now[0], 0], paper)))}
+        {field('Y', top, (y, now) => translation(withinReach(now, [0, y - now[1]], paper)))}
         {field(
           'Width',
           width,
-          wanted => wanted > 0 && resized(box, wanted, lock && width > 0 ? (height * wanted) / width : height),
+          (wanted, now) => wanted > 0 && resized(now, wanted, lock && width > 0 ? (height * wanted) / width : height),
         )}
         {field(
           'Height',
           height,
-          wanted => wanted > 0 && resized(box, lock && height > 0 ? (width * wanted) / height : width, wanted),
+          (wanted, now) => wanted > 0 && resized(now, lock && height > 0 ? (width * wanted) / height : width, wanted),
         )}
       </div>
       <Field label="Units">
