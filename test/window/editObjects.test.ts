@@ -223,23 +223,26 @@ test('a picture that is pasted right behind arrow keys leaves their move to what
   await window.expectBox([110, 500, 40, 40]);
 });
 
-test('a place or an angle that is typed while a nudge is on its way holds, however long that takes', async () => {
+test('what is typed or pressed in the inspector while a nudge is on its way holds, however long that takes', async () => {
   const window = await EditWindow.open(drawing(), 600);
   const { page } = window;
-  const typeBehindNudge = (name: string, value: string) =>
+  const behindNudge = (act: () => Promise<unknown>) =>
     window.whileHeldUp('objects.edit', async asked => {
       await page.locator('.edit-overlay').focus();
       await page.keyboard.press('Shift+ArrowRight');
-      await page.getByRole('spinbutton', { name, exact: true }).fill(value);
+      await act();
       await asked();
       await page.keyboard.press('Enter');
     });
+  const field = (name: string) => page.getByRole('spinbutton', { name, exact: true });
   await window.click([120, 520]);
   await window.expectBox([100, 500, 40, 40]);
-  await typeBehindNudge('X', '200');
+  await behindNudge(() => field('X').fill('200'));
   await window.expectBox([200, 500, 40, 40]);
-  await typeBehindNudge('Rotation', '90');
+  await behindNudge(() => field('Rotation').fill('90'));
   await window.expectBox([210, 500, 40, 40]);
+  await behindNudge(() => button(page, 'Delete object').focus());
+  await page.getByText('Select an object to see its properties.').waitFor();
 });
 
 test('under a header, a logo at the top is reached by mouse and keys, and the focus stays where the person put it', async () => {

@@ -118,7 +118,7 @@ export class ObjectsController {
     const { engine, selection, documents } = this.context;
     this.pendingEdits++;
     try {
-      const { newIds, selectedIds } = await engine.call('objects.edit', { docId, pageId, action });
+      const { newIds, selectedIds } = await engine.call('objects.edit', { docId, pageId, action: this.withNewIds(action) });
       this.lastNewIds = newIds;
       this.invalidate(docId);
       const chosen = new Set(selectedIds);
@@ -127,6 +127,13 @@ export class ObjectsController {
     } finally {
       this.pendingEdits--;
     }
+  }
+
+  /** A button names the objects as they were when it was pressed, and a nudge may have been on its way. */
+  private withNewIds(action: ObjectAction): ObjectAction {
+    const now = (id: string) => this.lastNewIds[id]?.[0] ?? id;
+    if ('ids' in action) return { ...action, ids: action.ids.map(now) };
+    return 'id' in action ? { ...action, id: now(action.id) } : action;
   }
 
   /** After a change made elsewhere: selected objects that the page no longer reports leave the selection. */
