@@ -118,7 +118,8 @@ export class ObjectsController {
     const { engine, selection, documents } = this.context;
     this.pendingEdits++;
     try {
-      const { newIds, selectedIds } = await engine.call('objects.edit', { docId, pageId, action: this.withNewIds(action) });
+      const current = await this.withNewIds(action, page);
+      const { newIds, selectedIds } = await engine.call('objects.edit', { docId, pageId, action: current });
       this.lastNewIds = newIds;
       this.invalidate(docId);
       const chosen = new Set(selectedIds);
@@ -130,10 +131,11 @@ export class ObjectsController {
   }
 
   /** A button names the objects as they were when it was pressed, and a nudge may have been on its way. */
-  private withNewIds(action: ObjectAction): ObjectAction {
-    const now = (id: string) => this.lastNewIds[id]?.[0] ?? id;
-    if ('ids' in action) return { ...action, ids: action.ids.map(now) };
-    return 'id' in action ? { ...action, id: now(action.id) } : action;
+  private async withNewIds(action: ObjectAction, page: PageGeometry): Promise<ObjectAction> {
+    if (!('ids' in action || 'id' in action)) return action;
+    const known = new Set((await this.items(page)).map(({ id }) => id));
+    const now = (id: string) => (known.has(id) ? id : (this.lastNewIds[id]?.[0] ?? id));
+    return 'ids' in action ? { ...action, ids: action.ids.map(now) } : { ...action, id: now(action.id) };
   }
 
   /** After a change made elsewhere: selected objects that the page no longer reports leave the selection. */
