@@ -262,12 +262,14 @@ test.each([
   { why: 'nothing is scaled', desktop: 'ubuntu:GNOME', scales: ['1.0', '1.0'], isX11: true },
   { why: 'it would be too large on one of two screens', scales: ['2.0', '1.0'], layout: 2, isX11: false },
   { why: 'it would blur on one of two screens', scales: ['1.0', '1.5'], isX11: false },
+  { why: 'GNOME has it drawn large enough for both screens', scales: ['1.0', '1.5'], drawnAt: 2, isX11: true },
   { why: 'no X server answers', xprop: 'exit 1', isX11: false },
   { why: "the fault is GNOME's", desktop: 'KDE', isX11: false },
 ])('under Wayland, the window is an X11 one: $isX11, since $why', async options => {
-  const { desktop = 'GNOME', scales = ['1.0'], layout = 1, xprop = '', isX11 } = options;
+  const { desktop = 'GNOME', scales = ['1.0'], layout = 1, drawnAt = 1, xprop = '', isX11 } = options;
   const screens = scales.map(scale => `(0, 0, ${scale}, uint32 0, true, [(a, b, c, d)], @a{sv} {})`);
-  install({ xprop, gdbus: `echo "(uint32 1, [], [${screens.join(', ')}], {'layout-mode': <uint32 ${layout}>})"` });
+  const state = `(uint32 1, [], [${screens.join(', ')}], {'layout-mode': <uint32 ${layout}>})`;
+  install({ xprop, gdbus: `case "$*" in *GetCurrentState) echo "${state}";; *UiScalingFactor) echo '(<${drawnAt}>,)';; esac` });
   vi.stubEnv('WAYLAND_DISPLAY', 'wayland-0').stubEnv('XDG_CURRENT_DESKTOP', desktop);
   expect(await prefersX11()).toBe(isX11);
 });
