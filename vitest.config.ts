@@ -19,6 +19,8 @@ export default defineConfig({
     testTimeout: 60_000,
     hookTimeout: 60_000,
     maxWorkers: 4,
+    // Newer versions of Node have a localStorage of their own, which hides that of the window in the tests.
+    execArgv: process.allowedNodeEnvironmentFlags.has('--experimental-webstorage') ? ['--no-experimental-webstorage'] : [],
     // Chromium itself crashes once in thousands of starts.
     retry: { count: 1, condition: /Target crashed/ },
     expect: { poll: { timeout: 20_000 } },

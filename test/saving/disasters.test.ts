@@ -1,5 +1,5 @@
 // Whatever fails during a save, the last good version of the document is on the disk.
-import { execFile, execFileSync } from 'node:child_process';
+import { execFile } from 'node:child_process';
 import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -13,7 +13,8 @@ import type { Fate, Outcome } from './savingProcess';
 import { LAST_REVISION, placesIn, revisionBytes, saveLastRevision, takeSnapshot } from './scenario';
 
 const script = join(programFolder, 'dist/tools/savingProcess.js');
-const NOBODY = process.getuid?.() === 0 ? 65534 : undefined;
+/** Permissions don't bind root, unless it gives up these rights. */
+const BOUND = process.getuid?.() === 0 ? ['setpriv', '--inh-caps=-all', '--bounding-set=-dac_override,-dac_read_search'] : [];
 
 beforeAll(async () => {
   const entryPoints = [join(programFolder, 'test/saving/savingProcess.ts')];
@@ -31,7 +32,7 @@ async function prepareDisk(): Promise<string> {
 }
 
 async function runSavingProcess(fate: Fate, limits = ':'): Promise<Outcome> {
-  const command = ['-c', `${limits}; exec "$@"`, 'sh', process.execPath, script, JSON.stringify(fate)];
+  const command = ['-c', `${limits}; exec "$@"`, 'sh', ...BOUND, process.execPath, script, JSON.stringify(fate)];
   return JSON.parse((await promisify(execFile)('sh', command)).stdout) as Outcome;
 }
 
@@ -141,9 +142,8 @@ test.each([
 ] as const)('$why offers Save As and keeps the unsaved work', async ({ place, mode, warning }) => {
   const folder = await prepareDisk();
   const path = placesIn(folder)[place];
-  if (NOBODY) execFileSync('chown', ['-R', `${NOBODY}:${NOBODY}`, folder]);
   chmodSync(path, mode);
-  const outcome = await runSavingProcess({ folder, user: NOBODY }).finally(() => chmodSync(path, 0o755));
+  const outcome = await runSavingProcess({ folder }).finally(() => chmodSync(path, 0o755));
   expect(outcome).toMatchObject({ saved: false, warnings: [warning] });
   expect(await lookAtDisk(folder)).toEqual(SOUND_STATES[1]);
 });

@@ -1,16 +1,13 @@
 // A process that takes a snapshot and saves, and meets the fate that its argument names. Prints how the save ended.
-import { verifyPdf } from '../../src/main/files/writing/verifyPdf';
 import { messageOf } from '../../src/shared/errorCodes';
 import { beforeDiskSteps } from '../support/diskSteps';
 import { startFileRequests } from '../support/fileRequests';
-import { LAST_REVISION, placesIn, revisionBytes, saveLastRevision, takeSnapshot } from './scenario';
+import { LAST_REVISION, placesIn, saveLastRevision, takeSnapshot } from './scenario';
 
 export interface Fate {
   folder: string;
   /** Counted from 1. */
   killedAtStep?: number;
-  /** The user to become: permissions do not bind root. */
-  user?: number;
 }
 export interface Outcome {
   steps: number;
@@ -19,12 +16,7 @@ export interface Outcome {
   warnings: (string | undefined)[];
 }
 
-const { folder, killedAtStep, user } = JSON.parse(process.argv[2]!) as Fate;
-if (user !== undefined) {
-  await verifyPdf(revisionBytes(0), 1); // that user may not be able to read the parsers' files
-  process.setgid!(user);
-  process.setuid!(user);
-}
+const { folder, killedAtStep } = JSON.parse(process.argv[2]!) as Fate;
 
 const { userData, document } = placesIn(folder);
 const program = startFileRequests(userData);
