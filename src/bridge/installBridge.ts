@@ -20,7 +20,7 @@ export function installBridge(members: BridgeMember[]): void {
   const tell = (notice: PageNotice) => send(JSON.stringify(notice));
   guardDocument(url => tell({ kind: 'blocked', url }));
   guardInput(shortcut => tell({ kind: 'shortcut', shortcut }));
-  addEventListener('resize', () => tell({ kind: 'resized' }));
+  addEventListener('resize', () => tell({ kind: 'resized', screen: { width: screen.availWidth, height: screen.availHeight } }));
   addEventListener('blur', () => tell({ kind: 'blurred' }));
   wakeSpellCheckerOnDemand();
 

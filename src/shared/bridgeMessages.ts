@@ -34,7 +34,10 @@ export interface PageRequest {
   payload?: unknown;
 }
 export type PageNotice =
-  { kind: 'shortcut'; shortcut: Shortcut } | { kind: 'blocked'; url: string } | { kind: 'resized' } | { kind: 'blurred' };
+  | { kind: 'shortcut'; shortcut: Shortcut }
+  | { kind: 'blocked'; url: string }
+  | { kind: 'resized'; screen: { width: number; height: number } }
+  | { kind: 'blurred' };
 export type FromPage = PageRequest | PageNotice;
 
 /** From this size on, a buffer travels by way of a file. */

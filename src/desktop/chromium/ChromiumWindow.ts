@@ -72,7 +72,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   async show(): Promise<void> {
-    await this.frame.leave('minimized');
+    // Brings a minimised window back as it was. To restore it would also end "maximised".
     await this.browser.page.send('Page.bringToFront');
     // Under Wayland no dialog belongs to the window, which would come to lie before it.
     if (!this.isCovered) await raiseInPlasma();
@@ -147,7 +147,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   private hear(notice: PageNotice): void {
-    if (notice.kind === 'resized') this.frame.resized();
+    if (notice.kind === 'resized') this.frame.resized(notice.screen);
     else if (notice.kind === 'blurred') void this.takeKeyboardBack();
     else if (notice.kind === 'shortcut') this.rules.shortcut(notice.shortcut);
     else if (URL.canParse(notice.url)) this.rules.allow(toAppUrl(String(notice.url)));
@@ -167,7 +167,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
   private watchLife(): void {
     const { page, exited } = this.browser;
     page.on('Inspector.targetCrashed', () => this.end({ crashed: true }));
-    page.on('Page.javascriptDialogOpening', ({ type }) => {
+    page.on('Page.javascriptDialogOpening', async ({ type }) => {
+      // For this question the browser brings a minimised window back. Answered earlier, it would leave the window dark.
+      if (type === 'beforeunload') await this.frame.whenBack().catch(ignoreGone);
       // The browser's own questions are never left standing. "Leave this page?" means that the user closes the window.
       page.send('Page.handleJavaScriptDialog', { accept: false }).catch(ignoreGone);
       if (type === 'beforeunload') this.close();

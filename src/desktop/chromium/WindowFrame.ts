@@ -1,17 +1,24 @@
 // The window's size and state: minimised, maximised, full screen, and never smaller than its least size.
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { WindowOptions } from '../types';
 import type { Browser } from './launchBrowser';
 import { ignoreGone } from './Pipe';
 
 type Bounds = Protocol.Browser.Bounds;
+type Size = Record<'width' | 'height', number>;
 
-/** The user is taken to have let go of the window's edge after this long. */
-const SETTLE_MS = 300;
+/** The user is taken to have let go of the window's edge after this long, and surely after the second. */
+const SETTLE_MS = [300, 1800];
+/** Of a screen: the rest is for the window's title and the desktop's panels. */
+const MOST_OF_SCREEN = 0.85;
 
 export class WindowFrame {
   private isFullScreen = false;
   private settling: NodeJS.Timeout | undefined;
+  private settledAt = '';
+  /** How often the least size was asked for there. */
+  private requests = 0;
 
   constructor(
     private readonly browser: Browser,
@@ -31,21 +38,35 @@ export class WindowFrame {
     await this.set({ windowState });
   }
 
-  async leave(windowState: 'minimized' | 'maximized' | 'fullscreen'): Promise<void> {
+  async leave(windowState: 'maximized' | 'fullscreen'): Promise<void> {
     if ((await this.state()) === windowState) await this.set({ windowState: 'normal' });
   }
 
-  /** The browser tells nothing of its window, but the page notices when its size changes. */
-  resized(): void {
-    this.read().catch(ignoreGone);
-    clearTimeout(this.settling);
-    this.settling = setTimeout(() => this.keepLeastSize().catch(ignoreGone), SETTLE_MS).unref();
+  /** Resolves when a minimised window is back, or when that takes too long. */
+  async whenBack(): Promise<void> {
+    for (let look = 0; look < 20 && (await this.state()) === 'minimized'; look++) await sleep(50);
   }
 
-  private async keepLeastSize(): Promise<void> {
+  /** The browser tells nothing of its window, but the page notices when its size changes. */
+  resized(screen: Size): void {
+    this.read().catch(ignoreGone);
+    clearTimeout(this.settling);
+    this.settling = setTimeout(() => this.keepLeastSize(screen).catch(ignoreGone), SETTLE_MS[this.requests ? 1 : 0]).unref();
+  }
+
+  /**
+   * A window manager refuses while the user holds the edge, and always for windows side by side. So two refusals are obeyed.
+   * Beyond the end of a small screen, or of one that enlarges everything, would lie the buttons of dialogs.
+   */
+  private async keepLeastSize(screen: Size): Promise<void> {
     const { width = 0, height = 0, windowState } = (await this.read()).bounds;
-    const { minWidth, minHeight } = this.options;
-    if (windowState !== 'normal' || (width >= minWidth && height >= minHeight)) return;
+    const minWidth = Math.min(this.options.minWidth, screen.width);
+    const minHeight = Math.min(this.options.minHeight, Math.floor(screen.height * MOST_OF_SCREEN));
+    const size = `${width} × ${height}`;
+    if (size !== this.settledAt) this.requests = 0;
+    this.settledAt = size;
+    if (windowState !== 'normal' || (width >= minWidth && height >= minHeight) || this.requests === SETTLE_MS.length) return;
+    this.requests++;
     await this.set({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
   }
 
