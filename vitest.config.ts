@@ -13,7 +13,7 @@ Object.assign(process.env, {
 export default defineConfig({
   test: {
     // Threads and the real window run what is built.
-    globalSetup: 'scripts/build.mjs',
+    globalSetup: ['scripts/build.mjs', 'test/support/reachableFolder.ts'],
     include: ['{src,test}/**/*.test.{ts,tsx}'],
     // Many tests start a browser or an engine thread of their own, so the limits are generous and the workers few.
     testTimeout: 60_000,

@@ -1,6 +1,6 @@
 // The desktop entry that lets a file manager hand us files.
 import { execFileSync } from 'node:child_process';
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { browserSwitches } from '../src/desktop/chromium/browserSwitches';
@@ -11,7 +11,7 @@ import { temporaryFolder } from './support/temporaryFolder';
 
 test('the entry names the start and our window, sets no default, and is taken away again', () => {
   const folder = temporaryFolder();
-  const env = { ...process.env, XDG_DATA_HOME: folder, XDG_CONFIG_HOME: folder, PATH: '' };
+  const env = { ...process.env, XDG_DATA_HOME: folder, XDG_CONFIG_HOME: folder, XDG_CURRENT_DESKTOP: '', PATH: '' };
   const run = (...args: string[]) =>
     execFileSync(process.execPath, [join(programFolder, 'scripts/launcher.mjs'), ...args], { env });
   const files = () => readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(name => name.includes('.'));
@@ -26,6 +26,7 @@ test('the entry names the start and our window, sets no default, and is taken aw
   const { pathname } = new URL(switches.find(one => one.startsWith('--app='))!.slice('--app='.length));
   expect(WAYLAND_CLASS).toBe(`chrome-_${pathname.replace('/', '_')}-Default`);
   expect(entry).toContain(`\nStartupWMClass=${WAYLAND_CLASS}\n`);
+  writeFileSync(join(folder, 'applications/chromium_chromium.pellix-pdf.desktop'), ''); // of a browser that has gone
   run('--remove');
   expect(files()).toEqual([]);
 });

@@ -21,7 +21,6 @@ let page: Page;
 
 const press = (keys: string) => display.run('xdotool', 'key', '--delay', '30', ...keys.split(' '));
 const takeHeard = () => page.evaluate(() => heard.splice(0));
-const ownerOf = (id: string) => display.run('xprop', '-id', id, 'WM_TRANSIENT_FOR');
 const size = () => page.evaluate(() => [outerWidth, outerHeight]);
 const veilText = () => page.evaluate(() => getComputedStyle(document.documentElement, '::after').content);
 
@@ -31,6 +30,15 @@ async function inFront(count: number): Promise<string> {
   const newest = (await display.windows()).at(-1)!;
   await expect.poll(() => display.run('xdotool', 'getactivewindow')).toBe(String(Number(newest)));
   return newest;
+}
+
+/** Where GTK's Python part is missing, zenity shows the dialogs, and they may belong to no window. */
+async function checkOwner(dialog: string): Promise<void> {
+  const hasGtk = await display.run('/usr/bin/python3', '-c', 'from gi.repository import GdkX11').then(
+    () => true,
+    () => false,
+  );
+  if (hasGtk) expect(await display.run('xprop', '-id', dialog, 'WM_TRANSIENT_FOR')).toContain((await display.windows())[0]);
 }
 
 beforeAll(async () => {
@@ -114,12 +122,7 @@ test('the save dialog keeps keys from the window, and asks before it replaces a 
     { numbers: [1, 2, 3], suggestedName: 'Über & co.pdf' },
   );
   const dialog = await inFront(2);
-  // Where GTK's Python part is missing, zenity shows it, and it belongs to no window.
-  const hasGtk = await display.run('/usr/bin/python3', '-c', 'from gi.repository import GdkX11').then(
-    () => true,
-    () => false,
-  );
-  expect((await ownerOf(dialog)).includes((await display.windows())[0]!)).toBe(hasGtk);
+  await checkOwner(dialog);
   await display.run('xdotool', 'windowmove', '--sync', dialog, '300', '0', ...'mousemove 20 400 click 1'.split(' '));
   await expect.poll(veilText).toContain('behind this window');
   await press('ctrl+w');
@@ -138,7 +141,7 @@ test('the save dialog keeps keys from the window, and asks before it replaces a 
 
 test('a question belongs to the window, and Return cancels the one about a link', async () => {
   const opened = page.evaluate(() => pellix.openExternal('https://example.org/?a&b'));
-  expect(await ownerOf(await inFront(2))).toContain((await display.windows())[0]);
+  await checkOwner(await inFront(2));
   await press('Return');
   expect(await opened).toBe(false);
   await inFront(1);

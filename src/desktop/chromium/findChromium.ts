@@ -8,6 +8,8 @@ const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-c
 /** Debian's /usr/bin/chromium is a script that adds switches and keys of its own; the program lies behind it. */
 const BEHIND_DEBIANS_SCRIPT = '/usr/lib/chromium/chromium';
 
+const SNAP_FOLDER = 'snap/chromium/common';
+
 export function findChromium(): string {
   const program = preferred();
   if (!program)
@@ -29,7 +31,13 @@ export function isSnap(program: string): boolean {
   return basename(file) === 'snap' || (statSync(file).size < 10_000 && readFileSync(file, 'utf8').includes('/snap/bin/'));
 }
 
-/** A snap can write only to a folder of its own. */
+/** Where a snap can write, and reads what others have written. Undefined for a browser that reaches all folders. */
+export function snapFolder(): string | undefined {
+  return isSnap(preferred() ?? '') ? join(homedir(), SNAP_FOLDER) : undefined;
+}
+
 export function profileFolder(userData: string): string {
-  return isSnap(preferred() ?? '') ? join(homedir(), 'snap/chromium/common', userData) : join(userData, 'browser');
+  const folder = snapFolder();
+  // The tests' data lies there already, though not always under the same home.
+  return folder && !userData.includes(SNAP_FOLDER) ? join(folder, userData) : join(userData, 'browser');
 }

@@ -1,5 +1,5 @@
 // Shows zenity's dialogs, and those of other programs, over the application's window.
-import { showFileDialog } from './fileDialog';
+import { showGtkDialog } from './gtkDialog';
 import { runProgram, type Outcome, type Program } from './runProgram';
 import { utf8Locale } from './utf8Locale';
 import { findWindow } from './windowList';
@@ -53,7 +53,7 @@ export class Zenity {
       // is typed would only be added to it.
       const backend = windowId || args.includes('--save') ? { GDK_BACKEND: 'x11,*' } : {};
       const options = { env: { ...(await utf8Locale()), ...backend }, signal: takenBack };
-      const outcome = (await showFileDialog(args, options)) ?? (await runProgram(program, args, options));
+      const outcome = (await showGtkDialog(args, options)) ?? (await runProgram(program, args, options));
       return takenBack.aborted ? undefined : outcome;
     } finally {
       this.open.delete(dialog);
