@@ -77,7 +77,7 @@ export async function startApplication({ args = [], userData: given, env }: Star
       return (page = await connect(program, portFile));
     },
     async endBrowser() {
-      const [browser] = browserProcesses(userData);
+      const browser = browserProcesses(userData).find(id => !textOf(`/proc/${id}/cmdline`).includes('--type=')); // not a helper
       rmSync(portFile);
       process.kill(browser!, 'SIGTERM');
       return (page = await connect(program, portFile));
