@@ -20,7 +20,9 @@ export function installBridge(members: BridgeMember[]): void {
   const tell = (notice: PageNotice) => send(JSON.stringify(notice));
   guardDocument(url => tell({ kind: 'blocked', url }));
   guardInput(shortcut => tell({ kind: 'shortcut', shortcut }));
-  addEventListener('resize', () => tell({ kind: 'resized', screen: { width: screen.availWidth, height: screen.availHeight } }));
+  const tellSize = () => tell({ kind: 'resized', screen: { width: screen.availWidth, height: screen.availHeight } });
+  addEventListener('resize', tellSize);
+  tellSize();
   addEventListener('blur', () => tell({ kind: 'blurred' }));
   wakeSpellCheckerOnDemand();
 

@@ -51,23 +51,32 @@ export class WindowFrame {
   resized(screen: Size): void {
     this.read().catch(ignoreGone);
     clearTimeout(this.settling);
-    this.settling = setTimeout(() => this.keepLeastSize(screen).catch(ignoreGone), SETTLE_MS[this.requests ? 1 : 0]).unref();
+    this.settling = setTimeout(() => this.keepWithinLimits(screen).catch(ignoreGone), SETTLE_MS[this.requests ? 1 : 0]).unref();
   }
 
   /**
    * A window manager refuses while the user holds the edge, and always for windows side by side. So two refusals are obeyed.
    * Beyond the end of a small screen, or of one that enlarges everything, would lie the buttons of dialogs.
    */
-  private async keepLeastSize(screen: Size): Promise<void> {
+  private async keepWithinLimits(screen: Size): Promise<void> {
     const { width = 0, height = 0, windowState } = (await this.read()).bounds;
-    const minWidth = Math.min(this.options.minWidth, screen.width);
-    const minHeight = Math.min(this.options.minHeight, Math.floor(screen.height * MOST_OF_SCREEN));
+    const { options } = this;
+    const minWidth = Math.min(options.minWidth, screen.width);
+    const minHeight = Math.min(options.minHeight, Math.floor(screen.height * MOST_OF_SCREEN));
+    // Xfce lets the first size reach beyond a small screen. A larger one is the user's own wish, say across two screens.
+    const isFirstSize = options.show && width <= options.width && height <= options.height;
+    const most = isFirstSize && (width > screen.width || height > screen.height) ? MOST_OF_SCREEN : Infinity;
+    const wanted = {
+      width: Math.max(minWidth, Math.min(width, Math.floor(screen.width * most))),
+      height: Math.max(minHeight, Math.min(height, Math.floor(screen.height * most))),
+    };
     const size = `${width} × ${height}`;
     if (size !== this.settledAt) this.requests = 0;
     this.settledAt = size;
-    if (windowState !== 'normal' || (width >= minWidth && height >= minHeight) || this.requests === SETTLE_MS.length) return;
+    const isRight = wanted.width === width && wanted.height === height;
+    if (windowState !== 'normal' || isRight || this.requests === SETTLE_MS.length) return;
     this.requests++;
-    await this.set({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
+    await this.set(wanted);
   }
 
   private async set(bounds: Bounds): Promise<void> {

@@ -58,6 +58,13 @@ for label, patterns in [value.split(' | ') for option, value in given if option 
     for pattern in patterns.split(): choice.add_pattern(pattern)
     dialog.add_filter(choice)
 
+def fit(dialog, _):  # GTK's usual size is too high for a small screen, and Xfce leaves the buttons beyond its end
+    area = dialog.get_display().get_monitor_at_window(dialog.get_window()).get_workarea()
+    width, height = dialog.get_size()
+    if width > area.width or height > area.height:
+        dialog.resize(min(width, area.width * 9 // 10), min(height, area.height * 9 // 10))
+
+dialog.connect('map-event', fit)
 if run(dialog) == Gtk.ResponseType.OK:
     sys.stdout.buffer.write(os.fsencode(asked['--separator'].join(dialog.get_filenames()) + '\\n'))
 dialog.destroy()  # this keeps how its files are sorted, and whether it shows hidden ones
