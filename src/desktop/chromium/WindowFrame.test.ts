@@ -24,6 +24,7 @@ test('a window manager that keeps the window small is asked for the least size t
 
 test.each([
   { why: 'the first size is made to fit a small screen', size: [1439, 899], becomes: [1161, 629] },
+  { why: 'one that nearly fills it stays, though under Wayland its shadow counts', size: [1372, 742], becomes: [1372, 742] },
   { why: 'a larger one may lie across two screens', size: [2600, 700], becomes: [2600, 700] },
 ])('$why', async ({ size: [width, height], becomes }) => {
   vi.useFakeTimers();

@@ -63,8 +63,8 @@ export class WindowFrame {
     const { options } = this;
     const minWidth = Math.min(options.minWidth, screen.width);
     const minHeight = Math.min(options.minHeight, Math.floor(screen.height * MOST_OF_SCREEN));
-    // Xfce lets the first size reach beyond a small screen. A larger one is the user's own wish, say across two screens.
-    const isFirstSize = options.show && width <= options.width && height <= options.height;
+    // Xfce lets the first size, or a point less, reach beyond a small screen. Any other is the user's own wish.
+    const isFirstSize = options.show && Math.abs(width - options.width) < 2 && Math.abs(height - options.height) < 2;
     const most = isFirstSize && (width > screen.width || height > screen.height) ? MOST_OF_SCREEN : Infinity;
     const wanted = {
       width: Math.max(minWidth, Math.min(width, Math.floor(screen.width * most))),
