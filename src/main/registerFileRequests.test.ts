@@ -17,13 +17,16 @@ beforeEach(() => {
 const at = (name: string) => join(folder, name);
 const recentNames = async () => (await program.ask('recent-list')).map(file => file.name);
 
-test('the open dialog hands over all chosen files or none, and notes them as recent', async () => {
+test('the open dialog hands over all chosen files or none, and only a document that is opened becomes recent', async () => {
   program.dialogs.answers.open.push([], [at('a.pdf'), at('c.txt')], [at('b.png'), at('a.pdf')]);
   expect(await program.ask('open-dialog')).toEqual([]);
   await expect(program.ask('open-dialog')).rejects.toThrow('Choose a PDF or supported image file.');
   expect(await recentNames()).toEqual([]);
-  expect(await program.ask('open-dialog')).toMatchObject([{ name: 'b.png' }, { name: 'a.pdf' }]);
-  expect(await recentNames()).toEqual(['a.pdf', 'b.png']);
+  const chosen = await program.ask('open-dialog');
+  expect(chosen).toMatchObject([{ name: 'b.png' }, { name: 'a.pdf' }]);
+  await program.ask('read-source', chosen[0]!.handle);
+  await program.ask('read-file', chosen[1]!.handle);
+  expect(await recentNames()).toEqual(['a.pdf']);
 });
 
 test('a drop opens only a path that the runtime has found', async () => {
@@ -31,7 +34,6 @@ test('a drop opens only a path that the runtime has found', async () => {
     await expect(program.ask('register-drop', forged)).rejects.toThrow('This file cannot be opened from a drop.');
   }
   expect(await program.ask('register-drop', new DroppedFile(at('a.pdf')))).toMatchObject({ name: 'a.pdf' });
-  expect(await recentNames()).toEqual(['a.pdf']);
 });
 
 test('reading an open file as a source of pages hides no change made outside', async () => {

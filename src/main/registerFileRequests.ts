@@ -1,6 +1,5 @@
 // Makes the stores, and answers every request of the page that concerns files.
 import { DroppedFile, FileAnswer, type Dialogs, type Keyring, type System } from '../desktop/types';
-import type { FileDescriptor } from '../shared/files';
 import { wholeBuffer } from './files/bytes';
 import { collectAfter } from './files/collectGarbage';
 import { statusOf } from './files/disk';
@@ -52,18 +51,13 @@ export function registerFileRequests(handle: Handle, runtime: FileRuntime, fonts
 function registerDocuments(handle: Handle, stores: Stores, saver: DocumentSaver, { dialogs, system }: FileRuntime): void {
   const { files, openFiles, rememberRecent } = stores;
 
-  async function handOver(paths: string[]): Promise<FileDescriptor[]> {
-    const described = await Promise.all(paths.map(path => files.descriptor(path)));
-    rememberRecent(described.map(file => file.handle));
-    return described;
-  }
-
-  handle('open-dialog', async () =>
-    handOver(await dialogs.open({ multiple: true, filters: [{ name: 'PDF and images', extensions: OPENABLE_EXTENSIONS }] })),
-  );
+  handle('open-dialog', async () => {
+    const paths = await dialogs.open({ multiple: true, filters: [{ name: 'PDF and images', extensions: OPENABLE_EXTENSIONS }] });
+    return Promise.all(paths.map(path => files.descriptor(path)));
+  });
   handle('register-drop', async dropped => {
     if (!(dropped instanceof DroppedFile) || !dropped.path) throw new Error('This file cannot be opened from a drop.');
-    return (await handOver([dropped.path]))[0]!;
+    return files.descriptor(dropped.path);
   });
   handle('read-file', async file => {
     const path = files.path(file);
@@ -71,6 +65,7 @@ function registerDocuments(handle: Handle, stores: Stores, saver: DocumentSaver,
     await saver.writeEnded(path);
     await refuseTooLarge(path);
     openFiles.note(path);
+    rememberRecent([file]);
     // The browser reads after the fingerprint is taken, so a change in between can only cause a warning, never hide one.
     await files.refreshFingerprint(file);
     void saver.clearLeftovers(path);

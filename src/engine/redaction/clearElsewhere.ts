@@ -33,6 +33,7 @@ import { replaceOperation } from './page/ContentRewrite';
 import { withLeftovers, type Leftovers } from './page/Leftovers';
 import { templatePages } from '../base/strayPages';
 import { isActive } from './sanitize/findActions';
+import { headersWithTraces, removeHeaderTraces } from './sanitize/headerTraces';
 import { photosNaming, removePhotoData } from './sanitize/photoData';
 import { sanitizeDocument } from './sanitize/sanitizeDocument';
 
@@ -75,6 +76,7 @@ export function clearElsewhere(pdf: PDFDocument, covered: string[], changed?: Re
     }
   });
   for (const photo of changed ? photosNaming(pdf, isWanted) : []) removePhotoData(photo);
+  for (const header of changed ? headersWithTraces(pdf) : []) removeHeaderTraces(pdf, header);
   const pages = pageRefs(pdf);
   const others = pages.filter((_, index) => !changed?.has(index)).flatMap(contentRefs);
   const fixed = new Set(others.map(stream => stream.asIndirect()));

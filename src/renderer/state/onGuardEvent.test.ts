@@ -48,6 +48,7 @@ test.each<{ why: string; event: GuardEvent }>([
   { why: 'an identical restart', event: { ...restarted, identical: true, undoLost: true } },
   { why: 'a document without a tab', event: { ...lost, docId: 'closed' } },
   { why: 'pages that a search skipped', event: { type: 'skipped', docId: 'a', method: 'core.search', pages: [1] } },
+  { why: 'a stamp that was not checked', event: { type: 'skipped', docId: 'a', method: 'pages.overprinted', pages: [1] } },
 ])('$why changes nothing and shows nothing', async ({ event }) => {
   const before = useApp.getState();
   expect(await toastAfter(event)).toBe('');

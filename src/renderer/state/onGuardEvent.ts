@@ -15,8 +15,8 @@ type EventOf<Type> = Extract<GuardEvent, { type: Type }>;
 /** Milliseconds until a reopen is told. The longer one leaves plugins the time to make lost changes again. */
 const NOTICE_DELAY = { nothingLost: 50, changesLost: 1200 };
 
-/** Who asks for these tells which pages were left out, where that can be read for longer. */
-const NAME_THEM_THEMSELVES = ['core.search', 'redact.find', 'erase.area'];
+/** Who asks for these names the pages where that can be read for longer, or only checks a stamp, which none of them lacks. */
+const NOT_TOLD_HERE = ['core.search', 'redact.find', 'erase.area', 'pages.overprinted', 'pages.hidingBackground'];
 
 export function onGuardEvent(event: GuardEvent): void {
   const tab = tabFor(event.docId);
@@ -32,7 +32,7 @@ export function onGuardEvent(event: GuardEvent): void {
       takeReopened(event);
       return tellOfReopen(event);
     case 'skipped':
-      if (!NAME_THEM_THEMSELVES.includes(event.method)) toast(leftOutText(event.pages.length));
+      if (!NOT_TOLD_HERE.includes(event.method)) toast(leftOutText(event.pages.length));
       return;
     case 'lost':
       return void tellOfLoss(event, tab);

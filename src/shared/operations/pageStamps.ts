@@ -82,7 +82,7 @@ export interface BackgroundSpec extends AnyStampSpec {
 export type StampSpec = HeaderFooterSpec | WatermarkSpec | BackgroundSpec;
 export type StampKind = StampSpec['kind'];
 
-/** What the document keeps of a stamp's settings: everything but a watermark's picture. */
+/** What the document keeps of a stamp's settings: everything but a watermark's picture, and a header's file name and date. */
 export type StoredStampSpec = HeaderFooterSpec | (Omit<WatermarkSpec, 'image'> & { hasImage?: boolean }) | BackgroundSpec;
 
 export interface StampInfo {

@@ -49,7 +49,7 @@ test('tokens count the stamped pages, and a replaced stamp leaves all pages', as
   ]);
   const reopened = await openDocument(engine, bytes);
   expect(await reopened.call('pages.listStamps', {})).toEqual([
-    { id: updated.stampId, kind: 'header-footer', spec, pageIds: [2, 4] },
+    { id: updated.stampId, kind: 'header-footer', spec: { ...spec, fileName: undefined }, pageIds: [2, 4] },
   ]);
 });
 

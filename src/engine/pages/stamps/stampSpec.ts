@@ -94,6 +94,8 @@ function batesNumber({ prefix = '', start, digits, suffix = '' }: BatesNumbering
 export const settable = (text: string) => text.normalize('NFC').replace(/\s/g, ' ');
 
 export function storedSpec(spec: StampSpec): StoredStampSpec {
+  // The texts may show neither, and every update brings both anew.
+  if (spec.kind === 'header-footer') return { ...spec, fileName: undefined, dateText: undefined };
   if (spec.kind !== 'watermark') return spec;
   const { image, ...settings } = spec;
   return image ? { ...settings, hasImage: true } : settings;

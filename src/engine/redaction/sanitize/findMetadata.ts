@@ -6,6 +6,7 @@ import { Usage } from '../../content/changing/pruneResources';
 import { allDrawings, drawingsOnPage } from '../../content/drawings';
 import { emptyStrayPage, strayPages } from '../../base/strayPages';
 import type { Findings } from './Findings';
+import { headersWithTraces, removeHeaderTraces } from './headerTraces';
 import { photosWithData, removePhotoData } from './photoData';
 
 export function findMetadata(findings: Findings, pages: PDFObject[]): void {
@@ -26,6 +27,7 @@ export function findMetadata(findings: Findings, pages: PDFObject[]): void {
     if (subtypeOf(holder) === 'Form') findings.addEntry('metadata', holder, 'PieceInfo');
 
   for (const photo of photosWithData(pdf)) findings.add('metadata', 1, () => removePhotoData(photo));
+  for (const header of headersWithTraces(pdf)) findings.add('metadata', 1, () => removeHeaderTraces(pdf, header));
   for (const page of strayPages(pdf)) findings.add('metadata', 1, () => emptyStrayPage(page));
   for (const unseen of undrawnObjects(pdf, pages)) findings.add('metadata', 1, leftovers => leftovers.noteUnused(unseen));
 }

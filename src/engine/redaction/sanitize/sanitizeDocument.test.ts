@@ -40,6 +40,7 @@ const CASES: Case[] = [
   { why: "a form's private data", kind: 'metadata', count: 1, content: '/X Do', resources: '/XObject<</X 8 0 R>>', objects: [form('', `${OWN}/PieceInfo<</A(Secret)>>`)] },
   { why: 'what the camera wrote into a photo', kind: 'metadata', count: 1, content: '99 0 0 99 0 0 cm /X Do', resources: '/XObject<</X 8 0 R>>', objects: [stream(PHOTO, PHOTO_ENTRIES)] },
   { why: 'the same in a photo that was packed once more', kind: 'metadata', count: 1, content: '99 0 0 99 0 0 cm /X Do', resources: '/XObject<</X 8 0 R>>', objects: [stream(`${Buffer.from(PHOTO, 'latin1').toString('hex')}>`, PHOTO_ENTRIES.replace('/DCTDecode', '[/ASCIIHexDecode/DCTDecode]'))] },
+  { why: 'what an earlier version stored with a header', kind: 'metadata', count: 1, content: '/PellixStamp_1 Do', resources: '/XObject<</PellixStamp_1 8 0 R>>', objects: [form('', `${OWN}/PellixStamp<</Id(1)/Spec 9 0 R>>`), '<</Json({"kind":"header-footer","texts":{"topLeft":"Public"},"fileName":"Secret.pdf"})>>'], stays: 'Public' },
   { why: 'a form that nothing draws', kind: 'metadata', count: 1, resources: '/XObject<</X 8 0 R>>', objects: [form(SECRET, OWN)] },
   { why: 'a page that only a tag leads to', kind: 'metadata', count: 1, catalog: '/StructTreeRoot<</K<</S/P/Pg 8 0 R>>>>', objects: ['<</Type/Page/Contents 9 0 R/MediaBox[0 0 9 9]>>', stream(SECRET)] },
   { why: 'scripts of the document', kind: 'javascript', count: 3, catalog: `/Names<</JavaScript<</Names[]>>>>/OpenAction${SCRIPT}`, entries: `/AA<</O${SCRIPT}>>` },

@@ -41,7 +41,7 @@ async function chooseFile(): Promise<Blob | undefined> {
   if (files.length === 0) return undefined;
   const picture = files.find(file => file.kind === 'image');
   if (!picture) throw new Error(NO_PICTURE);
-  return new Blob([await bridge.readFile(picture.handle)]);
+  return new Blob([await bridge.readSource(picture.handle)]);
 }
 
 /** Upright, as its rotation tag wants it. */

@@ -48,8 +48,8 @@ export async function pageOp<M extends Method>(
     const sent = isRead({ method, args: { ...args } }) ? queue.read(send) : queue.changeAll(send);
     const result = (await sent) ?? null;
     // Within a command the pages are cut, and the clipboard holds their files, too.
-    const { removedFiles } = (result ?? {}) as Partial<PageOpResult>;
-    if (removedFiles) notify(args.docId, goneFilesText(removedFiles));
+    const { removedFiles, journal } = (result ?? {}) as Partial<PageOpResult>;
+    if (removedFiles) notify(args.docId, goneFilesText(removedFiles), journal);
     return result;
   } catch (error) {
     if (!wasCancelled(error)) tell(friendlyError(error));

@@ -5,7 +5,7 @@ import { windowActions } from '../../../app/windowActions';
 import { host } from '../../../state/host';
 import { holdEdit } from '../../../state/openEditors';
 import { addTab, tabFor, useApp } from '../../../state/store';
-import { useUI } from '../../../state/ui';
+import { followNotices, useUI } from '../../../state/ui';
 import { connectAnnotStore } from '../../annotations/store/annotationStore';
 import { createAnnotation } from '../../annotations/store/changes';
 import { setPageContext } from '../pageContext';
@@ -85,8 +85,8 @@ test('a cut deletes nothing that it could not copy', async () => {
   expect([sent(), told()]).toEqual([['pages.extract'], 'Copy or cut pages first.']);
 });
 
-test('an attached file that went with its pages is told of, but for a cut, which brings it along', async () => {
-  const notices = () => useUI.getState().notices.map(({ text }) => text);
+test('an attached file that went with its pages is told of until Undo, but for a cut, which brings it along', async () => {
+  const notices = () => useUI.getState().notices.flatMap(({ text, isUndone }) => (isUndone ? [] : text));
   engineAnswers.mockImplementation(method =>
     method === 'pages.extract'
       ? { files: [{ name: 'a - pages.pdf', bytes: new ArrayBuffer(1), pageCount: 1 }] }
@@ -96,6 +96,8 @@ test('an attached file that went with its pages is told of, but for a cut, which
   expect(notices()).toEqual([]);
   await removePages(tabFor('a')!, [2]);
   expect(notices()).toEqual([expect.stringContaining('“data.xml”')]);
+  followNotices('a', { journal: { position: 0, steps: ['A change'] } }, false);
+  expect(notices()).toEqual([]);
 });
 
 test('pages that are selected while a command is at work stay selected', async () => {
