@@ -161,6 +161,42 @@ test('a redaction that is restored after the program was ended still leaves no b
   expect(documentsIn(userData)).toEqual([]);
 });
 
+test('a pattern that never ends is stopped for good; the redaction before it is kept, and still leaves no backup', async () => {
+  const pages = ['Ann Smith', 'Olive Thornbury'].map(name => ({
+    size: [400, 300] as [number, number],
+    content: lines(name, 'The tenant shall keep the premises in good order'),
+  }));
+  const file = putFile(temporaryFolder(), 'lease.pdf', pdfOfPages(pages));
+  const { page, userData } = await startForTest({ args: [file] });
+  await drawnPage(page, 1).waitFor();
+  async function redactName(number: number): Promise<void> {
+    await dragOver(page, number, [0.05, 0.05, 0.9, 0.25]);
+    await page.getByText('Area marked for redaction.').waitFor();
+    await runCommand(page, 'Apply redactions');
+    await button(page, 'Apply 1 redaction').click();
+    await page.getByText('Redacted 1 area on 1 page.').waitFor();
+  }
+  await runCommand(page, 'Mark area for redaction');
+  await redactName(1);
+  await page.keyboard.press('Control+s');
+  await page.getByText('Undo history cleared').waitFor();
+  await redactName(2);
+
+  await runCommand(page, 'Find and redact');
+  const dialog = page.getByRole('dialog', { name: 'Find and redact' });
+  await button(dialog, 'Pattern').click();
+  await dialog.getByLabel('Regular expression').fill('(\\w+ ?)+:');
+  await page.evaluate('globalThis.__pellixGuardScale = 0.1');
+  await button(dialog, 'Find').click();
+  await dialog.getByText('That took too long and was stopped. Your changes are kept.').waitFor();
+  await page.keyboard.press('Escape');
+  await runCommand(page, 'Rotate page clockwise');
+  await page.keyboard.press('Control+s');
+  await page.getByText('Undo history cleared').waitFor();
+  expect((await textsOf(file)).join()).not.toMatch(/Ann|Olive/);
+  expect(documentsIn(userData)).toEqual([]);
+});
+
 test('attached files that still hold a redacted name are told, beside one that takes its engine down', async () => {
   const first = pageObject(1);
   const data = ['<Buyer>Ann Smith</Buyer>', Buffer.from(trappingPage()).toString('latin1')];

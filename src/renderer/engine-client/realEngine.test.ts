@@ -98,7 +98,7 @@ test.each([
   { what: 'a redaction', how: 'hangs', file: endlessPage, run: redactPage1, report: { applied: true, unseenCopies: [1] } },
   { what: 'the eraser', how: 'traps', file: trappingPage, run: erase, report: { blockedPages: [1] } },
   { what: 'the eraser', how: 'hangs', file: endlessPage, run: erase, report: { blockedPages: [1] } },
-])('$what leaves out another page that $how, and goes on', async ({ how, file, run, report }) => {
+])('$what leaves out another page that $how, goes on, and outlives its worker', async ({ how, file, run, report }) => {
   const session = await open(file());
   const answer = run();
   if (how === 'hangs') {
@@ -107,6 +107,8 @@ test.each([
   }
   expect(await answer).toMatchObject(report);
   expect(session.events).toMatchObject([{ type: 'blocked', pages: [2] }, { identical: true }, { type: 'skipped' }]);
+  session.killAtStart = true;
+  expect(await failureOf(rotate(3))).toBe(STOPPED_BY_FAULT);
   const { text } = await client.call('core.text', { docId, pageId: 1 });
   expect(text.trim()).toBe('');
 });

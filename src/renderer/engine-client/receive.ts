@@ -28,6 +28,7 @@ export function receive(doc: ClientDocument, message: WorkerMessage): void {
   else if (message.type === 'started') {
     doc.running = call;
     call.startedAt = performance.now();
+    call.blocked = [...doc.verdicts.blocked];
   }
 }
 

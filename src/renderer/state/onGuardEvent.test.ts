@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { fakeTab, pagesWithIds } from '../../../test/support/fakeEngineClient';
+import { changeResult, fakeTab, pagesWithIds } from '../../../test/support/fakeEngineClient';
 import type { GuardEvent } from '../engine-client/types';
 import type { SelectionItem } from '../host/types';
+import { applyChange } from './engine';
 import { host } from './host';
 import { madeAgainAfterReopen } from './madeAgain';
 import { onGuardEvent } from './onGuardEvent';
+import { awaitsSave, forgetRemovals, noteRemoval } from './removals';
 import { addTab, showPage, tabFor, useApp } from './store';
-import { useUI } from './ui';
+import { notify, useUI } from './ui';
 
 vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
 
@@ -30,8 +32,9 @@ beforeEach(() => {
   vi.resetAllMocks();
   vi.useFakeTimers();
   vi.stubGlobal('pellix', { recovery: { write } });
-  useUI.setState({ toast: '' });
+  useUI.setState({ toast: '', notices: [] });
   useApp.setState(useApp.getInitialState());
+  forgetRemovals('a');
   addTab(fakeTab('a'));
   showPage('a', 2);
   host.ctx.selection.set([{ id: 'chosen' } as SelectionItem]);
@@ -73,6 +76,22 @@ test('a reopen names the changes that were lost and not made again meanwhile', a
     'Pellix PDF had to reopen this file. Not applied: a form entry. Please make that change again.',
   );
   expect(tabFor('a')!.info.revision).toBe(8);
+});
+
+test.each([
+  { lost: [], told: ['First', 'Second'], isPending: true },
+  { lost: ['Apply 1 redaction'], told: ['First'], isPending: true },
+  { lost: ['Apply 1 redaction', 'Apply 1 redaction'], told: [], isPending: false },
+])('a redaction is told and awaits its save unless a reopen has lost it: $lost', ({ lost, told, isPending }) => {
+  const steps = ['Apply 1 redaction', 'Apply 1 redaction'];
+  for (const [at, text] of ['First', 'Second'].entries()) {
+    const journal = { steps: steps.slice(0, at + 1), position: at + 1 };
+    noteRemoval('a', journal);
+    notify('a', text, journal);
+  }
+  onGuardEvent({ ...restarted, notApplied: lost });
+  applyChange('a', changeResult(9));
+  expect([useUI.getState().notices.map(({ text }) => text), awaitsSave('a')]).toEqual([told, isPending]);
 });
 
 test('what is left of a lost document is kept under an id of its own', async () => {

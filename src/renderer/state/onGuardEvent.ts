@@ -6,9 +6,10 @@ import { host } from './host';
 import { keepCopy } from './keepCopy';
 import { stillNotApplied } from './madeAgain';
 import { leftOutText, useNotShown } from './notShown';
+import { dropLostRemovals } from './removals';
 import { tabFor, updateInfo, useApp } from './store';
 import type { DocumentTab } from './types';
-import { toast } from './ui';
+import { dropLostNotices, toast } from './ui';
 
 type EventOf<Type> = Extract<GuardEvent, { type: Type }>;
 
@@ -29,6 +30,8 @@ export function onGuardEvent(event: GuardEvent): void {
       return takeReopened(event);
     case 'restarted':
       if (event.identical) return;
+      dropLostRemovals(event.docId, event.notApplied);
+      dropLostNotices(event.docId, event.notApplied);
       takeReopened(event);
       return tellOfReopen(event);
     case 'skipped':

@@ -52,6 +52,14 @@ export function followRemovals(docId: string, { journal, historyDropped }: OpRes
   if (isApplied === isUndone) change(docId, { isUndone: !isApplied, awaitsSave: isApplied });
 }
 
+/** For a reopen, after which the history begins anew. `lost` names the changes that it has taken back. */
+export function dropLostRemovals(docId: string, lost: string[]): void {
+  const { steps, awaitsSave } = removalsOf(docId);
+  if (!steps.length) return;
+  const taken = lost.filter(name => steps.some(({ label }) => label === name));
+  change(docId, { steps: [], isUndone: false, awaitsSave: awaitsSave && taken.length < steps.length });
+}
+
 export function saveBegins(docId: string): void {
   change(docId, { isBeingSaved: awaitsSave(docId) });
 }

@@ -108,6 +108,17 @@ export function followNotices(
   useUI.setState({ notices: notices.flatMap(follow) });
 }
 
+/** For a reopen, after which the history begins anew. `lost` names the changes that it has taken back: of equal ones, the latest. */
+export function dropLostNotices(docId: string, lost: string[]): void {
+  const names: (string | undefined)[] = [...lost];
+  const isKept = (notice: Notice) => {
+    const at = notice.docId === docId && notice.step ? names.indexOf(notice.step.label) : -1;
+    return at < 0 || !names.splice(at, 1).length;
+  };
+  useUI.setState(({ notices }) => ({ notices: notices.toReversed().filter(isKept).toReversed() }));
+  followNotices(docId, { journal: { steps: [], position: 0 } }, false);
+}
+
 export function closeNotice(docId: string, text: string): void {
   useUI.setState(({ notices }) => ({ notices: notices.filter(other => other.docId !== docId || other.text !== text) }));
 }

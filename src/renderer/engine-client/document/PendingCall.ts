@@ -27,6 +27,8 @@ export interface PendingCall {
   flips?: boolean;
   /** When its present worker began it. */
   startedAt?: number;
+  /** The pages that were blocked then. */
+  blocked?: number[];
   /** The page that the worker last said it was at. */
   lastPage?: number;
   /** It ended its worker before it changed anything. */

@@ -21,6 +21,8 @@ export interface LogEntry {
   /** Dropped once the log can't be replayed. */
   args?: Args;
   chance?: Chance;
+  /** The pages that it was kept from. */
+  blocked?: number[];
   /** What the user calls the change; empty when it is nothing that they would miss. */
   label: string;
   after?: CallSummary;

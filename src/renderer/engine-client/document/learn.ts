@@ -10,7 +10,7 @@ import { summary } from './ReplayLog';
 import { copyIfPossible } from './sources';
 
 export function learn(doc: ClientDocument, call: PendingCall, result: unknown): void {
-  const { method, args, chance } = call;
+  const { method, args, chance, blocked } = call;
   if (WORKER_STATE.has(method)) return learnWorkerState(doc, call, result);
   if (SAVES.has(method)) return learnWritten(doc, call, result);
   if (method === 'core.beginTransaction') {
@@ -26,7 +26,7 @@ export function learn(doc: ClientDocument, call: PendingCall, result: unknown): 
   if (op.historyDropped || method === 'core.clearHistory') doc.log.giveUp();
   if (!isChange(call) || method === 'core.clearHistory') return;
   if (method === 'core.markSaved') learnSaved(doc, call, op);
-  doc.log.record({ method, args, chance, label, after: doc.transaction ? undefined : summary(op) });
+  doc.log.record({ method, args, chance, blocked, label, after: doc.transaction ? undefined : summary(op) });
 }
 
 /**
@@ -34,7 +34,7 @@ export function learn(doc: ClientDocument, call: PendingCall, result: unknown): 
  * caller is told "CANCELLED": the revision shows it, other than in a transaction.
  */
 export function learnFailure(doc: ClientDocument, call: PendingCall, cancelled: boolean, revision = doc.revision): void {
-  const { method, args, chance } = call;
+  const { method, args, chance, blocked } = call;
   if (ENDS_TRANSACTION.has(method)) endTransaction(doc, false);
   if (cancelled && doc.transaction) {
     doc.log.doubtfulTransaction = true;
@@ -42,7 +42,7 @@ export function learnFailure(doc: ClientDocument, call: PendingCall, cancelled: 
   }
   const applied = cancelled && revision > doc.revision;
   if (applied) doc.revision = doc.allChangedAt = revision;
-  doc.log.record({ method, args, chance, label: '', failed: !cancelled, cancelled: cancelled && !applied });
+  doc.log.record({ method, args, chance, blocked, label: '', failed: !cancelled, cancelled: cancelled && !applied });
 }
 
 /** Where the document stood after a failed change. A twin has to pass through the same state. */

@@ -37,13 +37,20 @@ async function replay(doc: ClientDocument, channel: HelperChannel, bytes: Bytes)
       await channel.call(method, args, OTHER_LIMIT).catch(() => {});
     }
   };
+  // Nor may a change run into a page that it was kept from, or miss one that it went through.
+  let told = `${doc.open.restore?.blocked ?? ''}`;
+  const tellBlocked = async (pageIds: number[]) => {
+    if (`${pageIds}` === told) return;
+    told = `${pageIds}`;
+    await channel.call('core.setBlockedPages', { docId: doc.docId, pageIds }, OTHER_LIMIT);
+  };
   for (const [place, entry] of entries.entries()) {
     await tellUpTo(place);
+    if (entry.blocked) await tellBlocked(entry.blocked);
     if (!entry.cancelled && !(await endsAlike(channel, entry))) return false;
   }
   await tellUpTo(Infinity);
-  if (doc.verdicts.blocked.size)
-    await channel.call('core.setBlockedPages', { docId: doc.docId, pageIds: [...doc.verdicts.blocked] }, OTHER_LIMIT);
+  await tellBlocked([...doc.verdicts.blocked]);
   return true;
 }
 

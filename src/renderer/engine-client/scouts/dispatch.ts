@@ -5,8 +5,9 @@ import { isRisky, knownSafe, pagesCovered } from '../document/expectations';
 import type { PendingCall } from '../document/PendingCall';
 import { PageNotEditableError } from '../errors';
 import { megapixels } from '../limits';
-import { DRAWS, PAGE_READS, runsContent, WALKS } from '../operationClasses';
+import { DRAWS, PAGE_READS, runsContent, runsTypedPattern, WALKS } from '../operationClasses';
 import { refusalOf } from './blockedPages';
+import { keepUnsavedWork } from './scouts';
 import { checkUnderWay, DRAW, PROBE_MEGAPIXELS, vouch, vouchRead } from './vouching';
 
 /** What a call will do to which pages. */
@@ -32,7 +33,7 @@ export function dispatch(doc: ClientDocument, call: PendingCall): void {
     pageId =>
       undecided(doc, check, pageId) && (risky || doc.verdicts.isSuspect(pageId) || checkUnderWay(doc, check.kind, pageId)),
   );
-  if (doubtful.length) void postAfterCheck(doc, call, { ...check, pages: doubtful });
+  if (doubtful.length || runsTypedPattern(call)) void postAfterCheck(doc, call, { ...check, pages: doubtful });
   else post(doc, call);
 }
 
@@ -41,6 +42,9 @@ async function postAfterCheck(doc: ClientDocument, call: PendingCall, check: Pag
     if (undecided(doc, check, pageId)) await check.run(pageId);
     if (!doc.isPending(call)) return;
   }
+  // A pattern can run forever on pages that are safe to read.
+  if (runsTypedPattern(call)) await keepUnsavedWork(doc);
+  if (!doc.isPending(call)) return;
   const refusal = refusalOf(doc, call);
   if (refusal) fail(doc, call, refusal);
   else if (doc.life === 'reopening') doc.restart.waiting.add(call);

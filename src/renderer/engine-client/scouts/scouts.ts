@@ -61,10 +61,19 @@ export async function keepScout(doc: ClientDocument): Promise<void> {
 }
 
 async function snapshotWith(doc: ClientDocument, pageId: number): Promise<ReopenSource | undefined> {
-  const snapshotIsFatal = doc.restart.fatalReads.refusalOf({ method: 'core.snapshot', args: {} });
-  if (!doc.isServed || doc.transaction || snapshotIsFatal) return undefined;
-  await ask(doc, 'core.snapshot').catch(() => {}); // its answer becomes the kept copy
+  await takeSnapshot(doc);
   return keptBytesWith(doc, pageId);
+}
+
+async function takeSnapshot(doc: ClientDocument): Promise<void> {
+  const snapshotIsFatal = doc.restart.fatalReads.refusalOf({ method: 'core.snapshot', args: {} });
+  if (!doc.isServed || doc.transaction || snapshotIsFatal) return;
+  await ask(doc, 'core.snapshot').catch(() => {}); // its answer becomes the kept copy
+}
+
+/** For a call that may end the document's worker, and that no scout tries first: a reopen then costs the history alone. */
+export async function keepUnsavedWork(doc: ClientDocument): Promise<void> {
+  if (isRisky(doc) && doc.known.copy?.revision !== doc.revision) await takeSnapshot(doc);
 }
 
 function startScout(doc: ClientDocument, source: ReopenSource): Scout {

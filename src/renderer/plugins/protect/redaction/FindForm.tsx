@@ -10,6 +10,7 @@ import {
 } from '../../../../shared/operations/redact';
 import { pagesText } from '../../../../shared/inWords';
 import { brokenPagesText, pageCountText, plural } from '../../../../shared/plural';
+import { wasCancelled } from '../../../engine-client/errors';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { openDialog } from '../../../kit/dialogs/openDialog';
@@ -65,7 +66,11 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
   useEffect(() => () => underWay.current?.abort(), []);
   // After a change, as by a command of the palette, the same places may hold other words.
   const searchAgain = useEffectEvent(() => asked.current && !busy && void search(asked.current));
-  useEffect(() => void searchAgain(), [revision]);
+  useEffect(() => {
+    // A reopen is told just before the search that has caused it is answered.
+    const answered = setTimeout(() => searchAgain());
+    return () => clearTimeout(answered);
+  }, [revision]);
   // The results of the search before are out of sight while another runs, so none of them is chosen.
   const chosen = (!progress && found?.hits.filter(hit => !excluded.has(hit.id))) || [];
 
@@ -85,6 +90,11 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
       setFound({ spec, ...result, hits: [...otherwise, ...result.hits] });
       setExcluded(new Set(otherwise.filter(isInTwoSentences).map(({ id }) => id)));
     } catch (failure) {
+      if (underWay.current === run && !wasCancelled(failure)) {
+        // A pattern that has hung would do so again.
+        asked.current = undefined;
+        setFound(undefined);
+      }
       if (!run.signal.aborted) setError(errorText(failure));
     } finally {
       if (underWay.current === run) setProgress(undefined);
