@@ -8,7 +8,8 @@ import { pageObject, pdfOfPages, stream } from '../support/fixtures/pdfFile';
 import { openDocument } from '../support/openDocument';
 import { startTestEngine } from '../support/testEngine';
 import { EditWindow } from '../support/window/EditWindow';
-import { button, runCommand, tabNames } from '../support/window/windowDriver';
+import type { Place } from '../support/window/ToolWindow';
+import { button, putFile, runCommand, tabNames } from '../support/window/windowDriver';
 
 const engine = await startTestEngine();
 
@@ -237,12 +238,37 @@ test('what is typed or pressed in the inspector while a nudge is on its way hold
   const field = (name: string) => page.getByRole('spinbutton', { name, exact: true });
   await window.click([120, 520]);
   await window.expectBox([100, 500, 40, 40]);
-  await behindNudge(() => field('X').fill('200'));
+  await behindNudge(async () => {
+    await expect.poll(() => field('X').inputValue()).toBe('110');
+    await field('X').fill('200');
+  });
   await window.expectBox([200, 500, 40, 40]);
   await behindNudge(() => field('Rotation').fill('90'));
   await window.expectBox([210, 500, 40, 40]);
   await behindNudge(() => button(page, 'Delete object').focus());
   await page.getByText('Select an object to see its properties.').waitFor();
+
+  // Also when the person turns to another document meanwhile.
+  window.system.dialogs.answers.open.push([putFile(window.folder, 'other.pdf', drawing())]);
+  await page.keyboard.press('Control+o');
+  const tab = (name: string) => page.getByRole('tab', { name });
+  const turningAway = async (place: Place, act: () => Promise<unknown>) => {
+    await tab('other.pdf').and(page.locator('[aria-selected="true"]')).waitFor();
+    await tab('document.pdf').click();
+    await window.sharp();
+    await window.click(place);
+    await field('X').waitFor();
+    await window.whileHeldUp('objects.edit', async asked => {
+      await page.keyboard.press('Shift+ArrowRight');
+      await asked();
+      await act();
+      await tab('other.pdf').click();
+    });
+  };
+  await turningAway([240, 560], () => page.keyboard.press('Delete'));
+  await turningAway([440, 600], () => button(page, 'Delete object').click());
+  await tab('document.pdf').click();
+  expect(coloursAt(await window.save(), [250, 560], [450, 600])).toEqual([PAPER, PAPER]);
 });
 
 test('under a header, a logo at the top is reached by mouse and keys, and the focus stays where the person put it', async () => {
@@ -387,4 +413,13 @@ test('a key behind a press means what that has selected, however soon the next p
     await window.page.keyboard.press('Control+s');
   });
   await expect.poll(() => coloursAt(readFileSync(window.path), [300, 600], [100, 475])).toEqual(['0000ff', 'ff0000']);
+
+  // Nor does a button that is pressed meanwhile get the key: what it does comes afterwards.
+  await window.whileHeldUp('objects.edit', async () => {
+    await window.drag([300, 600], [300, 400]);
+    await window.click([100, 475]);
+    await window.page.keyboard.press('Delete');
+    await button(window.page, 'Save').click();
+  });
+  await expect.poll(() => coloursAt(readFileSync(window.path), [300, 400], [100, 475])).toEqual(['0000ff', PAPER]);
 });

@@ -163,15 +163,13 @@ export class ObjectsController {
     if (moved.length === found.length && found.some(isHidden)) this.context.ui.toast(BEHIND_CLIP);
   }
 
-  async rotate(degrees: number, flip?: Flip): Promise<void> {
-    const [items, page] = [this.own(), this.page()];
-    if (!page || items.length === 0) return;
+  async rotate(page: PageGeometry, items: ObjectItem[], degrees: number, flip?: Flip): Promise<void> {
+    if (items.length === 0) return;
     await this.transform(items, fromView(page, about(boxInView(page, items), degrees, flip)), page);
   }
 
-  async align(mode: AlignMode): Promise<void> {
-    const [items, page] = [this.own(), this.page()];
-    if (!page || items.length < 2) return;
+  async align(page: PageGeometry, items: ObjectItem[], mode: AlignMode): Promise<void> {
+    if (items.length < 2) return;
     const { userToPage } = items[0]!.data;
     const seen = items.map(item => ({ id: item.id, bounds: boxInView(page, [item]) }));
     const transforms = alignment(seen, mode).map(({ id, matrix }) => ({
@@ -186,6 +184,16 @@ export class ObjectsController {
     const docId = this.activeId();
     // An action asks for the page in view once its turn has come.
     return !this.busy && this.runBehind(docId, () => this.activeId() === docId && action());
+  }
+
+  /** The same for an edit of what is selected now. It is made also when another document is in front by its turn. */
+  async runEdit(edit: (page: PageGeometry, items: ObjectItem[]) => unknown): Promise<boolean> {
+    const [page, chosen] = [this.page(), this.own()];
+    if (this.busy || !page) return false;
+    return this.runBehind(page.docId, async () => {
+      const selected = this.own().filter(item => isOnPage(item, page));
+      return edit(page, selected.length > 0 ? selected : await this.current(chosen, page));
+    });
   }
 
   /** For what the person has seen happen already: it waits for the running action. */

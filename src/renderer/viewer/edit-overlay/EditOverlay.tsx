@@ -15,7 +15,7 @@ import { GesturePreview } from './GesturePreview';
 import { bandOf, meantAt } from './gestures';
 import { arrowStep, isDeleteKey, pointOnPage, takesOwnKeys } from './pageInput';
 import { activateSelected } from './selectByKey';
-import { boundsOf, isAnyInSight } from './selectionItems';
+import { boundsOf, isAnyInSight, transformItem } from './selectionItems';
 import { Guide, ItemOutlines, PageBox, SelectionFrame } from './SelectionMarks';
 import { useGesture } from './useGesture';
 import './EditOverlay.css';
@@ -70,14 +70,20 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
     const step = arrowStep(page, event);
     // Another key may select something else, as Ctrl+V does, and the next arrows mean that.
     if (!step && !isDeleteKey(event) && !isModifier(event)) void sendNudge();
-    if (!(step || isDeleteKey(event)) || !isAnyInSight(event.currentTarget, page, selected)) return;
+    if (!(step || isDeleteKey(event)) || selected.length === 0) return;
+    // One that has waited was pressed before the person went elsewhere, which may have scrolled the page.
+    const isFocused = event.currentTarget.contains(document.activeElement);
+    if (isFocused && !isAnyInSight(event.currentTarget, page, selected)) return;
     event.preventDefault();
     event.stopPropagation();
     if (step) return onArrow(step);
     // The release would otherwise move what is gone.
     cancelByKey();
     cancelNudge();
-    void deleteSelection(page);
+    void deleteSelection(
+      page,
+      items.map(item => transformItem(item, matrix)),
+    );
   }
 
   function onContextMenu(event: MouseEvent): void {

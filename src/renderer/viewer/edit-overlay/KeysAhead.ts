@@ -156,10 +156,9 @@ export class KeysAhead {
     }
   }
 
-  /** A later press may have its own field in the focus, and that would keep them. */
-  private takerNow(): Element | null {
-    const focused = document.activeElement;
-    return row.some(({ field }) => field === focused) ? this.home : focused;
+  /** Something on a page: what the person has pressed elsewhere since, such as a bookmark, would take a Delete for itself. */
+  private takerNow(): Element | null | undefined {
+    return [document.activeElement, this.home].find(element => element?.closest('.page-box'));
   }
 
   /** Behind a press that came to nothing, unless they were claimed. */

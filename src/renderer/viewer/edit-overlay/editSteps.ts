@@ -7,9 +7,11 @@ import { host } from '../../state/host';
 import { endEditors } from '../../state/openEditors';
 import { reportFailure, speak } from '../../state/ui';
 import { doubtFound } from '../viewerHandle';
-import { findAgain, isOnPage, transformItem } from './selectionItems';
+import { findAgain, isOnPage, pageKey, transformItem } from './selectionItems';
 
 let holdingSelection = 0;
+/** Pages on which a deletion is on its way. */
+const deleting = new Set<string>();
 
 export function selectedOn(page: PageGeometry): SelectionItem[] {
   return host.selected.filter(item => isOnPage(item, page));
@@ -52,12 +54,20 @@ export function transformSelection(page: PageGeometry, matrix: Matrix<'page'>, l
   });
 }
 
-export function deleteSelection(page: PageGeometry): Promise<void> {
-  return asEdit(page, async () => {
-    await asOneStep('Delete selection', selectedOn(page), (provider, own, history) => provider.onDelete?.(own, page, history));
-    host.ctx.selection.set([]);
+/** `shown` is what was selected at the press: who has turned to another document since has nothing of this one selected any more. */
+export async function deleteSelection(page: PageGeometry, shown: SelectionItem[]): Promise<void> {
+  const key = pageKey(page);
+  // Pressed again meanwhile, the key means the same things, which will be gone.
+  if (deleting.has(key)) return;
+  deleting.add(key);
+  await asEdit(page, async () => {
+    const selected = selectedOn(page);
+    const items = selected.length > 0 ? selected : shown;
+    await asOneStep('Delete selection', items, (provider, own, history) => provider.onDelete?.(own, page, history));
+    host.ctx.selection.set(host.selected.filter(({ docId }) => docId !== page.docId));
     speak('Deleted');
   });
+  deleting.delete(key);
 }
 
 type Change = (provider: EditProvider, own: SelectionItem[], history: History) => Promise<void> | void;

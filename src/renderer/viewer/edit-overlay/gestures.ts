@@ -27,6 +27,8 @@ export interface EditGesture {
   guides: SnapGuide[];
   /** The pointer has left the place of the press. */
   dragged: boolean;
+  /** By arrow keys. */
+  isNudge?: boolean;
   /** Of a resize that a provider has taken over. */
   rule?: ResizeRule;
 }

@@ -20,6 +20,7 @@ import {
 } from './gestures';
 import { userHandle } from './handles';
 import { KeysAhead } from './KeysAhead';
+import { useNudged } from './nudged';
 import { pointOnPage } from './pageInput';
 import { announcePress, type PressOutcome } from './pressOutcome';
 import { activateSelected } from './selectByKey';
@@ -53,6 +54,11 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
   const [gesture, setGesture] = useState<EditGesture>();
   const pointOf = (event: PointerEvent) => pointOnPage(page, event.currentTarget, scale, event);
   useEffect(() => () => press.current?.outcome.resolve('cancelled'), []);
+  useEffect(() => {
+    if (!gesture?.isNudge) return;
+    useNudged.setState({ items: gesture.selection.map(item => transformItem(item, gesture.matrix)) });
+    return () => useNudged.setState({ items: undefined });
+  }, [gesture]);
 
   function cancel(own = press.current): void {
     own?.outcome.resolve('cancelled');
@@ -130,7 +136,7 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
   /** The move before may still be on its way. Then the page has no picture yet that could go along. */
   function beginNudge(): EditGesture {
     const selection = gesture?.selection.map(item => transformItem(item, gesture.matrix)) ?? selectedOn(page);
-    return { ...beginGesture('move', [0, 0], selection), dragged: !gesture };
+    return { ...beginGesture('move', [0, 0], selection), dragged: !gesture, isNudge: true };
   }
 
   async function sendNudge(): Promise<void> {

@@ -31,9 +31,10 @@ type Action = [label: string, icon: Icon, capability: ObjectCapability, act: () 
 function actionsFor(controller: ObjectsController, items: ObjectItem[]): Action[] {
   const ids = items.map(item => item.id);
   const only = items.length === 1 ? items[0] : undefined;
-  const edit = (action: ObjectAction) => () => controller.run(() => controller.edit(action));
+  const edit = (action: ObjectAction) => () => controller.runEdit(page => controller.edit(action, page));
   const reorder = (direction: StackingDirection) => edit({ type: 'reorder', ids, direction });
-  const turn = (degrees: number, flip?: Flip) => () => controller.run(() => controller.rotate(degrees, flip));
+  const turn = (degrees: number, flip?: Flip) => () =>
+    controller.runEdit((page, now) => controller.rotate(page, now, degrees, flip));
   const forPicture: Action[] = [
     ['Replace image', Replace, 'replace', () => replacePicture(controller)],
     ['Replace from clipboard', ClipboardPaste, 'replace', () => armPaste(controller)],

@@ -105,7 +105,9 @@ function OpacityField({ controller, object }: SectionProps) {
     const items = controller.own();
     const isChange = items.some(item => Math.round(item.data.object.opacity.fill * 100) !== chosen);
     if (isChange)
-      await controller.run(() => controller.edit({ type: 'opacity', ids: items.map(item => item.id), alpha: chosen / 100 }));
+      await controller.runEdit((page, now) =>
+        controller.edit({ type: 'opacity', ids: now.map(item => item.id), alpha: chosen / 100 }, page),
+      );
     setChosen(undefined);
   }
 
@@ -160,7 +162,7 @@ function PathSection({ controller, object }: Required<SectionProps>) {
           value={rgbToHex(object[type] ?? [0, 0, 0])}
           disabled={Boolean(reason)}
           title={reason}
-          onSettle={hex => controller.run(() => controller.edit({ type, ids, color: hexToRgb(hex) }))}
+          onSettle={hex => controller.runEdit(page => controller.edit({ type, ids, color: hexToRgb(hex) }, page))}
         />
       </Field>
     );
@@ -198,7 +200,7 @@ function AlignSection({ controller }: SectionProps) {
               label={label}
               title={reason ?? label}
               disabled={Boolean(reason)}
-              onClick={() => controller.run(() => controller.align(mode))}
+              onClick={() => controller.runEdit((page, items) => controller.align(page, items, mode))}
             >
               <ModeIcon />
             </IconButton>

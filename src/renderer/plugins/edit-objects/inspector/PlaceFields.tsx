@@ -6,8 +6,9 @@ import type { PageGeometry } from '../../../host/types';
 import { Check, Field } from '../../../kit/forms';
 import { POINTS_PER_UNIT, storedUnit, UnitSelect } from '../../../kit/lengths';
 import { translation } from '../../../viewer/edit-overlay/gestures';
+import { useNudged } from '../../../viewer/edit-overlay/nudged';
 import { boxInView, fromView, resized } from '../objectGeometry';
-import type { ObjectItem } from '../objectItems';
+import { isObjectItem, type ObjectItem } from '../objectItems';
 import type { ObjectsController } from '../ObjectsController';
 import { ObjectNumberInput } from './ObjectNumberInput';
 
@@ -20,13 +21,14 @@ interface PlaceFieldsProps {
 export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
   const [unit, setUnit] = useState(() => storedUnit('pt'));
   const [wantsLock, setLock] = useState(true);
+  const nudged = useNudged(state => state.items)?.filter(isObjectItem);
   const isTurned = items.some(item => item.isTurned);
   const lock = wantsLock || isTurned;
   const reason = controller.reason('move', items);
   const seenPage = controller.page();
   if (!seenPage) return null;
   // As the page is seen: what is left on a turned page is left here.
-  const box = boxInView(seenPage, items);
+  const box = boxInView(seenPage, nudged?.length ? nudged : items);
   const paper = transformRect(fullViewMatrix(seenPage), [0, 0, seenPage.width, seenPage.height]);
   const [left, top] = box;
   const [width, height] = [box[2] - left, box[3] - top];
