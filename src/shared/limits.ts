@@ -15,3 +15,6 @@ export const RECOVERY_INTERVAL_MAX = 3600;
 /** That are written into a folder at once. */
 export const MOST_FILES = 2000;
 export const MOST_PRINTED_PAGES = 500;
+
+/** In bytes, of a font that text can be set in. */
+export const LARGEST_FONT = 32 * 2 ** 20;

@@ -123,7 +123,8 @@ test('what is retyped, pasted or composed at 200 % is applied as it was shown', 
   await openEditor(window, LEFT_COLUMN, 'quick');
   await press(window, 'Control+a');
   await page.keyboard.type('First\n\nThird ');
-  const html = '<b style="color: red; font-size: 24px; position: fixed">big</b><img src="x"><script>evil()</script>';
+  const html =
+    '<b style="color: red; font-size: 24px; position: fixed">re\u0301sume\u0301</b><img src="x"><script>evil()</script>';
   await window.transfer('paste', { html });
   expect(await editorOf(window).evaluate(editor => [...editor.querySelectorAll('*')].map(node => node.localName).join())).toBe(
     'div,div,br,div,span',
@@ -132,7 +133,7 @@ test('what is retyped, pasted or composed at 200 % is applied as it was shown', 
   const retyped = await window.save();
   // Behind an empty line begins another paragraph.
   expect(await looksOf(retyped, 'First')).toEqual(['First|plain 12 000']);
-  expect(await looksOf(retyped, 'Third')).toEqual(['Third|plain 12 000', 'big|bold 18 100']);
+  expect(await looksOf(retyped, 'Third')).toEqual(['Third|plain 12 000', 'résumé|bold 18 100']);
 
   await openEditor(window, [75, 156], 'First');
   expect(await editorOf(window).locator('> div').allTextContents()).toEqual(['First']);

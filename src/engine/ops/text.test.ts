@@ -2187,6 +2187,9 @@ describe('a paragraph that is set anew', () => {
     const { notices } = await page.retype('Жук');
     expect(notices.some(notice => notice.includes('font'))).toBe(!isUnseen);
     expect(notices.some(notice => notice.includes('The visible scan is unchanged.'))).toBe(isUnseen);
+    // With an accent of its own, it is set anew.
+    expect((await page.retype('sca\u006e\u0303')).tier).toBe(2);
+    expect((await page.paragraphs())[0]!.invisible).toBe(isUnseen);
   });
 
   test('stays invisible, and in its layer', async () => {
@@ -2272,6 +2275,15 @@ describe('a new box', () => {
     expect(mixed).toMatchObject({ direction: 'rtl', lines: [{ text: 'سلام عليكم abc' }], dominantStyle: { italic: true } });
     expect(mixed!.lines[0]!.pieces.at(-1)!.runId).toBe(mixed!.lines[0]!.runs[0]!.id);
     expect(plain!.dominantStyle.italic).toBe(false);
+  });
+
+  test.each([
+    { text: '12 شهرا', direction: 'rtl' },
+    { text: 'Name: محمد', direction: 'ltr' },
+  ])('reads from the side from which it was written: $text', async ({ text, direction }) => {
+    const page = await open(textPage(''));
+    await page.commit(text, { box: BOX });
+    expect(await page.paragraphs()).toMatchObject([{ text, direction }]);
   });
 
   test('warns when it runs off the page', async () => {

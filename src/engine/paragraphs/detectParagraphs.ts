@@ -8,9 +8,9 @@ import { dividersOf } from './dividers';
 import { drawnCells } from './drawnCells';
 import { layoutBasis, LEVEL_SLOPE } from './layoutBasis';
 import { linesOfPage, type Line } from './lines';
-import { firstStrong, tabStops } from './lineText';
+import { tabStops } from './lineText';
 import { isListStart } from './listMarkers';
-import type { StoodPlaces } from './rows';
+import type { StoodPlaces, WrittenDirections } from './rows';
 import {
   dominantRun,
   drawnLeading,
@@ -30,9 +30,9 @@ const CLIPPING = 'This text is used to cut out what is drawn under it, so it can
 const TILTED = 'Text that runs at an angle cannot be changed yet. It can be moved or deleted.';
 
 /** Never fails, and changes nothing. */
-export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map()): PageParagraph[] {
+export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(), written?: WrittenDirections): PageParagraph[] {
   const { layoutToPage, userToLayout, width } = layoutBasis(model);
-  const lines = linesOfPage(model, stood);
+  const lines = linesOfPage(model, stood, written);
   const cells = drawnCells(model);
   const alignSingleLine = singleLineAligner(lines, width, userToLayout);
 
@@ -42,7 +42,7 @@ export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(
     const dominant = dominantRun(runs);
     const layoutBBox = block.map(line => line.box).reduce(union);
     const text = joinLines(block.map(line => line.text));
-    const direction = first.boxTag ? firstStrong(text) : first.direction;
+    const { direction } = first;
     const hangingIndent = hangingIndentOf(block, direction === 'rtl');
     const cell = cells.around(first);
     const numberStop = (first.numberStop ?? -Infinity) - layoutBBox[0];

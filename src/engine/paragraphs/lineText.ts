@@ -64,15 +64,20 @@ export const STRIKE_REACH = 0.1;
 /** Some programs name the glyph of their spaces a tab, or a no-break space: their lines could never be broken. */
 export const asRead = (text: string) => text.replace(/[\t\u00a0]/g, ' ');
 
-export function firstStrong(text: string): TextDirection {
+function firstStrong(text: string): TextDirection {
   return RIGHT_TO_LEFT.test(STRONG.exec(text)?.[0] ?? '') ? 'rtl' : 'ltr';
 }
 
-/** Where its letters leave that open, `near` tells: the direction of the text above and below. */
-export function lineDirection(runs: readonly PlacedRun[], near?: () => TextDirection): TextDirection {
+/**
+ * Where its letters leave that open, `near` tells: the direction of the text above and below. With letters of both, our own text has
+ * that in which it was `written`.
+ */
+export function lineDirection(runs: readonly PlacedRun[], near?: () => TextDirection, written?: TextDirection): TextDirection {
   if (!runs.some(({ text }) => RIGHT_TO_LEFT.test(text))) return 'ltr';
+  const share = turnedShare(runs);
+  if (written && share > 0 && share < Infinity) return written;
   // Where a line begins with a name or a number, its other words tell.
-  if (turnedShare(runs) > CLEAR_MAJORITY) return 'rtl';
+  if (share > CLEAR_MAJORITY) return 'rtl';
   const strong = runs.toSorted((a, b) => b.right - a.right).filter(({ text }) => STRONG.test(text));
   const [first, last] = [strong[0], strong.at(-1)].map(run => firstStrong(run?.text ?? ''));
   // A year may begin a line of either direction.

@@ -22,7 +22,7 @@ import { detachedMarker, isNumberMarker, startsItem } from './listMarkers';
 import { lookOfLine, type Look } from './looks';
 import { itemNumbers, type IsNumberOf } from './itemNumbers';
 import { baselineRowsOf, isMarkText, isPageRun, MARK_SIZE, rowsWithOwnLines, runsByBox, SAME_BASELINE } from './rows';
-import type { Row, StoodPlaces } from './rows';
+import type { Row, StoodPlaces, WrittenDirections } from './rows';
 import { BEGINS_SENTENCE } from './sentences';
 import { withStretchedLinesWhole } from './stretchedLines';
 import { turnedLinesOf } from './turnedLines';
@@ -57,7 +57,7 @@ export interface Line {
 }
 
 /** Sorted by baseline, then by left edge. */
-export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
+export function linesOfPage(model: PageModel, stood: StoodPlaces, written: WrittenDirections = new Map()): Line[] {
   const { userToLayout } = layoutBasis(model);
   const objects = flattenObjects(model.objects);
   const placed = withSignsOnLine(
@@ -99,9 +99,11 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
 
   const around = directionIn(placed);
   const pageLines = rows.flatMap(row => linesOfRow(model, leftToRight(row), parting, around));
-  const boxLines = [...runsByBox(runs)].flatMap(([boxTag, box]) =>
-    baselineRowsOf(box).map(row => ({ ...lineOf(model, leftToRight(row), around), boxTag })),
-  );
+  const boxLines = [...runsByBox(runs)].flatMap(([boxTag, box]) => {
+    const told = written.get(boxTag);
+    const direction = told && lineDirection(box, () => around(box), told);
+    return baselineRowsOf(box).map(row => ({ ...lineOf(model, leftToRight(row), around, undefined, direction), boxTag }));
+  });
   const turnedLines = turned.map(({ runs, isVertical }): Line => {
     const turned = isVertical ? 'vertical' : 'tilted';
     return { ...lineOf(model, runs, around), baseline: runs[0]!.baseline, rises: undefined, turned };
@@ -233,7 +235,13 @@ function withoutStrayBlanks({ box, text, mainRun }: Line, group: Row, isDrawnApa
   return isFar && !BEGINS_SENTENCE.test(text) && !startsItem(text) ? box : [left, top, right, bottom];
 }
 
-function lineOf(model: PageModel, group: Row, around: DirectionAround, spaceAfter?: TextRun): Line {
+function lineOf(
+  model: PageModel,
+  group: Row,
+  around: DirectionAround,
+  spaceAfter?: TextRun,
+  direction = lineDirection(group, () => around(group)),
+): Line {
   const main = dominantOf(group);
   const isMark = ({ run, size, baseline, text }: PlacedRun) =>
     ownRise(run) !== 0 ||
@@ -243,7 +251,6 @@ function lineOf(model: PageModel, group: Row, around: DirectionAround, spaceAfte
   const box = boxAround(group);
   const { baseline } = main;
   const runs = group.map(({ run }) => run);
-  const direction = lineDirection(group, () => around(group));
   const clusters = clustersAsRead(runs, direction, spaceAfter);
   const pieces = piecesOf(clusters);
   return {

@@ -1,6 +1,7 @@
 // Sorts runs into rows that share a baseline. Small raised or lowered marks join the row of the word that they follow.
 import { WITH_SIGNS_AROUND } from '../../shared/text/indic';
 import { boxTagOf } from '../../shared/text/ownBoxes';
+import type { TextDirection } from '../../shared/text/paragraphs';
 import type { Rect } from '../base/geometry';
 import { lineDirection } from './lineText';
 import { boxAround, dominantOf, leftToRight, type PlacedRun } from './runs';
@@ -15,6 +16,8 @@ const VOWEL_SIGN = new RegExp(
 export type Row = PlacedRun[];
 /** By tag, the frame in which each of our own text boxes stood before it was first set anew. */
 export type StoodPlaces = ReadonlyMap<string, Rect>;
+/** By tag, in which direction our own text boxes were set. */
+export type WrittenDirections = ReadonlyMap<string, TextDirection>;
 
 /** In text sizes: how far two baselines may differ and still be one. */
 export const SAME_BASELINE = 0.3;

@@ -1,14 +1,14 @@
 // What a page keeps of each text box that we wrote, so that it is found again with the same frame and settings.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import type { Alignment } from '../../shared/text/paragraphs';
+import type { Alignment, TextDirection } from '../../shared/text/paragraphs';
 import { SOFT_END } from '../../shared/text/softEnds';
 import { concat, IDENTITY, transformRect, union, type Matrix, type Rect } from '../base/geometry';
 import { entries, get, textOf } from '../base/pdfObjects';
 import { TEXT_BOXES_KEY } from '../content/changing/ownMarks';
 import { statedBoxes } from '../content/interpretPage';
 import { basisFor } from './layoutBasis';
-import type { StoodPlaces } from './rows';
+import type { StoodPlaces, WrittenDirections } from './rows';
 import type { PageParagraph } from './runs';
 
 /** Stored as JSON. Its rectangles are in the layout space of its turn. */
@@ -22,6 +22,8 @@ export interface TextBoxMeta {
   hangingIndent?: number;
   numberStop?: number;
   alignment: Alignment;
+  /** Older files don't tell it. */
+  direction?: TextDirection;
   /** As it was typed. */
   text: string;
   autoWidth: boolean;
@@ -87,6 +89,12 @@ function movedBox(box: StoredBox, matrix: Matrix): StoredBox {
 
 export function stoodPlaces(boxes: Map<string, StoredBox>, turn: number): StoodPlaces {
   return new Map([...boxes].flatMap(([tag, box]) => (isOfTurn(box, turn) && isFrame(box.stood) ? [[tag, box.stood]] : [])));
+}
+
+export function writtenDirections(boxes: Map<string, StoredBox>): WrittenDirections {
+  return new Map(
+    [...boxes].flatMap(([tag, { direction }]) => (direction === 'ltr' || direction === 'rtl' ? [[tag, direction]] : [])),
+  );
 }
 
 /** The paragraph stays as it was detected when the entry tells of another text or turn. */

@@ -13,7 +13,7 @@ import { fontRefusals } from '../edit/validateTextTargets';
 import { detectParagraphs } from '../paragraphs/detectParagraphs';
 import { layoutBasis, shareBasis } from '../paragraphs/layoutBasis';
 import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
-import { stoodPlaces, storedBoxes, withStoredFrame } from '../paragraphs/storedBoxes';
+import { stoodPlaces, storedBoxes, withStoredFrame, writtenDirections } from '../paragraphs/storedBoxes';
 import { overwrittenText } from './overwrittenText';
 import { withNextLines } from './layout/singleLines';
 import { plainReason } from './plainWords';
@@ -65,7 +65,7 @@ function paragraphsOf(pdf: PDFDocument, model: PageModel): PageParagraph[] {
   // Letters are copied and removed without being read.
   const isStuck = (run: TextRun) => !run.editability.delete && !isRefusedForFont(objects.get(run.id)!);
   const isUnderScan = underScanTest(pdf, shown);
-  return withNextLines(detectParagraphs(shown, stoodPlaces(boxes, turn))).map(detected => {
+  return withNextLines(detectParagraphs(shown, stoodPlaces(boxes, turn), writtenDirections(boxes))).map(detected => {
     const box = boxes.get(detected.boxTag ?? '');
     const paragraph = box ? withStoredFrame(detected, box, turn) : detected;
     const { dominantStyle, readOnly } = paragraph;

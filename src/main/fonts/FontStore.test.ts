@@ -3,7 +3,8 @@ import { dirname, join } from 'node:path';
 import { create, type Font } from 'fontkit';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryFolder } from '../../../test/support/temporaryFolder';
-import { buildFont, checksum } from '../../shared/text/buildFont';
+import { LARGEST_FONT } from '../../shared/limits';
+import { buildFont, checksum, type FontTable } from '../../shared/text/buildFont';
 import { programFolder } from '../programFolder';
 import { FontStore } from './FontStore';
 
@@ -11,14 +12,14 @@ const realFont = (style: string) =>
   readFileSync(join(programFolder, `node_modules/pdfjs-dist/standard_fonts/LiberationSans-${style}.ttf`));
 const words = (...numbers: number[]) => Buffer.from(new Uint16Array(numbers).buffer).swap16();
 
-/** A font of nothing but a naming table. `names` holds texts by name ID. */
-function fontNamed(names: Record<number, string>): Buffer {
+/** A font of nothing but a naming table, and maybe `others`. `names` holds texts by name ID. */
+function fontNamed(names: Record<number, string>, ...others: FontTable[]): Buffer {
   const texts = Object.values(names).map(text => Buffer.from(text, 'utf16le').swap16());
   const records = Object.keys(names).map((id, index) =>
     words(3, 1, 0x409, Number(id), texts[index]!.length, Buffer.concat(texts.slice(0, index)).length),
   );
   const data = Buffer.concat([words(0, texts.length, 6 + 12 * texts.length), ...records, ...texts]);
-  return Buffer.from(buildFont('OTTO', [{ tag: 'name', data }]));
+  return Buffer.from(buildFont('OTTO', [...others, { tag: 'name', data }]));
 }
 
 const recordsOf = (font: Buffer, at = 0) => Array.from({ length: font.readUInt16BE(at + 4) }, (_, index) => at + 12 + 16 * index);
@@ -88,13 +89,15 @@ test.each([
   await expect(store.read(second!.handle)).rejects.toThrow(message);
 });
 
-test('lists what lies at most four folders deep, without links, hidden families and damaged files', async () => {
+test('lists what PDF text can be set in, at most four folders deep, without links, hidden families and damaged files', async () => {
   install('1/2/3/4/deep.otf', fontNamed({ 6: 'Deep-PostScript' }));
   symlinkSync(install('1/2/3/4/5/too deep.otf', fontNamed({ 1: 'Too deep' })), join(folder, 'link.otf'));
   install('nameless.otf', fontNamed({ 2: 'Bold' }));
   install('hidden.otf', fontNamed({ 1: '.System' }));
   install('other.woff', fontNamed({ 1: 'Other kind' }));
   install('damaged.ttf', realFont('Bold').subarray(0, 100));
+  install('variable.otf', fontNamed({ 1: 'Variable' }, { tag: 'CFF2', data: new Uint8Array(4) }));
+  install('large.otf', fontNamed({ 1: 'Large' }, { tag: 'CFF ', data: new Uint8Array(LARGEST_FONT) }));
   expect(await listed()).toEqual(['Deep-PostScript, Regular', 'Unknown, Bold']);
 });
 

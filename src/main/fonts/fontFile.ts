@@ -1,5 +1,6 @@
 // Reads the faces of a TrueType or OpenType file, touching no more of it than is asked for.
 import { open, type FileHandle } from 'node:fs/promises';
+import { LARGEST_FONT } from '../../shared/limits';
 import { buildFont, HEADER_BYTES, RECORD_BYTES, type FontTable } from '../../shared/text/buildFont';
 
 export interface FaceName {
@@ -13,11 +14,11 @@ const MOST_TABLES = 512;
 const SFNT_TAGS = ['\x00\x01\x00\x00', 'OTTO', 'true'];
 const COLLECTION_TAG = 'ttcf';
 
-/** The names of all faces, in the file's order. */
+/** The names of all faces, in the file's order. Fails where PDF text can't be set in one of them. */
 export function faceNames(path: string): Promise<FaceName[]> {
   return withFile(path, async file => {
     const names: FaceName[] = [];
-    for (const offset of (await faceOffsets(file)).offsets) names.push(await nameOf(await readFace(file, offset, ['name'])));
+    for (const offset of (await faceOffsets(file)).offsets) names.push(await nameOf(await readFace(file, offset, true)));
     return names;
   });
 }
@@ -62,8 +63,8 @@ async function faceOffsets(file: FileHandle): Promise<{ offsets: number[]; isCol
   return { offsets: Array.from({ length: count }, (_, index) => list.readUInt32BE(4 * index)), isCollection: true };
 }
 
-/** The face whose header lies at `offset`, rebuilt with all its tables or with `only` these. */
-async function readFace(file: FileHandle, offset: number, only?: string[]): Promise<Buffer> {
+/** The face whose header lies at `offset`, rebuilt with all its tables, or to tell its name. */
+async function readFace(file: FileHandle, offset: number, forName = false): Promise<Buffer> {
   const header = await readAt(file, offset, HEADER_BYTES);
   const version = versionOf(header);
   const count = header.readUInt16BE(4);
@@ -74,11 +75,12 @@ async function readFace(file: FileHandle, offset: number, only?: string[]): Prom
   let total = 0;
   for (let record = 0; record < records.length; record += RECORD_BYTES) {
     const tag = tagAt(records, record);
-    if (only && !only.includes(tag)) continue;
+    // Most readers draw no letters, or others, from a PDF file with such outlines.
+    if (forName && tag === 'CFF2') throw new Error('Not a font for PDF text.');
     const length = records.readUInt32BE(record + 12);
     total += length;
-    checkSize(total);
-    tables.push({ tag, data: await readAt(file, records.readUInt32BE(record + 8), length) });
+    checkSize(total, forName ? LARGEST_FONT : undefined);
+    if (!forName || tag === 'name') tables.push({ tag, data: await readAt(file, records.readUInt32BE(record + 8), length) });
   }
   return Buffer.from(buildFont(version, tables).buffer);
 }
@@ -91,8 +93,8 @@ function versionOf(header: Buffer): string {
   return version;
 }
 
-function checkSize(bytes: number): void {
-  if (bytes > MAX_FONT_BYTES) throw new Error('Font file is too large.');
+function checkSize(bytes: number, most = MAX_FONT_BYTES): void {
+  if (bytes > most) throw new Error('Font file is too large.');
 }
 
 async function readAt(file: FileHandle, position: number, length: number): Promise<Buffer> {

@@ -1,5 +1,6 @@
 // What is stored of a text box, so that it is found again as it was written.
 import type { Alignment } from '../../../shared/text/paragraphs';
+import { directionOf } from '../layout/layoutParagraph';
 import type { TextEdit } from '../layout/textEdit';
 import type { PageState } from '../pageState';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
@@ -29,6 +30,7 @@ export function describeBox({ pdf, index, model }: PageState, edit: TextEdit, wr
     hangingIndent: paragraph?.hangingIndent,
     numberStop,
     alignment,
+    direction: directionOf(edit),
     text: stored,
     autoWidth,
   };

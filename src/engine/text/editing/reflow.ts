@@ -9,7 +9,7 @@ import { layoutParagraph, type ParagraphLayout } from '../layout/layoutParagraph
 import type { TextEdit } from '../layout/textEdit';
 import type { PageState } from '../pageState';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
-import { paragraphRuns } from '../../paragraphs/runs';
+import { INVISIBLE_MODE, paragraphRuns } from '../../paragraphs/runs';
 import { storeBox } from '../../paragraphs/storedBoxes';
 import { describeBox, type WrittenBox } from './describeBox';
 import { inkOf } from './overlap';
@@ -35,7 +35,9 @@ export async function prepareReflow(state: PageState, edit: TextEdit): Promise<R
 
   const tag = paragraph?.boxTag ?? TEXT_BOX_PREFIX + randomHex(32);
   const drawing = getTextReflowState(model, oldIds, waivedClips(model, oldRuns, layout));
-  const runs = runsToWrite(layout, layoutBasis(model)).map(run => ({ ...run, ...drawing, markTag: tag }));
+  // Text that a scan hides would come to lie on it.
+  const look = paragraph?.invisible ? { ...drawing, renderMode: INVISIBLE_MODE } : drawing;
+  const runs = runsToWrite(layout, layoutBasis(model)).map(run => ({ ...run, ...look, markTag: tag }));
   const box = runs.length > 0 ? describeBox(state, edit, writtenBox(edit, layout)) : undefined;
   return {
     layout,

@@ -2,6 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import type { FontSource, SystemFont } from '../../../shared/operations/text';
+import { LARGEST_FONT } from '../../../shared/limits';
 import { bundledFonts, familyKey, normaliseFontName, type BundledFont } from '../../../shared/text/fontNames';
 import { readAsset } from '../../base/assets';
 import { getFontProgram } from '../../fonts/describeFont';
@@ -17,7 +18,6 @@ export interface FontProgram extends ProgramStyle {
 }
 
 const MOST_FONTS_AT_ONCE = 64;
-const LARGEST_FONT = 32 * 2 ** 20;
 
 /** They belong to the worker, not to a document: the window sends them again, in their order, to a worker that takes over. */
 const installed = new Map<string, FontProgram>();

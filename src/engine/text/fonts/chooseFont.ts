@@ -34,7 +34,7 @@ const KNOWN_SANS = /sans|arial|helvet|gothic|myriad|verdana|tahoma|segoe|frutige
 const NEVER_FIXED = /^(arial|helvetica|times)/i;
 const CJK_SERIF = /SimSun|Song|Ming|Mincho|KozMin|HeiseiMin|Ryumin|Batang|My[eu]o?ngjo/i;
 const NO_CJK_FONT =
-  'No font on this computer has the Chinese, Japanese or Korean letters of this text. Choose a font that has them.';
+  'No font was found that can write the Chinese, Japanese or Korean letters of this text into a PDF. Choose or install one.';
 const NO_INDIC_FONT =
   'No font on this computer has all the letters of this text. Install one for its script, and open the document again.';
 const UNNAMED_LETTERS =

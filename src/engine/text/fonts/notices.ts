@@ -1,5 +1,6 @@
 // Tells the user, in one sentence for each wanted family, that another font had to stand in.
 import { familyKey, spokenFamily } from '../../../shared/text/fontNames';
+import { systemFonts } from './catalogue';
 import type { FontChoice, FontSubstitution } from './chooseFont';
 
 function substituteNotice(used: string, { of, lacking }: FontSubstitution): string | undefined {
@@ -7,7 +8,9 @@ function substituteNotice(used: string, { of, lacking }: FontSubstitution): stri
   const name = spokenFamily(of);
   const subject = name ? `The font ${name}` : "This document's own font";
   if (lacking) return `${subject} does not have these letters. They use ${used}.`;
-  return `${subject} ${name ? 'is not on this computer' : 'cannot be used for new text'}. This text now uses ${used}.`;
+  const isHere = systemFonts().some(({ family }) => familyKey(family) === familyKey(of));
+  const lack = name ? `is not on this computer${isHere ? ' in this style' : ''}` : 'cannot be used for new text';
+  return `${subject} ${lack}. This text now uses ${used}.`;
 }
 
 /** Of the families that serve one wish, only the one that sets the most letters is named. */

@@ -74,7 +74,7 @@ const NARROWER_FOR_WORD = 0.94;
 export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: TextEdit): Promise<ParagraphLayout> {
   const { paragraph } = edit;
   const { size } = checkedStyle(edit.baseStyle);
-  const direction = paragraph?.direction ?? directionOfNewText(edit.text);
+  const direction = directionOf(edit);
   const frame = frameOf(edit, direction);
   const leading = edit.leading ?? paragraph?.leading ?? USUAL_LEADING * size;
   if (!(frame.width >= 1 && frame.width <= WIDEST_FRAME && leading >= 1 && leading <= 1024))
@@ -119,7 +119,8 @@ export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: 
   };
 }
 
-function directionOfNewText(text: string): TextDirection {
+export function directionOf({ paragraph, text }: TextEdit): TextDirection {
+  if (paragraph) return paragraph.direction;
   const first = new RegExp(`\\p{L}|${ARABIC_OR_HEBREW.source}`, 'u').exec(text)?.[0] ?? '';
   return ARABIC_OR_HEBREW.test(first) ? 'rtl' : 'ltr';
 }

@@ -7,6 +7,12 @@ import { joined, plainText, sliced, spansOf, type Marks, type StyledText } from 
 
 const UNSEEN = 'script, style, template, noscript, title, svg, object, iframe, select, textarea, [hidden]';
 const BLOCKS = 'p, div, li, tr, h1, h2, h3, h4, h5, h6, pre, blockquote, section, article, dt, dd';
+/**
+ * Letters with their accents apart, as some programs and file names store them: fonts have them whole. The letters of other scripts
+ * would become others.
+ */
+const IN_PARTS =
+  /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Script=Hiragana}\p{Script=Katakana}]\p{M}+|\p{Script=Hangul}+/gu;
 const POINTS_A_UNIT: Record<string, number> = { pt: 1, px: 0.75 };
 
 /** `around` are the marks of the place where it goes. */
@@ -41,7 +47,8 @@ function printable(text: string): string {
   return text
     .replace(/\r\n?/g, '\n')
     .replaceAll('\t', ' ')
-    .replace(/[^\P{Cc}\n]|[\u00ad\u200b]/gu, '');
+    .replace(/[^\P{Cc}\n]|[\u00ad\u200b]/gu, '')
+    .replace(IN_PARTS, letters => letters.normalize('NFC'));
 }
 
 /** The parsed document runs and loads nothing, and none of its nodes enters the window. */
