@@ -197,6 +197,14 @@ describe('finding', () => {
     expect(unpackedText(bytes)).not.toContain('\tState');
   });
 
+  test('a name is found as it is drawn, and once, whatever a tag says that it reads as', async () => {
+    const stated = ['<FEFF0009>', '()', '(Bob Jones)', '(Ann Smith)'];
+    const lines = stated.map((text, at) => `1 0 0 1 40 ${700 - 12 * at} Tm /Span<</ActualText${text}>>BDC (Ann Smith) Tj EMC`);
+    const docId = await open({ content: `BT /F1 10 Tf ${lines.join(' ')} ET` });
+    expect(await redactWord(docId, 'Ann Smith')).toMatchObject({ marks: stated.length, residuals: [] });
+    expect((await textsInSecondReader(await save(docId))).join('').trim()).toBe('');
+  });
+
   test('a typed signature, and text that is drawn as a picture, are found and go whole', async () => {
     const docId = await open(inLines('Signed by'));
     const stamp = { type: 'Stamp', image: png() } as const;

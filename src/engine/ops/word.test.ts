@@ -1846,8 +1846,11 @@ test('a contract is no table, and the years above its amounts stay whole', async
   expect([texts, tables]).toEqual([[`1.1\t${text}`, `1.2\t${text}`, `1.3\t${text}`, '2025', 'GBP'], 0]);
 });
 
-test("TeX's ligatures are letters also where the file tells only their places in the font", async () => {
-  const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <00> <7f> <0000> endbfrange';
+test.each([
+  { why: 'only their places in the font', ranges: '1 beginbfrange <00> <7f> <0000> endbfrange' },
+  { why: 'joined signs', ranges: '2 beginbfrange <1b> <1b> <fb00> <20> <7f> <0020> endbfrange' },
+])("TeX's ligatures are letters also where the file tells $why", async ({ ranges }) => {
+  const map = `1 begincodespacerange <00> <ff> endcodespacerange ${ranges}`;
   const font = `<</Subtype/Type1/BaseFont/Helvetica/FirstChar 0/LastChar 127/Widths[${'500 '.repeat(128)}]/ToUnicode ${reference()}>>`;
   const content = 'BT /T 12 Tf 72 700 Td (di\\033erent) Tj ET';
   const { texts } = await convert([{ content, resources: `/Font<</T ${font}>>` }], { objects: [stream(map)] });
@@ -1974,6 +1977,18 @@ test('a page number that ends a header goes on ending where it did', async () =>
   }));
   const { part } = await convert(pages);
   expect(part('header1').match(/<w:tab w:val="\w+"/g)).toEqual(['<w:tab w:val="left"', '<w:tab w:val="right"']);
+});
+
+test('a header of two lines beside a page number has a blank between them', async () => {
+  const pages = Array.from({ length: 4 }, (_, index) => ({
+    content:
+      line('Letter to the committee on orchards and their care from Jane Author', 72, 800) +
+      line('26 October 2021', 72, 788) +
+      line(`Page ${index + 1}`, 470, 800) +
+      line(SENTENCE, 72, 500),
+  }));
+  const { part } = await convert(pages);
+  expect(part('header1').replace(/<[^>]*>/g, '')).toContain('from Jane Author 26 October 2021Page');
 });
 
 test('odd and even pages keep their own headers, whose page numbers stand within the line', async () => {

@@ -77,6 +77,41 @@ test.each([
   expect([await lettersOf(docId), residuals]).toEqual([left, []]);
 });
 
+/** A font that states heights of 1.9 above the line and 0.45 below it. */
+function boastfulFont(): string {
+  const program = readFileSync('resources/fonts/LiberationSans-Regular.ttf');
+  const heightsAt = program.readUInt32BE(program.indexOf('hhea') + 8) + 4;
+  program.writeInt16BE(1.9 * 2048, heightsAt);
+  program.writeInt16BE(-0.45 * 2048, heightsAt + 2);
+  return stream(program.toString('latin1'));
+}
+
+test.each([
+  { why: 'level', matrix: '1 0 0 1 50 150' },
+  { why: 'at an angle', matrix: '.8 .6 -.6 .8 100 100' },
+])(
+  'a found word goes whole, and nothing from the lines around it, whatever heights its font states: $why',
+  async ({ matrix }) => {
+    const { docId } = await engine.open(
+      pdfOfObjects([
+        '<</Type/Catalog/Pages 2 0 R>>',
+        '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]/Resources<</Font<</F1 4 0 R>>>>>>',
+        '<</Type/Page/Parent 2 0 R/Contents 7 0 R>>',
+        `<</Type/Font/Subtype/TrueType/BaseFont/Boastful/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 255/Widths[${'600 '.repeat(224)}]/FontDescriptor 5 0 R>>`,
+        '<</Type/FontDescriptor/FontName/Boastful/Flags 32/FontFile2 6 0 R>>',
+        boastfulFont(),
+        stream(
+          `BT ${matrix} Tm 11 TL /F1 10 Tf (abcdefgh) Tj T* (1Égj) Tj 4 Ts /F1 6 Tf (nd) Tj 0 Ts /F1 10 Tf ( 3) Tj T* (ijklmnop) Tj ET`,
+        ),
+      ]),
+    );
+    const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: '1Égjnd' } });
+    await engine.call('redact.markHits', { docId, hits });
+    const { residuals } = await engine.call('redact.apply', { docId, options: OPTIONS });
+    expect([await lettersOf(docId), residuals]).toEqual(['3abcdefghijklmnop', []]);
+  },
+);
+
 // prettier-ignore
 test.each([
   { why: 'all that touches the edge',  top: 95,    bottom: 99,   left: '.ABCap' },

@@ -2,16 +2,22 @@
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { readText, TEXT_OPTIONS } from '../../mupdf/text/readText';
+import { clamp } from '../../shared/clamp';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { Quad } from '../../shared/pageSpaces';
-import { expand, type Rect } from '../base/geometry';
+import { distance, expand, type Rect } from '../base/geometry';
+import { quadBounds, quadCenter } from '../base/quads';
 import { WRAPS_ANYWHERE } from '../search/findText';
 import { linesSeenOn } from '../paragraphs/seenLines';
-import { intersects, type Patch } from './areas';
+import { holds, intersects, patchesOf, type Patch } from './areas';
 
 const ENDS_WORD = new RegExp(`\\s|${WRAPS_ANYWHERE.source}`, 'u');
-/** Below the baseline, of the height of the letter's box. */
+/** Below the baseline, of the height of the letter's box, or else of its size. */
 const TAIL = 0.25;
+/** In text sizes. Some fonts state heights that reach into the next lines. */
+const TALL = 2;
+/** The same, above the baseline: with the accents of capitals. */
+const ASCENT = 1;
 
 export const isBlank = (text: string) => text.trim() === '';
 
@@ -42,18 +48,41 @@ export function charsWithin({ chars }: Pick<TextLine, 'chars'>, start: number, e
  * where a line changes it, other words may lie between them. A ligature that the range begins within is taken whole.
  */
 export function quadsOfRange({ chars, direction }: TextLine, start: number, end: number): Quad<'shown'>[] {
-  const stretches: { bidi: number; quads: Quad<'shown'>[] }[] = [];
+  const stretches: { bidi: number; letters: TextChar[] }[] = [];
   let offset = 0;
   const ends = chars.map(({ c }) => (offset += c.length));
   const last = ends.findIndex(at => at >= end);
   let first = ends.findIndex(at => at > start);
   if (first < 0) return [];
   while (first > 0 && isOfLigature(chars[first]!, chars[first - 1]!)) first--;
-  for (const { c, quad, bidi } of inWholeWords(chars, first, last < 0 ? chars.length - 1 : last)) {
-    if (stretches.at(-1)?.bidi !== bidi) stretches.push({ bidi, quads: [] });
-    if (!isBlank(c)) stretches.at(-1)!.quads.push(quad);
+  for (const char of inWholeWords(chars, first, last < 0 ? chars.length - 1 : last)) {
+    if (stretches.at(-1)?.bidi !== char.bidi) stretches.push({ bidi: char.bidi, letters: [] });
+    if (!isBlank(char.c)) stretches.at(-1)!.letters.push(char);
   }
-  return stretches.filter(({ quads }) => quads.length).map(({ quads }) => mergeLineQuads(quads, direction));
+  return stretches.filter(({ letters }) => letters.length).map(({ letters }) => quadAround(letters, direction));
+}
+
+/** No higher than the line, as long as that holds the middle of every letter: by this they are taken. */
+function quadAround(letters: TextChar[], direction: TextLine['direction']): Quad<'shown'> {
+  const quads = letters.map(({ quad }) => quad);
+  const low = mergeLineQuads(letters.map(withinLine), direction);
+  const [patch] = patchesOf([{ rect: quadBounds(low), quads: [low] }]);
+  return quads.every(quad => holds(patch!, quadCenter(quad))) ? low : mergeLineQuads(quads, direction);
+}
+
+/** Nastaliq does reach so far, and so may the ink that unseen letters tell of. */
+function withinLine(char: TextChar): Quad<'shown'> {
+  const { quad, size, bidi, isInvisible } = char;
+  const height = distance([quad[0], quad[1]], [quad[4], quad[5]]);
+  if (isInvisible || bidi % 2 || height <= TALL * size) return quad;
+  const baseline = baselineIn(char);
+  const top = clamp(baseline - (ASCENT * size) / height, 0, 0.5);
+  const bottom = clamp(baseline + (TAIL * size) / height, 0.5, 1);
+  const [left, right] = [0, 2].map(at => {
+    const [x, y, downX, downY] = [quad[at]!, quad[at + 1]!, quad[at + 4]! - quad[at]!, quad[at + 5]! - quad[at + 1]!];
+    return [top, bottom].map(share => [x + share * downX, y + share * downY]);
+  });
+  return [left![0]!, right![0]!, left![1]!, right![1]!].flat() as Quad<'shown'>;
 }
 
 /**
@@ -67,14 +96,19 @@ function inWholeWords(chars: TextChar[], first: number, last: number): TextChar[
   return chars.slice(first, last + 1).map(char => (char.isInvisible ? { ...char, quad: withTails(char) } : char));
 }
 
-function withTails({ quad, origin }: TextChar): Quad<'shown'> {
+function withTails(char: TextChar): Quad<'shown'> {
+  const { quad } = char;
   const [downX, downY] = [quad[4] - quad[0], quad[5] - quad[1]];
-  const height = Math.hypot(downX, downY);
-  if (!height) return quad;
-  const baseline = ((origin[0] - quad[0]) * downX + (origin[1] - quad[1]) * downY) / height ** 2;
-  const further = Math.max(0, baseline + TAIL - 1);
+  if (!downX && !downY) return quad;
+  const further = Math.max(0, baselineIn(char) + TAIL - 1);
   const [x, y] = [further * downX, further * downY];
   return [quad[0], quad[1], quad[2], quad[3], quad[4] + x, quad[5] + y, quad[6] + x, quad[7] + y];
+}
+
+/** From the top of the letter's box, as a share of its height. */
+function baselineIn({ quad, origin }: TextChar): number {
+  const [downX, downY] = [quad[4] - quad[0], quad[5] - quad[1]];
+  return ((origin[0] - quad[0]) * downX + (origin[1] - quad[1]) * downY) / (downX ** 2 + downY ** 2);
 }
 
 /** The first letter has the glyph's width, and the others none, at its end. */

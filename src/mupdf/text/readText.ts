@@ -16,7 +16,7 @@ import { withTextOverPictures } from './places/overPictures';
 import { mayLackLetters, withTrueWidths } from './places/trueWidths';
 import { RIGHT_TO_LEFT } from './order/readFromSight';
 import { withDrawnSigns, type DrawnSign } from './letters/drawnSigns';
-import { AS_DRAWN, readWithLostText } from './told/lostText';
+import { forDrawnText, readWithLostText } from './told/lostText';
 import { namesAsDrawn, withNames } from './letters/namesAsDrawn';
 import { inReadingOrder } from './order/readingOrder';
 import { joinPieces, withSeenBlanks } from './order/seenLines';
@@ -79,7 +79,7 @@ export function readText(
   let knowsHalfSpaces = false;
   // Of a display list, MuPDF doesn't take that option.
   if (source instanceof mupdf.Page) {
-    const asDrawn = (isMeant = isWanted) => extract(options === wanted ? `${options},${AS_DRAWN}` : options, isMeant);
+    const asDrawn = (isMeant = isWanted) => extract(forDrawnText(options), isMeant);
     const isMisread = blocks.flat().some(line => isRightToLeft(line) && mayLackLetters(line)) || hidesHalfSpace(blocks.flat());
     const seen = sight.lines && (isMisread || areMisplaced(blocks.flat())) ? sight.lines() : [];
     const letters = seen.flatMap(line => line.letters).filter(({ glyphs }) => glyphs.length);

@@ -11,7 +11,7 @@ import {
 import type { Quad } from '../../../shared/pageSpaces';
 import { SHOWN_TEXT } from '../../sight/shownText';
 import { foundTurned } from '../../search/turnedNumbers';
-import { quadBounds } from '../../base/quads';
+import { insideRect, quadBounds, quadCenter } from '../../base/quads';
 import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';
 import { ALL_LETTERS } from '../allLetters';
@@ -22,6 +22,7 @@ import { meet, type LineMatch } from './acrossLines';
 import { matchesAcrossTurn } from './acrossPages';
 import { compileSpec, type PageSearch } from './compileSpec';
 import { findCutOff } from './cutOff';
+import { DRAWN_OTHERWISE } from './drawnOtherwise';
 
 const DEFAULT_LIMIT = 5000;
 const HIGHEST_LIMIT = 20_000;
@@ -81,7 +82,17 @@ export async function findHits(
     const isNew = ({ quads }: { quads: Quad<'shown'>[] }) =>
       !usual.some(found => intersects(quadBounds(found.quads[0]!), quadBounds(quads[0]!)));
     const parts = inPlace(cutOff.lines, cutOff.matches).filter(isNew);
-    add(pageId, pageIndex, [...usual, ...turned, ...parts.map(part => ({ ...part, line: part.line + lines.length }))]);
+    // The same word may stand on the next line, whose box this one may touch.
+    const isElsewhere = ({ quads }: { quads: Quad<'shown'>[] }) =>
+      ![...usual, ...turned].some(found => insideRect(quadCenter(quads[0]!), quadBounds(found.quads[0]!)));
+    const asDrawn = matchesIn(context.reading(docId, pageIndex, DRAWN_OTHERWISE), search).filter(isElsewhere);
+    const behind = (count: number) => (match: (typeof parts)[number]) => ({ ...match, line: match.line + count });
+    add(pageId, pageIndex, [
+      ...usual,
+      ...turned,
+      ...parts.map(behind(lines.length)),
+      ...asDrawn.map(behind(lines.length + cutOff.lines.length)),
+    ]);
     before = { pageId, lines, found: usual };
     request.progress({ type: 'redactFindProgress', page: pageIndex + 1, pages, hits: hits.length } satisfies RedactFindProgress);
     await request.yield();

@@ -98,7 +98,7 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
   const owns = rtl ? pieces.map(({ runId }) => sources.get(runId)!) : partsOfRuns(pieces, sources);
   const places = pieces.map(({ text }, index) => {
     // A tab or a line feed among the glyphs is drawn as a space, and no wider.
-    const read = texts[index]!.replace(/[\t\n]/g, ' ');
+    const read = texts[index]!.replace(/[\t\n]/g, ' ').replace(/[\ufb00-\ufb06]/g, joined => joined.normalize('NFKC'));
     return place(read, owns[index]!, !RIGHT_TO_LEFT.test(read) && !rtl && texts[index] === text, setting);
   });
   if (!rtl && pieces.some(({ text }) => RIGHT_TO_LEFT.test(text))) putFromTheLeft(places.filter(placed => placed !== undefined));

@@ -1,10 +1,10 @@
 // Takes the lines that repeat at the top and bottom of the pages out of them, as header and footer.
-import type { Box, PageLayout, TabStop, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
+import type { Box, PageLayout, TabStop, WordBlock, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { boxAround, byLeft, middleX } from '../../base/boxes';
 import { stretches } from '../../base/groups';
 import { isNear, largest } from '../../base/numbers';
 import { extent, isRowOfTexts } from '../measures/blocks';
-import { runsOf, tabBefore } from '../measures/texts';
+import { lineText, tabBefore, withSpaceBehind } from '../measures/texts';
 import { baselineOf, findRunningLines, textsOf, type RunningLine } from './findRunningLines';
 
 /** One line for each row, from the top. */
@@ -82,7 +82,7 @@ function oneLine(pieces: WordParagraph[], pageWidth: number): WordParagraph {
   if (pieces.length === 1) return first.tabs ? heldAtRight(first, first.tabs, pageWidth) : { ...first, align: stops[0]!.align };
 
   const needsTab = (index: number) => index > 0 || stops[0]!.align !== 'left';
-  const runs = pieces.map(runsOf).flatMap((own, index) => (needsTab(index) ? [tabBefore(own[0]!), ...own] : own));
+  const runs = pieces.map(inOneLine).flatMap((own, index) => (needsTab(index) ? [tabBefore(own[0]!), ...own] : own));
   const tabs = pieces.flatMap((piece, index) => [...(needsTab(index) ? [stops[index]!] : []), ...(piece.tabs ?? [])]);
   const [left, , right] = boxAround(pieces);
   return {
@@ -92,6 +92,11 @@ function oneLine(pieces: WordParagraph[], pageWidth: number): WordParagraph {
     align: 'left',
     tabs,
   };
+}
+
+function inOneLine({ lines }: WordParagraph): WordRun[] {
+  const partsWords = (line: WordLine) => line !== lines.at(-1) && !/\s$/.test(lineText(line));
+  return lines.flatMap(line => (partsWords(line) ? line.runs.with(-1, withSpaceBehind(line.runs.at(-1)!)) : line.runs));
 }
 
 /** What stands last ends where it did, however wide its page number gets. */

@@ -5,7 +5,10 @@ import { watchReading } from '../../diagnostics';
 import { mupdf } from '../../library';
 import { misplacesLetters } from './statedPhrases';
 
-export const AS_DRAWN = 'ignore-actualtext';
+const AS_DRAWN = 'ignore-actualtext';
+
+/** The same options, for the text as it is drawn. MuPDF refuses one that is given twice. */
+export const forDrawnText = (options: string) => (options.includes(AS_DRAWN) ? options : `${options},${AS_DRAWN}`);
 
 /** Reads text with these options, or as it is drawn where that tells more letters, or where they stand. Answers with which options it did. */
 export function readWithLostText<Result>(
@@ -14,7 +17,8 @@ export function readWithLostText<Result>(
   read: (options: string) => Result,
   textOf: (result: Result) => string,
 ): { result: Result; options: string } {
-  const asDrawn = `${options},${AS_DRAWN}`;
+  const asDrawn = forDrawnText(options);
+  if (options === asDrawn) return { result: read(options), options };
   if (source instanceof mupdf.PDFPage && misplacesLetters(source, options, asDrawn))
     return { result: read(asDrawn), options: asDrawn };
   const { result, losesText } = watchReading(() => read(options));

@@ -4,6 +4,7 @@ import type { PDFObject, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../destroyAfter';
 import { extractedLines } from './lines';
 
+/** More than a word. */
 const PHRASE = /\S\s+\S/;
 const LETTER = /^[\p{L}\p{N}]$/u;
 /** Of the letters on other glyphs, so many may be stated nowhere. More are missing where the font names its glyphs wrongly. */
@@ -11,7 +12,7 @@ const MOST_UNSTATED = 0.1;
 
 /** Whether the letters that `page` states stand on glyphs that draw others of them. `asDrawn` are the options that tell those. */
 export function misplacesLetters(page: PDFPage, options: string, asDrawn: string): boolean {
-  if (!statesPhrases(page)) return false;
+  if (!tagsState(page, PHRASE)) return false;
   const [stated, drawn] = [lettersOn(page, options), lettersOn(page, asDrawn)];
   const places = new Map(stated.map(({ place, letter }) => [place, letter]));
   const moved = drawn.filter(({ place, letter }) => (places.get(place) ?? letter) !== letter).length;
@@ -22,15 +23,15 @@ export function misplacesLetters(page: PDFPage, options: string, asDrawn: string
   return unstated < MOST_UNSTATED * moved;
 }
 
-/** Whether a tag of the page's own text states more than a word. */
-function statesPhrases(page: PDFPage): boolean {
+/** Whether the tree of tags states such a text for some of the page's own. */
+export function tagsState(page: PDFPage, pattern: RegExp): boolean {
   const key = page.getObject().get('StructParents');
   if (!key.isNumber()) return false;
   const tags = valueOf(page._doc.getTrailer().get('Root', 'StructTreeRoot', 'ParentTree'), key.asNumber());
   if (!tags?.isArray()) return false;
   for (let at = 0; at < tags.length; at++) {
     const stated = tags.get(at, 'ActualText');
-    if (stated.isString() && PHRASE.test(stated.asString())) return true;
+    if (stated.isString() && pattern.test(stated.asString())) return true;
   }
   return false;
 }
