@@ -48,13 +48,14 @@ describe('calls', () => {
     expect(onProgress.mock.calls).toEqual([[1], [2], [3]]);
   });
 
-  test('reads overtake by priority, changes never overtake each other', async () => {
+  test('reads overtake by priority, changes overtake neither each other nor a save', async () => {
     const rig = await ClientRig.with({ pages: [100] });
     rig.send('core.render', { pageId: 1 });
-    const last = ['a', 'b', 'c'].map((mark, index) => rig.send('annots.create', { mark }, { priority: 100 * index })).at(-1)!;
+    const saved = rig.send('core.save');
+    const last = ['a', 'b', 'c'].map((mark, index) => rig.send('annots.create', { mark }, { priority: 100 + index })).at(-1)!;
     const read = rig.send('metadata.get', {}, { priority: 50 });
     await rig.finish(last);
-    expect(read.value).toMatchObject({ marks: [] });
+    expect([saved.value, read.value]).toMatchObject([{ revision: 0 }, { marks: [] }]);
     expect(await rig.marks()).toEqual(['a', 'b', 'c']);
   });
 

@@ -60,8 +60,9 @@ export function dropLostRemovals(docId: string, lost: string[]): void {
   change(docId, { steps: [], isUndone: false, awaitsSave: awaitsSave && taken.length < steps.length });
 }
 
-export function saveBegins(docId: string): void {
-  change(docId, { isBeingSaved: awaitsSave(docId) });
+/** `wasAwaited`: what `awaitsSave` was when its bytes were asked for. */
+export function saveBegins(docId: string, wasAwaited = awaitsSave(docId)): void {
+  change(docId, { isBeingSaved: wasAwaited });
 }
 
 /**

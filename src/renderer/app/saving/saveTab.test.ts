@@ -13,6 +13,7 @@ import {
   shownToast,
 } from '../../../../test/support/fakeWindow';
 import type { OpResult } from '../../../shared/documents';
+import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
 import { holdEdit } from '../../state/openEditors';
 import { awaitsSave, followRemovals, noteEarlierRemoval, noteRemoval } from '../../state/removals';
@@ -134,26 +135,40 @@ test('a save that ends behind another document names its own as one in another t
 });
 
 test.each([
-  { why: 'is the same save', meanwhile: async () => {}, saveAs: false, saves: 1 },
-  { why: 'follows it when there are newer changes', meanwhile: edit, saveAs: false, saves: 2 },
-  { why: 'follows it when it asks for another place', meanwhile: async () => {}, saveAs: true, saves: 2 },
+  { why: 'is the same save', meanwhile: () => {}, saveAs: false, revisions: [0] },
+  { why: 'follows it when there are newer changes', meanwhile: edit, saveAs: false, revisions: [0, 1] },
+  {
+    why: 'takes the place of one that waits',
+    meanwhile(docId: string) {
+      void edit(docId);
+      void save(docId);
+      void queueOf(docId).change(() => edit(docId));
+    },
+    saveAs: false,
+    revisions: [0, 2],
+  },
+  { why: 'follows it when it asks for another place', meanwhile: () => {}, saveAs: true, revisions: [0, 0] },
   {
     why: 'follows it when it brings a password',
     meanwhile: (docId: string) => saveProtection.set(docId, { mode: 'set' }),
     saveAs: false,
-    saves: 2,
+    revisions: [0, 0],
   },
-])('a second save during the first $why', async ({ meanwhile, saveAs, saves }) => {
+])('a second save during the first $why, and neither writes what is redacted later', async ({ meanwhile, saveAs, revisions }) => {
   const docId = openTab('a.pdf');
   const writing = holdNextCall(main.saveFile);
   const first = save(docId);
   await writing.reached;
-  await meanwhile(docId);
+  void meanwhile(docId);
   const second = save(docId, saveAs);
+  await queueOf(docId).change(() => edit(docId));
+  noteEarlierRemoval(docId);
   await new Promise(resolve => setTimeout(resolve));
   expect(sent()).toHaveLength(1);
   writing.release();
-  expect([await first, await second, sent().length, isDirty(docId)]).toEqual([true, true, saves, false]);
+  expect([await first, await second, isDirty(docId), awaitsSave(docId)]).toEqual([true, true, true, true]);
+  expect(sent().map(request => request.savedRevision)).toEqual(revisions);
+  expect(sent().some(request => request.redactionApplied)).toBe(false);
 });
 
 test('cancelling the dialog also ends a save that waited for it, and changes nothing', async () => {

@@ -19,33 +19,59 @@ import { askProtection, inPlainWords } from './askProtection';
 import { earlierWork } from './earlierWork';
 import { restingAfterSave, withFewerRecoveryCopies } from './recoveryCopies';
 
-/** What a save was asked to do. `protection` is the document's entry in `saveProtection` at that time. */
-interface Order {
-  docId: string;
+/** The document as it was when its save was asked for. */
+interface Content {
+  revision: number;
+  encryption: EncryptionDecision | undefined;
+  wasRedacted: boolean;
+  made: Promise<SaveResult>;
+}
+
+interface Save {
   saveAs: boolean;
+  /** The document's entry in `saveProtection` when it was asked for. */
   protection: EncryptionDecision | undefined;
+  /** None while the user is asked about the protection. */
+  content?: Content;
+  /** Until then it waits for an earlier one. */
+  isWriting?: boolean;
+  done?: Promise<boolean>;
 }
 
 const NOTHING_SAVED = 'Nothing was saved.';
 
-const underWay = new Map<string, Order & { done: Promise<boolean> }>();
+/** The latest save of each document. */
+const underWay = new Map<string, Save>();
 
-/** False when the user cancelled. One save of a document runs at a time. */
+/** False when the user cancelled. One save of a document writes at a time, and none writes what was changed after it was asked for. */
 export async function saveTab({ info: { docId } }: DocumentTab, saveAs = false): Promise<boolean> {
-  const order: Order = { docId, saveAs, protection: saveProtection.get(docId) };
-  for (let earlier; (earlier = underWay.get(docId));) {
+  const own: Save = { saveAs, protection: saveProtection.get(docId) };
+  const isSaved = await queueOf(docId).save(() => {
+    const earlier = underWay.get(docId);
     // Whoever started the earlier save tells of its failure.
-    if (!(await earlier.done.catch(() => false)) || !(await queueOf(docId).read(() => true))) return false;
-    if (covers(earlier, order) && !tabFor(docId)?.info.dirty) return true;
-  }
-  const saving = queueOf(docId).save(() => save(docId, saveAs));
-  const done = saving.then(isSaved => isSaved ?? tellOfRefusedText()).finally(() => underWay.delete(docId));
-  underWay.set(docId, { ...order, done });
-  return done;
+    if (earlier && joins(docId, own, earlier)) return earlier.done!.catch(() => false);
+    underWay.set(docId, own);
+    own.done = save(docId, own, earlier).finally(() => underWay.get(docId) === own && underWay.delete(docId));
+    return own.done;
+  });
+  return isSaved ?? tellOfRefusedText();
 }
 
-function covers(earlier: Order, later: Order): boolean {
-  return earlier.protection === later.protection && (earlier.saveAs || !later.saveAs);
+/** One that still waits writes the newer content instead of its own: of a large document, two copies in memory are enough. */
+function joins(docId: string, own: Save, earlier: Save): boolean {
+  if (earlier.protection !== own.protection || (own.saveAs && !earlier.saveAs)) return false;
+  if (!earlier.content || earlier.content.revision === tabFor(docId)?.info.revision) return true;
+  if (earlier.isWriting) return false;
+  earlier.content = contentNow(docId, earlier.content.encryption);
+  return true;
+}
+
+function contentNow(docId: string, encryption: EncryptionDecision | undefined): Content {
+  // Since the question about the protection, an undo step may have begun, of which the file must not hold a half.
+  const bytes = queueOf(docId).follow(() => engine.call('core.save', { docId, encryption }));
+  const made = restingAfterSave(docId, bytes);
+  made.catch(() => {}); // told when it is to be written
+  return { revision: tabFor(docId)!.info.revision, encryption, wasRedacted: awaitsSave(docId), made };
 }
 
 /** Its editor has said why, which reads as if the rest had been saved. */
@@ -55,15 +81,22 @@ function tellOfRefusedText(): false {
   return false;
 }
 
-async function save(docId: string, saveAs: boolean): Promise<boolean> {
+async function save(docId: string, own: Save, earlier: Save | undefined): Promise<boolean> {
   const tab = tabFor(docId);
   if (!tab) return false;
-  const stored = saveProtection.get(docId);
-  const decision = stored ?? (tab.info.encrypted ? await askProtection(docId, Boolean(tab.recoverySourceId)) : undefined);
+  const isEarlierSaved = earlier?.done!.catch(() => false) ?? true;
+  // A second question about the protection would end the one that is open.
+  if (earlier && !earlier.content && !(await isEarlierSaved)) return false;
+  const known = saveProtection.get(docId) ?? earlier?.content?.encryption;
+  const decision = known ?? (tab.info.encrypted ? await askProtection(docId, Boolean(tab.recoverySourceId)) : undefined);
   if (decision === null) return false;
-  const wasRedacted = awaitsSave(docId);
-  const isSaved = await withFewerRecoveryCopies(docId, () => showWhileLong('Saving…', write(tab, saveAs, decision)));
-  if (isSaved && wasRedacted && !awaitsSave(docId)) await offerToDeleteOlderWork(docId);
+  own.content = contentNow(docId, decision);
+  if (!(await isEarlierSaved)) return false;
+  own.isWriting = true;
+  const { content } = own;
+  const writing = () => showWhileLong('Saving…', write(tabFor(docId) ?? tab, own.saveAs, content));
+  const isSaved = await withFewerRecoveryCopies(docId, writing);
+  if (isSaved && content.wasRedacted && !awaitsSave(docId)) await offerToDeleteOlderWork(docId);
   return isSaved;
 }
 
@@ -79,15 +112,12 @@ async function offerToDeleteOlderWork(docId: string): Promise<void> {
   else toast(`The changes to ${file.name} that an earlier session left unsaved are still kept.`);
 }
 
-async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDecision | undefined): Promise<boolean> {
+async function write(tab: DocumentTab, saveAs: boolean, { encryption, wasRedacted, made }: Content): Promise<boolean> {
   const { docId } = tab.info;
   let isPermanent = false;
-  saveBegins(docId);
+  saveBegins(docId, wasRedacted);
   try {
-    // Since its question was asked, an undo step may have begun, of which the file must not hold a half.
-    const bytes = queueOf(docId).follow(() => engine.call('core.save', { docId, encryption }));
-    const saving = restingAfterSave(docId, bytes);
-    const saved = await saving.catch(error => Promise.reject(inPlainWords(error)));
+    const saved = await made.catch(error => Promise.reject(inPlainWords(error)));
     if (saved.incomplete && !tab.info.incomplete) tellOfLeftOutObjects(tab.info);
     const redactionApplied = bytesAreMade(docId, (tabFor(docId)?.info.revision ?? 0) > saved.revision);
     const file = await bridge.saveFile({ ...saveRequest(tab, saved, saveAs, encryption), redactionApplied });

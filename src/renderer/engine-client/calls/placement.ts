@@ -6,14 +6,15 @@ import { isChange, runsContent, type Args } from '../operationClasses';
 
 /**
  * The worker takes higher priorities first, and equal ones in the order of sending. So lowering a change's priority
- * keeps it behind earlier changes; and one that ends the replay also waits for the pages that may still hang the worker.
+ * keeps it behind earlier changes, and out of a file that was saved before; and one that ends the replay also waits for the pages
+ * that may still hang the worker.
  */
 export function place(doc: ClientDocument, call: PendingCall): void {
   call.sentPriority = call.options.priority ?? 0;
   if (!isChange(call)) return;
   call.flips ||= flips(doc, call);
   for (const other of doc.posted) {
-    const goesFirst = isChange(other) || (call.flips && runsContent(other));
+    const goesFirst = isChange(other) || other.method === 'core.save' || (call.flips && runsContent(other));
     if (goesFirst) call.sentPriority = Math.min(call.sentPriority, other.sentPriority);
   }
 }
