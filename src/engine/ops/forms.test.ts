@@ -1,10 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { FIELD, formPdf } from '../../../test/support/fixtures/formPdf';
 import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { textPieces, textsInSecondReader, withSecondReader, type TextPiece } from '../../../test/support/secondReader';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { firstPagePixels } from '../../../test/support/window/placedItems';
 import { mupdf } from '../../mupdf/library';
+import { MEMORY_CHECKPOINT } from '../../shared/limits';
 import type { SetFieldValueRequest } from '../../shared/operations/forms';
 import { EAST_ASIAN_LETTER, OUTSIDE_FIELD_FONTS, OUTSIDE_OUR_FONTS, UNSEEN_LETTER } from '../../shared/standardLetters';
 import { DEVANAGARI_FAMILY, SIGNS_FAMILY } from '../../shared/text/fontNames';
@@ -238,6 +239,13 @@ test('a long text is told as cut off where even the smallest automatic size show
   const field = await openField('/FT/Tx/T(name)/Ff 4096/DA(/Helv 0 Tf 0 g)/Rect[20 100 120 160]');
   expect((await field.fill('to be paid for work in May '.repeat(5))).isCutOff).toBe(false);
   expect((await field.fill('to be paid for work in May '.repeat(50))).isCutOff).toBe(true);
+});
+
+test('an entry is judged before the undo history starts afresh', async () => {
+  vi.spyOn(engine.context, 'memory').mockReturnValue(MEMORY_CHECKPOINT + 1);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const field = await openField('/FT/Tx/T(name)/DA(/Helv 10 Tf 0 g)/Rect[20 140 56 166]');
+  expect(await field.fill('M'.repeat(20))).toMatchObject({ isCutOff: true, historyDropped: true });
 });
 
 test.each([

@@ -70,15 +70,16 @@ const setValue: HandlerOf<'forms.setValue'> = async (context, request) => {
   const entered = [String(request.value ?? '')];
   return destroyAfter(await BoxFonts.prepare([...entered, ...textsIn(redrawn)]), fonts => {
     let written: Field[] = [];
+    let isCutOff = false;
     // All of them: a value with letters that no font of ours has may leave the drawing of every field to readers.
     const result = context.mutateOverlays(docId, 'Fill form field', pageIdsOf(fields, pages), () => {
       listShownFields(pdf, fields);
       setFieldValue(pdf, fonts, field, field.widgets.find(isMeant)!.dictionary, request);
       written = runCalculations(pdf, fonts, totals, fields);
       takeOverDrawing(pdf, fonts, [field, ...written], fields);
+      isCutOff = areCutOff([field, ...written], fonts);
     });
-    const changedPages = pageIdsOf([...redrawn, ...written], pages);
-    return { ...result, changedPages, isCutOff: areCutOff([field, ...written], fonts) };
+    return { ...result, changedPages: pageIdsOf([...redrawn, ...written], pages), isCutOff };
   });
 };
 
@@ -104,11 +105,13 @@ const redraw: HandlerOf<'forms.redraw'> = async (context, { docId }) =>
 const calculate: HandlerOf<'forms.calculate'> = async (context, { docId }) =>
   destroyAfter(await BoxFonts.prepare([]), fonts => {
     let written: Field[] = [];
+    let isCutOff = false;
     const result = context.mutateOverlays(docId, 'Calculate form fields', 'all', pdf => {
       const fields = fieldsOf(pdf);
       written = runCalculations(pdf, fonts, calculatedFields(pdf, context.pages(docId), fields), fields);
+      isCutOff = areCutOff(written, fonts);
     });
-    return { ...result, updated: written.length, isCutOff: areCutOff(written, fonts) };
+    return { ...result, updated: written.length, isCutOff };
   });
 
 export const namespace = 'forms';

@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { BALANCED, photo, withImage } from '../../../test/support/fixtures/sizeFixture';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
+import { MEMORY_CHECKPOINT } from '../../shared/limits';
 import type { ReduceSettings } from '../../shared/reduceSettings';
 import { addFontSafe } from '../resources/undoSafe';
 
@@ -55,6 +56,14 @@ test('a file that only its writing makes smaller is unsaved until then, without 
   expect([kept, applied]).toMatchObject([false, { canBeUndone: false, dirty: true, journal: { steps: [] } }]);
   const { revision } = await engine.call('core.save', { docId });
   expect(await engine.call('core.markSaved', { docId, revision })).toMatchObject({ dirty: false });
+});
+
+test('it is told when the undo history had to start afresh', async () => {
+  const { docId, settings, replacements } = await reduced(withImage({}));
+  vi.spyOn(engine.context, 'memory').mockReturnValue(MEMORY_CHECKPOINT + 1);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const applied = await engine.call('optimize.apply', { docId, settings, replacements });
+  expect(applied).toMatchObject({ canBeUndone: false, historyDropped: true });
 });
 
 test('a file that would not be smaller is kept; settings that make no sense are refused', async () => {

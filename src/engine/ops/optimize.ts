@@ -14,7 +14,7 @@ const apply: HandlerOf<'optimize.apply'> = (context, { docId, settings, replacem
   if (result.journal.position > position) return { ...result, imagesReplaced, canBeUndone: true };
   // The whole gain lies in how the file is written.
   markUnsaved(record);
-  return { ...context.result(docId, 'all'), imagesReplaced, canBeUndone: false };
+  return { ...context.result(docId, 'all'), historyDropped: result.historyDropped, imagesReplaced, canBeUndone: false };
 };
 
 export const namespace = 'optimize';

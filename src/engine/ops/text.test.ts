@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { beforeAll, describe, expect, test } from 'vitest';
+import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { form, IMAGE, openPdf, rounded } from '../../../test/support/fixtures/contentFixture';
 import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { letter, linesAt, TextPage, textPage } from '../../../test/support/fixtures/textFixture';
@@ -7,6 +7,7 @@ import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
 import { save } from '../../mupdf/saving/save';
+import { MEMORY_CHECKPOINT } from '../../shared/limits';
 import type { NewTextBox } from '../../shared/operations/text';
 import { SOFT_END } from '../../shared/text/softEnds';
 import { latinText } from '../base/latinText';
@@ -1219,7 +1220,11 @@ describe('a correction in a paragraph of several lines', () => {
     const page = await open(textPage(`${bold}1 g 40 690 300 30 re f 0 g ${linesAt(60, 100, 'Boston')}`));
     expect((await page.paragraphs()).map(({ text }) => text)).toEqual(['Boston']);
     const twice = await open(textPage(`${linesAt(63, 100, 'EN')}1 g 40 690 300 30 re f 0 g ${linesAt(60, 100, 'EN')}`));
-    expect((await twice.retype('GB')).notices.join()).not.toContain('sign');
+    // It is told so also where the undo history starts afresh.
+    vi.spyOn(engine.context, 'memory').mockReturnValue(MEMORY_CHECKPOINT + 1);
+    onTestFinished(() => void vi.restoreAllMocks());
+    const { notices, historyDropped } = await twice.retype('GB');
+    expect([notices.join(), historyDropped]).toEqual([expect.not.stringContaining('sign'), true]);
   });
 
   test('changes hidden copies of its words, too', async () => {

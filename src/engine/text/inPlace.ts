@@ -37,10 +37,10 @@ export async function commitInPlace(context: EngineContext, request: TextEditReq
   if (planned.plan.runs.size === 0)
     return { ...context.result(request.docId, []), ...factsOf(planned), paragraphId: request.paragraphId };
   const write = (correction: Correction, judge?: Judge) => {
+    const facts = factsOf(correction);
     const written = writeCorrection(context, request, correction, judge);
     if (!written) return undefined;
     const { hadShadow, ...result } = written;
-    const facts = factsOf(correction);
     return { ...result, ...facts, notices: [...facts.notices, ...(hadShadow ? [SHADOW_REMOVED] : [])] };
   };
   const first = unlessObjected(() => write(planned, judgeOf(context, request, planned)));

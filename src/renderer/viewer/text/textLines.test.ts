@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { TextChar } from '../../../shared/operations/core';
-import { boxesOver, commonFontSize, hitText, isHeading, placeLine, textLineStyle } from './textLines';
+import { boxesOver, commonFontSize, hitText, isHeading, placeLine, textLineStyle, type PlacedLine } from './textLines';
 
 /** Glyphs 10 high, each given as [character, left, right, bidi level]. */
 function lineOf(glyphs: [string, number, number, number?][], top = 0) {
@@ -88,6 +88,16 @@ test.each([
   { why: 'far above it', x: 50, y: -90, caret: { line: 0, offset: 0 } },
 ])('a point $why', ({ x, y, caret }) => {
   expect(hitText(columns, [x, y])!.caret).toEqual(caret);
+});
+
+test.each([
+  { why: 'between two lines: the nearer of them', point: [20, 11.2], line: 2 },
+  { why: 'beside the text: the watermark', point: [5, 75], line: 0 },
+  { why: 'beside the text, dragged there from a line: the text', point: [5, 75], from: columns[0], line: 3 },
+] as const)('a point on a watermark $why', ({ point, from, line }) => {
+  const size = { width: 100, height: 60, fontSize: 60 };
+  const watermark: PlacedLine = { ...even('N', 0, 0), ...size, corner: [-20, 60], direction: [0.6, -0.8] };
+  expect(hitText([watermark, ...columns], [...point], from)!.caret.line).toBe(line);
 });
 
 test('a selection over a change of direction is marked in pieces', () => {

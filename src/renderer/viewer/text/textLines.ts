@@ -122,15 +122,25 @@ function indexOfLeast(count: number, cost: (index: number) => number): number {
   return best;
 }
 
+/** What runs across the page, as a watermark does, gives way to text that is no farther off than this: also between two lines. */
+export const leeway = ([ux, uy]: Point<'shown'>, fontSize: number) => (Math.abs(ux * uy) * fontSize) / 3;
+
+const runsAcross = ({ direction: [ux, uy] }: PlacedLine) => Math.abs(ux * uy) > 0.1;
+
 /** The nearest line tells the column; of that column the line level with the point is meant, however short it is. */
-function lineAt(lines: PlacedLine[], point: Point<'shown'>): number {
+function lineAt(lines: PlacedLine[], point: Point<'shown'>, from?: PlacedLine): number {
   const gaps = lines.map(line => {
     const { along, across } = inFrameOf(line, point);
     // The boxes of close lines overlap: then the one whose middle is nearer wins.
     const offMiddle = Math.abs(across - line.height / 2) / 1000;
     return { along: outside(along, 0, line.width), across: outside(across, 0, line.height) + offMiddle };
   });
-  const nearest = lines[indexOfLeast(lines.length, index => Math.hypot(gaps[index]!.along, gaps[index]!.across))]!;
+  const distance = (index: number) => {
+    const line = lines[index]!;
+    if (from && runsAcross(from) !== runsAcross(line)) return Infinity;
+    return Math.hypot(gaps[index]!.along, gaps[index]!.across) + leeway(line.direction, line.fontSize);
+  };
+  const nearest = lines[indexOfLeast(lines.length, distance)]!;
   const sharesColumn = (line: PlacedLine) => {
     const { along } = inFrameOf(nearest, line.corner);
     const runsAlike = line.direction[0] * nearest.direction[0] + line.direction[1] * nearest.direction[1] > 0.99;
@@ -143,10 +153,17 @@ function lineAt(lines: PlacedLine[], point: Point<'shown'>): number {
 
 const isSecondHalf = (text: string, offset: number) => /[\udc00-\udfff]/.test(text.charAt(offset));
 
-/** The character nearest to a point, and the caret on that side of it on which the point lies. */
-export function hitText(lines: PlacedLine[], point: Point<'shown'>): { character: Caret; caret: Caret } | undefined {
+/**
+ * The character nearest to a point, and the caret on that side of it on which the point lies. A drag that comes `from` a line of
+ * text doesn't end in a watermark.
+ */
+export function hitText(
+  lines: PlacedLine[],
+  point: Point<'shown'>,
+  from?: PlacedLine,
+): { character: Caret; caret: Caret } | undefined {
   if (!lines.length) return undefined;
-  const index = lineAt(lines, point);
+  const index = lineAt(lines, point, from);
   const line = lines[index]!;
   const { text, starts, ends, height } = line;
   const { along, across } = inFrameOf(line, point);

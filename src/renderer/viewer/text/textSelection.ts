@@ -40,6 +40,8 @@ type Boundary = [node: Node, offset: number];
 interface Stretch {
   start: Boundary;
   end: Boundary;
+  /** The one that was pressed. */
+  line?: PlacedLine;
 }
 
 const beyond = (value: number, from: number, to: number) => Math.min(0, value - from) + Math.max(0, value - to);
@@ -52,11 +54,11 @@ function nearestLayer(viewer: Element, { clientX, clientY }: Pointer): HTMLEleme
   return distances.sort((a, b) => a.distance - b.distance)[0]?.layer;
 }
 
-function stretchAt(viewer: Element, pointer: Pointer, clicks: number): Stretch | undefined {
+function stretchAt(viewer: Element, pointer: Pointer, clicks: number, from?: PlacedLine): Stretch | undefined {
   const layer = nearestLayer(viewer, pointer);
   const contents = layer && layerContents.get(layer);
   const point = contents && eventToP(contents.page, pointer, layer);
-  const hit = point && hitText(contents.lines, point);
+  const hit = point && hitText(contents.lines, point, from);
   if (!hit) return undefined;
   const rowEnd = clicks === 1 ? besideRow(contents.lines, contents.tables, hit.caret.line, point) : undefined;
   const { line, offset } = rowEnd ?? hit.caret;
@@ -65,7 +67,7 @@ function stretchAt(viewer: Element, pointer: Pointer, clicks: number): Stretch |
   const caret = { start: offset, end: offset };
   const word = () => wordAround(text, hit.character.offset) ?? caret;
   const { start, end } = clicks > 2 ? { start: 0, end: text.length } : clicks === 2 ? word() : caret;
-  return { start: [node, start], end: [node, end] };
+  return { start: [node, start], end: [node, end], line: contents.lines[line] };
 }
 
 function select(from: Stretch, to: Stretch): void {
@@ -97,7 +99,7 @@ export function beginSelecting(press: ReactMouseEvent): void {
 
   let pointer: Pointer = press.nativeEvent;
   const extend = () => {
-    const to = stretchAt(viewer, pointer, clicks);
+    const to = stretchAt(viewer, pointer, clicks, pressed.line);
     if (to) select(from, to);
   };
   let frame = requestAnimationFrame(function scrollToPointer() {

@@ -14,6 +14,18 @@ function line(text: string, left: number, top: number, bidi = 0): TextLine {
 const columns = [line('abcd', 0, 0), line('efgh', 0, 20), line('ABCD', 100, 0), line('EFGH', 100, 20)];
 const rightToLeft = [line('abcd', 0, 0, 1), line('efgh', 0, 20, 1)];
 
+/** Two letters of 60 by 60 points that climb from the left margin across the first column. */
+function watermark(): TextLine {
+  const step = 60 * Math.SQRT1_2;
+  const chars = ['N', 'o'].map((c, index): TextLine['chars'][number] => {
+    const [x, y] = [step * index - 60, 30 - step * index];
+    const quad = [x, y, x + step, y - step, x + step, y + step, x + 2 * step, y] as const;
+    return { c, bidi: 0, font: '', size: 60, origin: [x + step, y + step], quad: [...quad] };
+  });
+  return { text: 'No', chars, direction: [Math.SQRT1_2, -Math.SQRT1_2], bbox: [-60, 30 - 2 * step, 3 * step - 60, 30 + step] };
+}
+const marked = [watermark(), ...columns];
+
 test.each<{ why: string; lines: TextLine[]; from: Point<'shown'>; to: Point<'shown'>; text: string; quads: number }>([
   { why: 'a click chooses nothing', lines: columns, from: [12, 5], to: [12, 5], text: '', quads: 0 },
   { why: 'a page without text', lines: [], from: [0, 0], to: [50, 50], text: '', quads: 0 },
@@ -21,6 +33,9 @@ test.each<{ why: string; lines: TextLine[]; from: Point<'shown'>; to: Point<'sho
   { why: 'down one column leaves the other', lines: columns, from: [20, 5], to: [20, 25], text: 'cd\nef', quads: 2 },
   { why: 'from below the last line upwards', lines: columns, from: [120, 90], to: [120, 5], text: 'CD\nEF', quads: 2 },
   { why: 'across columns, cut at the gap', lines: columns, from: [20, 5], to: [120, 5], text: 'cdAB', quads: 2 },
+  { why: 'along a line under a watermark', lines: marked, from: [1, 25], to: [39, 25], text: 'efgh', quads: 1 },
+  { why: 'from between two such lines', lines: marked, from: [1, 14], to: [39, 25], text: 'abcd\nefgh', quads: 2 },
+  { why: 'along the watermark, from the margin', lines: marked, from: [-32, 44], to: [39, -27], text: 'No', quads: 1 },
   { why: 'right-to-left rows', lines: rightToLeft, from: [10, 5], to: [10, 25], text: 'd\nefg', quads: 2 },
 ])('$why', ({ lines, from, to, text, quads }) => {
   const selected = selectText(lines, from, to);

@@ -3,6 +3,7 @@ import type { TextLine } from '../../../../shared/operations/core';
 import type { Point, Quad } from '../../../../shared/pageSpaces';
 import { intersects } from '../../../geometry';
 import { quadBounds } from '../../../viewer/quadBounds';
+import { leeway } from '../../../viewer/text/textLines';
 import { rectOf } from '../drawing/shapes';
 
 type Place = Point<'shown'>;
@@ -58,21 +59,31 @@ function unit([x, y]: Place): Place {
 
 /** The earlier one of equals. */
 function nearest<T>(candidates: T[], distance: (candidate: T) => number): T {
-  return candidates.reduce((best, candidate) => (distance(candidate) < distance(best) ? candidate : best));
+  const distances = candidates.map(distance);
+  return candidates[distances.indexOf(Math.min(...distances))]!;
 }
 
-function distanceToLine({ bbox }: TextLine, [x, y]: Place): number {
-  return Math.hypot(distanceTo([bbox[0], bbox[2]], x), distanceTo([bbox[1], bbox[3]], y));
+function distanceToLine(line: TextLine, point: Place): number {
+  const along = unit(line.direction);
+  const [before, beside] = [along, normalOf(along)].map(axis => distanceTo(lineExtent(line, axis), dot(point, axis)));
+  return Math.hypot(before!, beside!);
 }
 
 const lineNear = (lines: TextLine[], point: Place) => nearest(lines, line => distanceToLine(line, point));
+
+function directionAt(lines: TextLine[], point: Place): Place {
+  const line = nearest(lines, line => distanceToLine(line, point) + leeway(unit(line.direction), line.chars[0]!.size));
+  return unit(line.direction);
+}
 
 function extent(quad: Quad<'shown'>, axis: Place): Span {
   const corner = (at: number) => quad[at]! * axis[0] + quad[at + 1]! * axis[1];
   return [Math.min(corner(0), corner(2), corner(4), corner(6)), Math.max(corner(0), corner(2), corner(4), corner(6))];
 }
 
-function lineExtent({ bbox: [x0, y0, x1, y1] }: TextLine, axis: Place): Span {
+/** The upright box of a slanted line, such as a watermark, may be half of the page: there, the letters count. */
+function lineExtent({ bbox: [x0, y0, x1, y1], chars, direction: [x, y] }: TextLine, axis: Place): Span {
+  if (x && y) return union(chars.map(({ quad }) => extent(quad, axis)));
   return extent([x0, y0, x1, y0, x0, y1, x1, y1], axis);
 }
 
@@ -179,7 +190,7 @@ export function selectText(lines: TextLine[], from: Place, to: Place): SelectedT
   const nothing = { quads: [], text: '', count: 0 };
   const written = lines.filter(line => line.chars.length > 0);
   if (written.length === 0) return nothing;
-  const direction = unit(lineNear(written, from).direction);
+  const direction = directionAt(written, from);
   const parallel = written.filter(line => dot(unit(line.direction), direction) >= SAME_DIRECTION);
   if (parallel.length === 0) return nothing;
   const rows = rowsOf(linesInColumn(parallel, direction, from, to), direction);
