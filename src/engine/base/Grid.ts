@@ -2,9 +2,11 @@
 import type { Rect } from './geometry';
 
 const MOST_CELLS = 64;
+/** Of cells, more than a page has: where two still share a key, some more items are found. */
+const ROWS = 2 ** 24;
 
 export class Grid<Item> {
-  private readonly cells = new Map<string, Item[]>();
+  private readonly cells = new Map<number, Item[]>();
   private readonly all: Item[] = [];
   /** Those that cover too many cells: they are near everything. */
   private readonly large: Item[] = [];
@@ -27,12 +29,12 @@ export class Grid<Item> {
     return keys ? [...keys.flatMap(key => this.cells.get(key) ?? []), ...this.large] : this.all;
   }
 
-  private keysOf(box: Rect): string[] | undefined {
+  private keysOf(box: Rect): number[] | undefined {
     const [left, top, right, bottom] = box.map(value => Math.floor(value / this.cellSize)) as Rect;
     const isSmall = [left, top].every(Number.isSafeInteger) && (right - left + 1) * (bottom - top + 1) <= MOST_CELLS;
     if (!isSmall) return undefined;
-    const keys: string[] = [];
-    for (let x = left; x <= right; x++) for (let y = top; y <= bottom; y++) keys.push(`${x},${y}`);
+    const keys: number[] = [];
+    for (let x = left; x <= right; x++) for (let y = top; y <= bottom; y++) keys.push(x * ROWS + y);
     return keys;
   }
 }

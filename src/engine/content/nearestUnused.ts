@@ -13,10 +13,14 @@ export type CharacterFinder<Character> = (at: Point, text?: string, within?: num
 
 const CELL = 24;
 const cellOf = (coordinate: number) => Math.floor(coordinate / CELL);
-const cellKey = (column: number, row: number) => `${column} ${row}`;
+/** Cells that are millions of rows apart may share a key: how far away a character is decides, not its cell. */
+const cellKey = (column: number, row: number) => column * 2 ** 24 + row;
+/** How near the next cell is. */
+const toEdge = (coordinate: number) =>
+  Math.min(coordinate - CELL * cellOf(coordinate), CELL * (cellOf(coordinate) + 1) - coordinate);
 
 /** The indexes of the characters in each occupied cell. */
-type Grid = Map<string, number[]>;
+type Grid = Map<number, number[]>;
 
 export function nearestUnused<Character extends PlacedCharacter>(characters: Character[]): CharacterFinder<Character> {
   const grids = gridsByText(characters);
@@ -33,8 +37,9 @@ export function nearestUnused<Character extends PlacedCharacter>(characters: Cha
         if (away < nearestDistance || (away === nearestDistance && index < nearest)) [nearest, nearestDistance] = [index, away];
       }
     };
-    // After a ring, all that is left lies farther away than that many cells.
-    for (let ring = 0; nearestDistance > (ring - 1) * CELL; ring++) {
+    // After a ring, all that is left lies farther away than that many cells and the way to the edge of the first.
+    const edge = Math.min(toEdge(at[0]), toEdge(at[1]));
+    for (let ring = 0; !ring || nearestDistance >= (ring - 1) * CELL + edge; ring++) {
       // A character may lie millions of cells away. Once the rings hold more cells than are occupied, those are the shorter way.
       if ((2 * ring + 1) ** 2 > grid.size) {
         for (const cell of grid.values()) visit(cell);
@@ -62,7 +67,7 @@ function gridsByText(characters: PlacedCharacter[]): Map<string, Grid> {
   return grids;
 }
 
-function* ringKeys(column: number, row: number, ring: number): Generator<string> {
+function* ringKeys(column: number, row: number, ring: number): Generator<number> {
   for (let down = -ring; down <= ring; down++) {
     const stride = Math.abs(down) === ring ? 1 : 2 * ring;
     for (let across = -ring; across <= ring; across += stride) yield cellKey(column + across, row + down);

@@ -11,7 +11,8 @@ import { nearestUnused, type CharacterFinder, type PlacedCharacter } from './nea
 import { glyphBounds, glyphText, readLigatures } from './operators/text';
 
 interface ExtractedCharacter extends PlacedCharacter {
-  bbox: Rect;
+  /** Worked out when asked for, since most are never taken. */
+  box(): Rect;
 }
 
 /** Unclipped: a glyph beyond the page's edge would else take the character of one that shows, and that one the next. */
@@ -61,10 +62,12 @@ function extractCharacters(page: PDFPage, pageToUser: Matrix): ExtractedCharacte
   return destroyAfter(page.toStructuredText(EXTRACTION), extractedLines)
     .flat()
     .flatMap(line => line.chars)
-    .map(({ c, origin, quad }) => {
-      const corners = [0, 2, 4, 6].map(at => point([quad[at]!, quad[at + 1]!], pageToUser));
-      return { unicode: c, origin: point(origin, pageToUser), bbox: bounds(corners), used: false };
-    });
+    .map(({ c, origin, quad }) => ({
+      unicode: c,
+      origin: point(origin, pageToUser),
+      box: () => bounds([0, 2, 4, 6].map(at => point([quad[at]!, quad[at + 1]!], pageToUser))),
+      used: false,
+    }));
 }
 
 /**
@@ -101,14 +104,14 @@ function takeCharacters(runs: TextRun[], find: CharacterFinder<ExtractedCharacte
       }
       drawn.used = true;
       if (last && isStruck && MARK.test(drawn.unicode) && !MARK.test(last.character.unicode)) {
-        Object.assign(glyph, { bbox: [...last.character.bbox], unicode: last.character.unicode });
+        Object.assign(glyph, { bbox: last.character.box(), unicode: last.character.unicode });
         last.glyph.unicode = drawn.unicode;
         last = undefined;
         continue;
       }
       last = { fontKey, code, glyph, origin, character: drawn };
       // Where the file states the text of several glyphs, the library gives their letters places of its own.
-      const place = actualText === undefined && { origin: [...drawn.origin], bbox: [...drawn.bbox] };
+      const place = actualText === undefined && { origin: [...drawn.origin], bbox: drawn.box() };
       Object.assign(glyph, { ...place, unicode: drawn.unicode });
     }
   }

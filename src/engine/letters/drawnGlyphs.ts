@@ -3,6 +3,7 @@ import type { Font, PDFDocument, PDFObject, Text } from 'mupdf';
 import { copier } from '../../mupdf/objects/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
+import { walkGlyphs } from '../../mupdf/drawing/glyphInk';
 import { listen } from '../../mupdf/drawing/listen';
 import { concat, distance, expand, point, type Matrix, type Point } from '../base/geometry';
 import type { Glyph, PageModel, TextRun } from '../content/model';
@@ -21,38 +22,78 @@ const UNTOLD = 0xfffd;
 /** `font` is only good during the call. */
 type Visitor = (glyph: Glyph, font: Font, gid: number, unicode: number) => void;
 
-/** Visits each of the glyphs with whatever is drawn at its origin. */
-export function visitDrawnGlyphs(pdf: PDFDocument, model: PageModel, glyphs: readonly Glyph[], visit: Visitor): void {
-  const wanted = new Grid<{ glyph: Glyph; at: Point; isUntold: boolean }>(8);
-  for (const glyph of glyphs) {
+interface DrawnPage {
+  /** In the order in which they are drawn. */
+  glyphs: { font: Font; gid: number; unicode: number; at: Point }[];
+  /** The numbers of those that are drawn at its origin. */
+  at(glyph: Glyph): readonly number[];
+}
+
+const drawnPages = new WeakMap<PageModel, () => DrawnPage>();
+
+/** All that `work` asks of what the model's page draws comes from one walk over it. `work` must not change the document. */
+export function walkingOnce<Result>(pdf: PDFDocument, model: PageModel, work: () => Result): Result {
+  if (drawnPages.has(model)) return work();
+  return keepFonts(keep => {
+    let page: DrawnPage | undefined;
+    drawnPages.set(model, () => (page ??= drawnPage(pdf, model, keep)));
+    try {
+      return work();
+    } finally {
+      drawnPages.delete(model);
+    }
+  });
+}
+
+function drawnPage(pdf: PDFDocument, model: PageModel, keep: (shown: Pick<Font, 'pointer'>) => Font): DrawnPage {
+  const glyphs: DrawnPage['glyphs'] = [];
+  const places = new Grid<number>(8);
+  destroyAfter(pdf.loadPage(model.pageIndex), page =>
+    walkGlyphs(page, ({ font, glyph, codePoint, origin, isClip }) => {
+      if (isClip) return;
+      const [x, y] = origin;
+      places.add([x, y, x, y], glyphs.length);
+      glyphs.push({ font: keep(font), gid: glyph, unicode: codePoint, at: origin });
+    }),
+  );
+  const known = new Map<Glyph, number[]>();
+  const find = (glyph: Glyph) => {
     const at = point(glyph.origin, model.userToPage);
-    wanted.add(expand([...at, ...at], SAME_PLACE), { glyph, at, isUntold: glyph.unicode === '\0' });
-  }
-  const walk = (text: Text, toPage: Matrix) =>
-    text.walk({
-      showGlyph(font, matrix, gid, unicode) {
-        const drawnAt = concat(matrix, toPage).slice(4) as Point;
-        // The further characters of a ligature come without a glyph.
-        for (const { glyph, at, isUntold } of gid < 0 ? [] : wanted.near([...drawnAt, ...drawnAt])) {
-          // Another letter may be drawn over a blank that has no character.
-          const isOther = isUntold && unicode !== UNTOLD && unicode !== glyph.code;
-          if (!isOther && distance(at, drawnAt) <= SAME_PLACE) visit(glyph, font, gid, unicode);
-        }
-      },
+    return places.near(expand([...at, ...at], SAME_PLACE)).filter(drawn => distance(at, glyphs[drawn]!.at) <= SAME_PLACE);
+  };
+  return {
+    glyphs,
+    at(glyph) {
+      if (!known.has(glyph)) known.set(glyph, find(glyph));
+      return known.get(glyph)!;
+    },
+  };
+}
+
+/** Visits each of the glyphs with whatever is drawn at its origin, in the order in which that is drawn. */
+export function visitDrawnGlyphs(pdf: PDFDocument, model: PageModel, glyphs: readonly Glyph[], visit: Visitor): void {
+  if (!glyphs.length) return;
+  walkingOnce(pdf, model, () => {
+    const page = drawnPages.get(model)!();
+    const met = glyphs.flatMap(glyph => {
+      const isUntold = glyph.unicode === '\0';
+      // Another letter may be drawn over a blank that has no character.
+      const isOther = ({ unicode }: { unicode: number }) => isUntold && unicode !== UNTOLD && unicode !== glyph.code;
+      return page.at(glyph).flatMap(number => (isOther(page.glyphs[number]!) ? [] : { glyph, number }));
     });
-  const { device, finish } = listen({ fillText: walk, ignoreText: walk, strokeText: (text, _, toPage) => walk(text, toPage) });
-  try {
-    destroyAfter(pdf.loadPage(model.pageIndex), page => page.runPageContents(device, mupdf.Matrix.identity));
-  } finally {
-    finish();
-  }
+    met.sort((one, other) => one.number - other.number);
+    for (const { glyph, number } of met) {
+      const { font, gid, unicode } = page.glyphs[number]!;
+      visit(glyph, font, gid, unicode);
+    }
+  });
 }
 
 /** What `keep` answers is the font that a visitor is shown, and good until `work` returns. */
-export function keepFonts(work: (keep: (shown: Font) => Font) => void): void {
+export function keepFonts<Result>(work: (keep: (shown: Pick<Font, 'pointer'>) => Font) => Result): Result {
   const kept = new Map<number, Font>();
   try {
-    work(({ pointer }) => {
+    return work(({ pointer }) => {
       const font = kept.get(pointer) ?? new mupdf.Font(pointer);
       kept.set(pointer, font);
       return font;

@@ -28,15 +28,25 @@ export interface KnownShape {
   shape: Shape;
 }
 
+/** For each built-in font, those signs that somebody has asked for. */
+const drawnSigns = new Map<string, Map<string, Shape | undefined>>();
+
 /** Of those signs that the built-in font has. */
 export function shapesIn(family: string, signs: string): KnownShape[] {
-  return destroyAfter(new mupdf.Font(family), font =>
-    [...signs].flatMap(sign => {
-      const gid = font.encodeCharacter(sign.codePointAt(0)!);
-      const shape = gid > 0 ? shapeOf(font, gid) : undefined;
-      return shape ? { sign, shape } : [];
-    }),
-  );
+  const shapes = drawnSigns.get(family) ?? new Map<string, Shape | undefined>();
+  drawnSigns.set(family, shapes);
+  const lacking = [...new Set(signs)].filter(sign => !shapes.has(sign));
+  if (lacking.length)
+    destroyAfter(new mupdf.Font(family), font => {
+      for (const sign of lacking) {
+        const gid = font.encodeCharacter(sign.codePointAt(0)!);
+        shapes.set(sign, gid > 0 ? shapeOf(font, gid) : undefined);
+      }
+    });
+  return [...signs].flatMap(sign => {
+    const shape = shapes.get(sign);
+    return shape ? { sign, shape } : [];
+  });
 }
 
 export function difference(a: Shape, b: Shape): number {
@@ -113,6 +123,9 @@ export function inkOf(
       });
       device.close();
     });
-    return pixmap.getPixels().map(grey => 255 - grey);
+    const ink = pixmap.getPixels().slice();
+    // A call for each pixel would take longer than drawing them.
+    for (let pixel = 0; pixel < ink.length; pixel++) ink[pixel] = 255 - ink[pixel]!;
+    return ink;
   });
 }

@@ -48,14 +48,6 @@ interface Reading {
   cost: number;
 }
 
-const shapesOfFaces = new Map<string, KnownShape[]>();
-
-function shapesOfFace(face: string, row: string): KnownShape[] {
-  const key = face + row;
-  if (!shapesOfFaces.has(key)) shapesOfFaces.set(key, shapesIn(face, row));
-  return shapesOfFaces.get(key)!;
-}
-
 /** By their numbers in the font; without those that aren't sure. */
 export function lettersInOrder(shapes: Map<number, Shape>): Map<number, string> {
   const read = new Map([...inOrder(shapes), ...atUsualPlaces(shapes)]);
@@ -66,8 +58,8 @@ function inOrder(shapes: Map<number, Shape>): Map<number, string> {
   if (shapes.size < FEWEST_IN_ORDER) return new Map();
   const numbers = [...shapes.keys()].sort((a, b) => a - b);
   const ordered = numbers.map(number => shapes.get(number)!);
-  const face = best(FACES, one => -cheapestWay(ordered, shapesOfFace(one, LETTERS_AND_DIGITS)).cost)!;
-  const readings = ROWS.map(row => cheapestWay(ordered, shapesOfFace(face, row)));
+  const face = best(FACES, one => -cheapestWay(ordered, shapesIn(one, LETTERS_AND_DIGITS)).cost)!;
+  const readings = ROWS.map(row => cheapestWay(ordered, shapesIn(face, row)));
   const { signs, count, cost } = best(readings, reading => -reading.cost)!;
   const isSure = count >= LEAST_IN_ORDER * numbers.length && cost <= HIGHEST_COST * numbers.length;
   return new Map(isSure ? numbers.map((number, index) => [number, signs[index]!]) : []);
@@ -76,8 +68,9 @@ function inOrder(shapes: Map<number, Shape>): Map<number, string> {
 /** Parts of a font often keep the numbers that its signs had in the whole. */
 function atUsualPlaces(shapes: Map<number, Shape>): Map<number, string> {
   const placed = Array.from(shapes, ([number, shape]) => ({ number, shape, sign: OLD_ORDER[number - FIRST_NUMBER] ?? '' }));
+  const all = placed.map(({ sign }) => sign).join('');
   const readings = FACES.map(face => {
-    const known = new Map(shapesOfFace(face, OLD_ORDER).map(({ sign, shape }) => [sign, shape]));
+    const known = new Map(shapesIn(face, all).map(({ sign, shape }) => [sign, shape]));
     const signs = placed.map(one => ({
       ...one,
       unlikeness: known.has(one.sign) ? difference(one.shape, known.get(one.sign)!) : 1,

@@ -10,7 +10,7 @@ import type { Glyph, PageModel } from '../content/model';
 import { retell, textRuns } from '../paragraphs/runs';
 import { trueType3Sizes } from '../paragraphs/trueType3Sizes';
 import { readCambriaMath } from './cambriaMath';
-import { inkedGlyphs } from './drawnGlyphs';
+import { inkedGlyphs, walkingOnce } from './drawnGlyphs';
 import { joinedLetters } from './joinedLetters';
 import { isUnreadable, readFontsInOrder, readUnknownSigns, UNREAD } from './unknownSigns';
 import { readUntoldCodes } from './untoldCodes';
@@ -32,10 +32,12 @@ interface Outcome {
 
 /** Changes the model, the sizes of whose text must be true. What nobody can tell becomes `UNREAD`. */
 export function readUntoldLetters(pdf: PDFDocument, model: PageModel): Outcome {
-  readUntoldCodes(pdf, model);
-  readCambriaMath(pdf, model);
-  const inOrder = readFontsInOrder(pdf, model);
-  return { isUnread: isUnreadable(model) || !readUnknownSigns(pdf, model, inOrder), lettersInOrder: inOrder.letters };
+  return walkingOnce(pdf, model, () => {
+    readUntoldCodes(pdf, model);
+    readCambriaMath(pdf, model);
+    const inOrder = readFontsInOrder(pdf, model);
+    return { isUnread: isUnreadable(model) || !readUnknownSigns(pdf, model, inOrder), lettersInOrder: inOrder.letters };
+  });
 }
 
 interface KnownLetter {

@@ -45,11 +45,14 @@ interface WalkedGlyph {
   /** In points: how far the line around its outline reaches. */
   reach: number;
   isIgnored: boolean;
+  /** Only cuts what is drawn next. Text that is seen as well comes a second time. */
+  isClip: boolean;
 }
 
 /** The further characters of a ligature come without a glyph, and are passed over. */
-function walkGlyphs(page: Page, visit: (glyph: WalkedGlyph) => void): void {
-  function walk(text: Text, toPage: Matrix, { stroke, isIgnored = false }: { stroke?: StrokeState; isIgnored?: boolean } = {}) {
+export function walkGlyphs(page: Page, visit: (glyph: WalkedGlyph) => void): void {
+  type Way = { stroke?: StrokeState; isIgnored?: boolean; isClip?: boolean };
+  function walk(text: Text, toPage: Matrix, { stroke, isIgnored = false, isClip = false }: Way = {}) {
     // The line lies half on each side of the outline.
     const reach = stroke ? (stroke.getLineWidth() * expansion(toPage)) / 2 : 0;
     for (const { font, matrix, first, end } of spansOf(text)) {
@@ -60,16 +63,16 @@ function walkGlyphs(page: Page, visit: (glyph: WalkedGlyph) => void): void {
         const [left, up, codePoint] = [lib.HEAPF32[at]!, lib.HEAPF32[at + 1]!, lib.HEAP32[at + ITEM.codePoint]!];
         const x = toPage[0] * left + toPage[2] * up + toPage[4];
         const y = toPage[1] * left + toPage[3] * up + toPage[5];
-        visit({ font, glyph, codePoint, origin: [x, y], placed, reach, isIgnored });
+        visit({ font, glyph, codePoint, origin: [x, y], placed, reach, isIgnored, isClip });
       }
     }
   }
   withListener(
     {
       fillText: (text, toPage) => walk(text, toPage),
-      clipText: (text, toPage) => walk(text, toPage),
+      clipText: (text, toPage) => walk(text, toPage, { isClip: true }),
       strokeText: (text, stroke, toPage) => walk(text, toPage, { stroke }),
-      clipStrokeText: (text, stroke, toPage) => walk(text, toPage, { stroke }),
+      clipStrokeText: (text, stroke, toPage) => walk(text, toPage, { stroke, isClip: true }),
       ignoreText: (text, toPage) => walk(text, toPage, { isIgnored: true }),
     },
     device => page.runPageContents(device, mupdf.Matrix.identity),

@@ -1,6 +1,7 @@
 // Letters that a file doesn't tell, or tells wrongly, while their shape shows what they are. Whoever looks at shapes takes as long as for
 // reading the whole page, so only pages that may have such letters are looked at.
 import type { TextChar, TextLine } from '../../../shared/operations/core';
+import { withSeenBlanks } from '../order/seenLines';
 import { lettersIn } from './texLigatures';
 
 /** What a glyph of the page shows, in place of what the file tells: nothing, if it leaves no ink. */
@@ -14,7 +15,7 @@ export interface ShapedLetter {
 const UNTOLD = /[\ufffd\ue000-\uf8ff]/;
 /** Private codes elsewhere are bullets and tick boxes. */
 const UNTOLD_IN_WORD = /\ufffd|\p{Ll}[\ue000-\uf8ff]|[\ue000-\uf8ff]\p{Ll}/u;
-/** Amid small letters no such sign stands by itself: Macs call the "ti" of some fonts so. */
+/** Amid small letters no such sign stands by itself: Macs call the "ti" of some fonts so. TeX draws no blanks around its quotes. */
 const SIGN_IN_WORD = /\p{Ll}["!#$%](?=\p{Ll})/u;
 /** The letters as which a file may tell a ligature. */
 const JOINED = 'filtT';
@@ -63,7 +64,10 @@ export const holdsFill = (text: string): boolean => /([À-ÖØ-Þ])\1\1/.test(te
 
 export function mayShowOthers(blocks: TextLine[][]): boolean {
   const lines = blocks.flat();
-  return lines.some(({ text }) => holdsUntold(text) || holdsFill(text)) || holdsWideLetters(lines);
+  const holdsSignInWord = (line: TextLine) => SIGN_IN_WORD.test(line.text) && SIGN_IN_WORD.test(withSeenBlanks(line).text);
+  return (
+    lines.some(line => UNTOLD_IN_WORD.test(line.text) || holdsFill(line.text) || holdsSignInWord(line)) || holdsWideLetters(lines)
+  );
 }
 
 export function withLettersByShape(blocks: TextLine[][], letters: ShapedLetter[]): TextLine[][] {
