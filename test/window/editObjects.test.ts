@@ -414,12 +414,22 @@ test('a key behind a press means what that has selected, however soon the next p
   });
   await expect.poll(() => coloursAt(readFileSync(window.path), [300, 600], [100, 475])).toEqual(['0000ff', 'ff0000']);
 
+  // Nor are arrow keys lost to a drag that comes before they have their turn.
+  await window.whileHeldUp('objects.edit', async () => {
+    await window.drag([300, 600], [300, 500]);
+    await window.click([100, 475]);
+    for (let step = 0; step < 5; step++) await window.page.keyboard.press('Shift+ArrowRight');
+    await window.drag([300, 500], [300, 600]);
+  });
+  await window.expectBox([280, 580, 40, 40], 6);
+  expect(coloursAt(await window.save(), [300, 600], [180, 475], [70, 475])).toEqual(['0000ff', 'ff0000', PAPER]);
+
   // Nor does a button that is pressed meanwhile get the key: what it does comes afterwards.
   await window.whileHeldUp('objects.edit', async () => {
     await window.drag([300, 600], [300, 400]);
-    await window.click([100, 475]);
+    await window.click([150, 475]);
     await window.page.keyboard.press('Delete');
     await button(window.page, 'Save').click();
   });
-  await expect.poll(() => coloursAt(readFileSync(window.path), [300, 400], [100, 475])).toEqual(['0000ff', PAPER]);
+  await expect.poll(() => coloursAt(readFileSync(window.path), [300, 400], [150, 475])).toEqual(['0000ff', PAPER]);
 });

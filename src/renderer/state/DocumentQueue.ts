@@ -79,6 +79,11 @@ export class DocumentQueue {
     return this.entries.some(({ hasBegun }) => !hasBegun);
   }
 
+  /** Whether a key or a click is among them: until it has its turn, nobody knows what will be selected. */
+  get hasWaitingKey(): boolean {
+    return this.entries.some(({ kind, hasBegun }) => kind === 'look' && !hasBegun);
+  }
+
   change<T>(work: Work<T>, name?: string): Promise<T> {
     return this.request({ kind: 'change', name, note: isDone => this.noteChange(isDone) }, work) as Promise<T>;
   }

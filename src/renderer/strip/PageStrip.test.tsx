@@ -5,7 +5,7 @@ import { changeResult, engineAnswers, fakeTab } from '../../../test/support/fake
 import { windowActions } from '../app/windowActions';
 import organize from '../plugins/organize';
 import { pastePages } from '../services/pages/commands/pageClipboard';
-import { deletePages } from '../services/pages/commands/pageCommands';
+import { deletePages, rotatePages } from '../services/pages/commands/pageCommands';
 import { answerQuestion, useQuestion } from '../services/pages/questions';
 import { selectionOf, selectPages } from '../services/pages/store';
 import { queueOf } from '../state/engine';
@@ -61,6 +61,22 @@ test('a key that waits for a command means the pages that were selected before a
   await command;
   await expect.poll(() => selectionOf('busy').ids).toEqual([2]);
   expect(engineAnswers).toHaveBeenCalledWith('pages.extract', expect.objectContaining({ pageIds: [1] }));
+});
+
+test('a command behind a click that waits means the page that was clicked', async () => {
+  const tab = fakeTab('quick', [1, 2]);
+  addTab(tab);
+  const { container } = render(<PageStrip tab={tab} />);
+  let end = () => {};
+  void queueOf('quick').change(() => new Promise<void>(resolve => (end = resolve)));
+  void rotatePages(90);
+  fireEvent.click(container.querySelectorAll('[role="option"]')[1]!);
+  engineAnswers.mockClear();
+  const last = rotatePages(90);
+  end();
+  await last;
+  const turned = engineAnswers.mock.calls.filter(([method]) => method === 'pages.rotate');
+  expect(turned.map(([, { pageIds }]) => pageIds)).toEqual([[1], [2]]);
 });
 
 test('a cut that waits as a key is made where it was asked, and a paste into another document waits for it', async () => {

@@ -124,8 +124,8 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
    * passes.
    */
   function onArrow(step: Point<'page'>): void {
-    // The pointer moves it.
-    if (press.current) return;
+    // The pointer moves it. A press that has no gesture yet came behind the key, which has waited.
+    if (press.current?.gesture) return;
     const own = (nudge.current ??= { gesture: beginNudge(), release: holdEdit(page.docId, sendNudge) });
     own.gesture = followArrow(own.gesture, step, [0, 0, page.width, page.height]);
     clearTimeout(own.timer);
@@ -173,7 +173,7 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
   return {
     gesture,
     cancel: () => cancel(),
-    /** For a key, which may have waited: a press that has no gesture yet came behind it. */
+    /** For a key, likewise. */
     cancelByKey: () => press.current?.gesture && cancel(),
     onArrow,
     sendNudge,

@@ -32,14 +32,20 @@ export async function withTargetsLeft(ids: number[] | undefined, docId: string |
 /** Without a document, the one in front is meant. */
 function chooseTargets(ids: number[] | undefined, docId = useApp.getState().activeId) {
   const tab = tabFor(docId);
-  const pageIds = tab && (ids ?? targetPages(tab));
-  if (!docId || !pageIds?.length) return undefined;
+  if (!docId || !tab) return undefined;
+  let pageIds = ids ?? targetPages(tab);
+  if (!pageIds.length) return undefined;
   bringIntoSight(docId, pageIds);
+  const queue = queueOf(docId);
+  if (!ids && queue.hasWaitingKey) {
+    const chooseAgain = () => void (pageIds = targetPages(tabFor(docId) ?? tab));
+    queue.follow(chooseAgain).catch(() => {}); // the command fails with it
+  }
   const now = () => {
     const left = tabFor(docId);
     return left && { tab: left, pageIds: inPageOrder(left.info.pages, pageIds) };
   };
-  return { queue: queueOf(docId), now };
+  return { queue, now };
 }
 
 /** The same for commands that are nothing without pages. */
