@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { fakeTab } from '../../../test/support/fakeEngineClient';
 import { resetWindow } from '../../../test/support/fakeWindow';
 import { setPlatform } from '../kit/shortcutHints';
 import { host } from '../state/host';
-import { useApp } from '../state/store';
+import { holdTyping } from '../state/openEditors';
+import { activateTab, addTab, useApp } from '../state/store';
 import { run } from './execute';
 import { useFrame } from './frameStore';
 import { followInput, onWindowKey } from './keyboard';
@@ -36,6 +38,20 @@ test('Undo waits for the end of a drag, or the release would change what is no l
     return ran.mock.calls.length;
   });
   expect(undone).toEqual([0, 0, 1]);
+});
+
+test('Ctrl+S behind a press on another tab saves that document, though the tab waits for what was typed', async () => {
+  for (const docId of ['typed in', 'chosen']) addTab(fakeTab(docId), { behind: docId === 'chosen' });
+  let end!: () => void;
+  const taken = new Promise<void>(resolve => (end = resolve));
+  const release = holdTyping('typed in', () => taken, vi.fn());
+  activateTab('chosen');
+  ran.mockImplementation(() => useApp.getState().activeId);
+  ran.mockClear();
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 's', ctrlKey: true, bubbles: true }));
+  release();
+  end();
+  await expect.poll(() => ran.mock.results.map(({ value }) => value as string)).toEqual(['chosen']);
 });
 
 test('while a command may still open a dialog, letters wait for it, but controls keep their keys, as another dialog does', async () => {

@@ -13,6 +13,7 @@ import { reportFailure } from './ui';
 type Place = Pick<AppState, 'mode' | 'activeId'>;
 /** Where the person has gone while something typed was on its way. */
 let nextPlace: Partial<Place> | undefined;
+let arrival: Promise<void>;
 
 /** Out of sight no editor opens: another mode or tab waits for what was typed since the click. Answers what changes at once. */
 function withoutLeaving(state: AppState, change: Partial<AppState>): Partial<AppState> {
@@ -22,7 +23,7 @@ function withoutLeaving(state: AppState, change: Partial<AppState>): Partial<App
     const isOpen = tabFor(state.activeId, { ...state, ...change }) !== undefined;
     if (!isLeaving || !isOpen || !typingUnderWay()) return change;
     completeTyping();
-    void goOnceTyped();
+    arrival = goOnceTyped();
   }
   // A later choice replaces an earlier one, also when it is to stay.
   nextPlace = { ...nextPlace, ...('mode' in change && { mode }), ...('activeId' in change && { activeId }) };
@@ -34,6 +35,11 @@ async function goOnceTyped(): Promise<void> {
   const { activeId, ...place } = nextPlace!;
   nextPlace = undefined;
   useApp.setState(activeId && tabFor(activeId) ? { ...place, activeId } : place);
+}
+
+/** While a document that was chosen isn't in front yet: what is asked for now is meant for that one. */
+export function documentToCome(): Promise<void> | undefined {
+  return nextPlace?.activeId ? arrival : undefined;
 }
 
 export const useApp = create<AppState>((_set, get, store) => {
