@@ -197,7 +197,8 @@ test('no letter is lost to printing, a switch of tabs or closing, Escape gives t
 });
 
 test('Ctrl+Z takes back the typing in a field, and then the step before it, whatever field has the focus', async () => {
-  const { page } = await new ToolWindow(600).start('View', application());
+  const window = await new ToolWindow(600).start('View', application());
+  const { page } = window;
   const undo = () => pressAll(page, 'Control+z');
   const expectValue = (name: string, value: string) => expect.poll(() => field(page, name).inputValue()).toBe(value);
 
@@ -222,9 +223,20 @@ test('Ctrl+Z takes back the typing in a field, and then the step before it, what
   await undo();
   await expect.poll(() => field(page, 'agreed').isChecked()).toBe(false);
 
+  // What was typed there before may still be on its way.
+  await window.whileHeldUp('forms.setValue', async () => {
+    await field(page, 'name').fill('Grace');
+    await pressAll(page, 'Tab');
+    await page.keyboard.type('Road');
+    await pressAll(page, 'Shift+Tab');
+    await undo();
+  });
+  await expectValue('address', '');
+  await expectValue('name', 'Grace');
+
   await pressAll(page, 'Control+f', 'x', 'Control+z', 'Control+z', 'Control+z');
   expect(await page.getByLabel('Find text').evaluate(find => find === document.activeElement)).toBe(true);
-  await expectValue('name', 'Ada');
+  await expectValue('name', 'Grace');
 });
 
 test('Ctrl+Z takes back, step by step, what was fitted into a field of nine places', async () => {

@@ -146,7 +146,8 @@ export function TextField(props: ControlProps) {
     dir: 'auto',
     autoComplete: 'off',
     spellCheck: widget.multiline,
-    'data-own-undo': text.isAhead,
+    // What was typed before the focus came has left the field, though the page may not show it yet.
+    'data-own-undo': text.isAhead ? undefined : false,
     'data-shows-text': text.isAhead || !!widget.lacking,
     onChange({ target, nativeEvent }: ChangeEvent<TextControl>) {
       const { isComposing, inputType } = nativeEvent as InputEvent;
