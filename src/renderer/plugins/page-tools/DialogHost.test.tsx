@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import { act, configure, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, describe, expect, test, vi } from 'vitest';
-import { engineAnswers, fakeTab } from '../../../../test/support/fakeEngineClient';
+import { changeResult, engineAnswers, fakeTab } from '../../../../test/support/fakeEngineClient';
 import { openNames, openTab, resetWindow } from '../../../../test/support/fakeWindow';
 import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { setPageContext } from '../../services/pages/pageContext';
 import { requestTool, type ToolKind } from '../../services/pages/toolRequest';
+import { queueOf, takeDocumentState } from '../../state/engine';
 import { host } from '../../state/host';
 import { DialogHost } from './DialogHost';
 import { DIALOGS } from './dialogs';
@@ -39,6 +40,20 @@ test('a dialog starts afresh for each request and each document, and closes only
   expect(await shownAfter(closeFirst)).toBe(second);
   expect(await shownAfter(() => openTab('b.pdf'))).toHaveProperty('value', 'b.pdf');
   expect(await shownAfter(closers.at(-1)!)).toBeNull();
+});
+
+test('a dialog waits for a change of the pages that it starts on', async () => {
+  resetWindow();
+  vi.spyOn(DIALOGS, 'insert').mockResolvedValue(({ at }: ToolProps) => <output>Behind page {at}</output>);
+  const docId = openTab('a.pdf');
+  render(<DialogHost />);
+  let endChange!: () => void;
+  const change = queueOf(docId).change(() => new Promise<void>(resolve => (endChange = resolve)));
+  void change.then(() => takeDocumentState(docId, changeResult(1, [4, 1, 2, 3])));
+  await act(async () => void requestTool('insert', { at: 2 }));
+  expect(screen.queryByRole('status')).toBeNull();
+  await act(async () => endChange());
+  await screen.findByText('Behind page 3');
 });
 
 describe('closing a tool at work', () => {

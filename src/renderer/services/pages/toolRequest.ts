@@ -1,5 +1,8 @@
 // The one page tool that is asked for. Commands and menus ask; the page-tools plugin shows it.
 import { create } from 'zustand';
+import { queueOf } from '../../state/engine';
+import { useApp } from '../../state/store';
+import { heldGap } from './commands/heldGap';
 
 export type DialogKind =
   | 'insert'
@@ -38,8 +41,21 @@ export const useToolRequest = create<ToolRequestState>(set => ({ request: null, 
 
 let lastSeq = 0;
 
-export function requestTool(kind: ToolKind, extra: Omit<ToolRequest, 'kind' | 'seq'> = {}): void {
-  useToolRequest.getState().set({ kind, ...extra, seq: ++lastSeq });
+export async function requestTool(kind: ToolKind, extra: Omit<ToolRequest, 'kind' | 'seq'> = {}): Promise<void> {
+  const at = kind === 'more' || kind === 'combine' ? extra.at : await placeLeft(extra.at);
+  if (at !== null) useToolRequest.getState().set({ kind, ...extra, at, seq: ++lastSeq });
+}
+
+/**
+ * A dialog starts on the pages that are selected and tells them by their numbers, so it waits for all that was asked of them. Null when
+ * it is not to open: text was refused, or another document is in front by then, whose pages it would mean.
+ */
+async function placeLeft(at: number | undefined): Promise<number | undefined | null> {
+  const docId = useApp.getState().activeId;
+  if (docId === null) return null;
+  const gap = at === undefined ? undefined : heldGap(docId, at);
+  const isReady = await queueOf(docId).ask(() => true);
+  return isReady && useApp.getState().activeId === docId ? gap?.() : null;
 }
 
 /** For when the last document closes: the tool would else appear over the next one. Only combining needs no document. */
