@@ -311,4 +311,14 @@ test('the properties dialog keeps its failures to itself, and closes once the ch
   await closed;
   expect(shownToast()).toBe('Document properties updated. Save the document to keep them.');
   expect(await stepsOf(docId)).toEqual(['Edit document properties']);
+
+  // Right behind an undo it has nothing of what that takes back.
+  let letUndo!: (value?: unknown) => void;
+  nextCall.set('core.undo', undo => new Promise(resolve => (letUndo = resolve)).then(undo));
+  void windowActions.undo();
+  await act(async () => void host.execute('docPanels.properties'));
+  letUndo();
+  const again = await eventually(() => screen.getByRole<HTMLInputElement>('textbox', { name: 'Title' }));
+  await eventually(() => expect(again.disabled).toBe(false));
+  expect(again.value).toBe('');
 });
