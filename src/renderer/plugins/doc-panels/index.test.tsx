@@ -10,6 +10,7 @@ import { startTestEngine } from '../../../../test/support/testEngine';
 import type { Method } from '../../../shared/engineOperations';
 import type { Bridge } from '../../../shared/requests';
 import { windowActions } from '../../app/windowActions';
+import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
 import { endEditors, unsentChanges } from '../../state/openEditors';
 import { activateTab, addTab, showPage } from '../../state/store';
@@ -107,6 +108,16 @@ describe('bookmarks', () => {
     await expectRows('A .A1 New B');
     await act(() => endEditors(docId));
     expect(await stepsOf(docId)).toEqual(['Add bookmark', 'Move bookmark', 'Move bookmark', 'Delete bookmark']);
+  });
+
+  test('a new one is for the page that was clicked, also when the click still waits for a change', async () => {
+    const docId = await showBook();
+    let endChange!: () => void;
+    void queueOf(docId).change(() => new Promise<void>(resolve => (endChange = resolve)));
+    void queueOf(docId).follow(() => showPage(docId, 2));
+    click('Add bookmark for the current page');
+    endChange();
+    await eventually(() => screen.getByDisplayValue('Page 3'));
   });
 
   test('an undo right after an edit takes back that edit, not the one before it', async () => {

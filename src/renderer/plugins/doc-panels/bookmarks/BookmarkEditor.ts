@@ -59,8 +59,12 @@ export class BookmarkEditor {
 
   /** Shows a new bookmark for the current page, to be named. Nothing is sent before that is finished. */
   add(): void {
-    const node = newBookmark(this.docId);
+    const queue = queueOf(this.docId);
+    const pageInView = () => newBookmark(this.docId);
+    // A click on a page that still has to wait comes first.
+    const found = queue.hasWaitingKey ? queue.follow(pageInView).catch(() => undefined) : pageInView();
     void this.edits.then(async () => {
+      const node = await found;
       await this.load();
       const { tree = [], selected, editing } = this.state;
       if (!node || editing) return;
