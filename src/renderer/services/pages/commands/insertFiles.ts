@@ -22,6 +22,8 @@ export interface InsertOptions {
   tell?(failure: string): void;
   /** Of the command that this is a part of. */
   turn?: Turn;
+  /** For the new pages, from the beginning of a command that has had to wait for them. */
+  select?(ids: number[]): void;
 }
 
 const isPdfName = (name: string) => /\.pdf$/i.test(name);
@@ -39,9 +41,8 @@ export async function insertFiles(
   options?: InsertOptions,
 ): Promise<number[] | null> {
   if (!files.length) return null;
-  const select = selectionToCome(docId);
   const sources = files.map(file => pageSourceOf(file, options));
-  const { returning, tell, turn } = options ?? {};
+  const { returning, tell, turn, select = selectionToCome(docId) } = options ?? {};
   const result = await pageOp('pages.insertFrom', { docId, at, sources, returning }, { tell, turn });
   if (!result) return null;
   const { inserted = [] } = result;
@@ -60,8 +61,9 @@ export function notifyArrival(news: string | undefined | false, { renamedFields:
 /** Answers how many pages have arrived. Both documents are asked at once, so that neither waits for what was asked later. */
 export async function copyPagesTo(fromDocId: string, ids: number[], toDocId: string, gap: () => number): Promise<number> {
   const extracted = pageOp('pages.extract', { docId: fromDocId, pageIds: ids });
-  const inserted = await queueOf(toDocId).changeAll(async turn =>
-    insertFiles(toDocId, gap(), (await extracted)?.files ?? [], { turn }),
-  );
+  const inserted = await queueOf(toDocId).changeAll(async turn => {
+    const select = selectionToCome(toDocId);
+    return insertFiles(toDocId, gap(), (await extracted)?.files ?? [], { turn, select });
+  });
   return inserted?.length ?? 0;
 }

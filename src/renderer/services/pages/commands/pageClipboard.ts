@@ -78,14 +78,16 @@ export function placeForKey(): (act: () => void) => void {
   };
 }
 
-type ClipboardCommand = (tab: DocumentTab, pageIds: number[], turn: Turn) => Promise<unknown>;
+/** `select` is for what it leaves selected. */
+type ClipboardCommand = (tab: DocumentTab, pageIds: number[], turn: Turn, select: (ids: number[]) => void) => Promise<unknown>;
 
 function withClipboard(ids: number[] | undefined, docId: string | null | undefined, run: ClipboardCommand): Promise<void> {
   const place = placeOfKey ?? takePlace();
   placeOfKey = undefined;
-  const runInPlace: ClipboardCommand = async (...now) => {
+  const runInPlace = async (tab: DocumentTab, pageIds: number[], turn: Turn) => {
+    const select = selectionToCome(tab.info.docId);
     await place.whenFirst;
-    await run(...now);
+    await run(tab, pageIds, turn, select);
   };
   return withTargetsLeft(ids, docId, runInPlace).finally(place.leave);
 }
@@ -97,10 +99,10 @@ export function copyPages(ids?: number[], inDocument?: string): Promise<void> {
 }
 
 export function cutPages(ids?: number[], inDocument?: string): Promise<void> {
-  return withClipboard(ids, inDocument, async (tab, pageIds, turn) => {
+  return withClipboard(ids, inDocument, async (tab, pageIds, turn, select) => {
     if (pageIds.length >= tab.info.pages.length) return toast('A document needs at least one page. Use Copy instead.');
     if (!pageIds.length || !(await copyPagesToClipboard(tab, pageIds, turn, true))) return;
-    const revision = await removePages(tab, pageIds, turn);
+    const revision = await removePages(tab, pageIds, turn, select);
     if (clipboard && revision !== undefined) clipboard.cut = { docId: tab.info.docId, pageIds, revision };
   });
 }
@@ -126,9 +128,14 @@ async function withCutUndone({ docId, pageIds, revision }: CutPages, now: OpResu
  * A cut and a paste with nothing in between are a move: the same pages come back, and with them all that leads to them and from
  * them. Answers false when that can't be.
  */
-async function moveCutPages(cut: CutPages, now: OpResult, at: number, turn: Turn): Promise<boolean> {
+async function moveCutPages(
+  cut: CutPages,
+  now: OpResult,
+  at: number,
+  turn: Turn,
+  select: (ids: number[]) => void,
+): Promise<boolean> {
   const { docId, pageIds } = cut;
-  const select = selectionToCome(docId);
   const follower = now.pages[at]?.id;
   const restored = await withCutUndone(cut, now, turn);
   if (!restored) return false;
@@ -141,14 +148,14 @@ async function moveCutPages(cut: CutPages, now: OpResult, at: number, turn: Turn
 /** Without a gap, behind the last selected page; when a cut has just taken those, behind the page that it has left selected. */
 export function pastePages(at?: number, inDocument = useApp.getState().activeId, selected?: number[]): Promise<void> {
   const chosen = at === undefined || !inDocument ? undefined : heldGap(inDocument, at);
-  return withClipboard(selected, inDocument, async (tab, pageIds, turn) => {
+  return withClipboard(selected, inDocument, async (tab, pageIds, turn, select) => {
     if (!clipboard) return toast('Copy or cut pages first.');
     const { docId, pages } = tab.info;
     const gap = chosen?.() ?? indexOf(pages, pageIds.at(-1) ?? targetPages(tab).at(-1)) + 1;
     const { cut } = clipboard;
     const now = cut?.docId === docId ? await pageOp('core.history', { docId }, { turn }) : null;
-    if (!cut || !now || !isReturning(cut, now)) return insertFiles(docId, gap, [clipboard], { turn });
-    if (await moveCutPages(cut, now, gap, turn)) return;
-    if (await insertFiles(docId, gap, [clipboard], { returning: true, turn })) cut.pastedAt = now.journal.position;
+    if (!cut || !now || !isReturning(cut, now)) return insertFiles(docId, gap, [clipboard], { turn, select });
+    if (await moveCutPages(cut, now, gap, turn, select)) return;
+    if (await insertFiles(docId, gap, [clipboard], { returning: true, turn, select })) cut.pastedAt = now.journal.position;
   });
 }

@@ -11,7 +11,7 @@ import { createAnnotation } from '../../annotations/store/changes';
 import { setPageContext } from '../pageContext';
 import { addListInSight } from '../sight';
 import { selectionOf, selectPages } from '../store';
-import { insertFiles } from './insertFiles';
+import { copyPagesTo, insertFiles } from './insertFiles';
 import { uniqueDocName } from './openAsNewTab';
 import { cutPages, pastePages } from './pageClipboard';
 import { duplicatePages, insertBlankAt, removePages, rotatePages } from './pageCommands';
@@ -100,12 +100,19 @@ test('an attached file that went with its pages is told of until Undo, but for a
   expect(notices()).toEqual([]);
 });
 
-test('pages that are selected while a command is at work stay selected', async () => {
-  engineAnswers.mockImplementation(() => {
+test.each([
+  { command: 'duplicate', run: () => duplicatePages([1]) },
+  { command: 'cut', run: () => cutPages([1]) },
+  { command: 'copy from another document', run: () => copyPagesTo('b', [1], 'a', () => 0) },
+])('pages that are selected while a $command is at work stay selected', async ({ run }) => {
+  const files = [{ name: 'pages.pdf', bytes: new ArrayBuffer(1), pageCount: 1 }];
+  const answer = { ...changeResult(1, [4, 2, 3]), files, inserted: [4], renamedFields: [] };
+  engineAnswers.mockReturnValue(answer).mockImplementationOnce(async () => {
+    await Promise.resolve();
     selectPages('a', [3]);
-    return { ...changeResult(1, [1, 4, 2, 3]), inserted: [4] };
+    return answer;
   });
-  await duplicatePages([1]);
+  await run();
   expect(selectionOf('a').ids).toEqual([3]);
 });
 

@@ -96,10 +96,14 @@ function deletable({ info: { pages } }: DocumentTab, pageIds: number[]): number[
 }
 
 /** Answers the revision of the document without the pages; none when they are still there. */
-export async function removePages({ info }: DocumentTab, pageIds: number[], turn?: Turn): Promise<number | undefined> {
+export async function removePages(
+  { info }: DocumentTab,
+  pageIds: number[],
+  turn?: Turn,
+  select = selectionToCome(info.docId),
+): Promise<number | undefined> {
   const { docId } = info;
   const [first] = indicesOf(info.pages, pageIds);
-  const select = selectionToCome(docId);
   const result = await pageOp('pages.delete', { docId, pageIds }, { turn });
   const next = result && (result.pages[first!] ?? result.pages.at(-1));
   if (next) select([next.id]);

@@ -8,6 +8,7 @@ import { copyPagesTo, insertFiles } from '../commands/insertFiles';
 import { movePages } from '../commands/movePages';
 import { notifyCopied } from '../commands/pageClipboard';
 import { readDroppedFiles } from '../commands/sourceFiles';
+import { selectionToCome } from '../store';
 import { edgeScroller } from './edgeScroller';
 import { acceptsDrop, draggedPages, droppedPages, endPageDrag, onDragPointer, usePageDrag, type PageDrag } from './pageDrag';
 
@@ -34,7 +35,10 @@ async function dropAt(docId: string, gap: () => number, drag: PageDrag | null, f
     if (count) notifyCopied(count);
   } else {
     const reading = readDroppedFiles(files);
-    await queue.changeAll(async turn => insertFiles(docId, gap(), await reading, { turn }));
+    await queue.changeAll(async turn => {
+      const select = selectionToCome(docId);
+      return insertFiles(docId, gap(), await reading, { turn, select });
+    });
   }
   return [];
 }
