@@ -221,12 +221,20 @@ test('selected text is copied and marked from its bar; tools and the inspector g
   await page.getByLabel('New text').fill('Larger');
   await page.keyboard.press('Escape');
   await button(page, 'Text colour #1f4dd9').and(page.locator('[aria-pressed="true"]')).waitFor();
-  await page.getByRole('spinbutton', { name: 'Font size' }).fill('36');
+  // While it is still on its way to another place.
+  await window.whileHeldUp('annots.transform', async asked => {
+    await page.keyboard.press('Shift+ArrowRight');
+    await asked();
+    await page.keyboard.press('Enter');
+    await page.getByLabel('Edit text').fill('Large');
+    await page.keyboard.press('Control+Enter');
+    await page.getByRole('spinbutton', { name: 'Font size' }).fill('36');
+  });
 
   expect(await commentsIn(await window.save())).toMatchObject([
     { type: 'Underline', lines: 1 },
     { type: 'Stamp', text: 'The quick', color: '2959cc' },
-    { type: 'FreeText', box: near([100, 592, 234, 657], 6) },
+    { type: 'FreeText', text: 'Large', box: near([110, 592, 230, 657]) },
   ]);
 
   await page.getByRole('slider', { name: 'Opacity' }).fill('40');

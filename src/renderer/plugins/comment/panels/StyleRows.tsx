@@ -8,7 +8,6 @@ import {
 } from '../../../../shared/operations/annots';
 import { Check, Field } from '../../../kit/forms';
 import { SegmentedControl } from '../../../kit/groups';
-import { grownRect } from '../../../services/annotations/editors/textBoxes';
 import type { Annotation } from '../../../services/annotations/store/annotationStore';
 import { isTypewriter } from '../../../services/annotations/store/descriptions';
 import { toolFor } from '../tools/commentTools';
@@ -33,8 +32,7 @@ export function StyleRows({ item }: { item: Annotation }) {
   const fillField = isTextBox ? 'color' : 'interiorColor';
 
   function choose(patch: AnnotationPatch, style: Partial<ToolStyle>, delay?: number): void {
-    const needsRoom = isTextBox && (patch.fontSize !== undefined || patch.borderWidth !== undefined);
-    queue(needsRoom ? { ...patch, rect: grownRect(item, { ...pending, ...patch, rect: item.rect }) } : patch, delay);
+    queue(patch, delay);
     const tool = toolFor(item);
     if (tool && !item.fillSign) setStyle(tool, style);
   }

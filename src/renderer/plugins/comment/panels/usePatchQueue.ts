@@ -2,11 +2,19 @@
 import { useRef, useState } from 'react';
 import type { AnnotationPatch } from '../../../../shared/operations/annots';
 import { untilTaken, useHeldEdit } from '../../../services/annotations/editors/heldEdits';
-import { refOf, type AnnotRef } from '../../../services/annotations/store/annotationStore';
-import { updateAnnotation } from '../../../services/annotations/store/changes';
+import { grownRect } from '../../../services/annotations/editors/textBoxes';
+import { refOf, type Annotation } from '../../../services/annotations/store/annotationStore';
+import { asItIsNow, prepared, updateAnnotation } from '../../../services/annotations/store/changes';
+import type { Turn } from '../../../state/DocumentQueue';
+
+/** A text box grows with its letters and its border. */
+async function withRoom(item: Annotation, patch: AnnotationPatch): Promise<AnnotationPatch> {
+  const needsRoom = item.type === 'FreeText' && (patch.fontSize !== undefined || patch.borderWidth !== undefined);
+  return needsRoom ? { ...patch, rect: grownRect(await asItIsNow(item), patch) } : patch;
+}
 
 /** For a component that shows one annotation all its life. `pending` is what the store doesn't show yet. */
-export function usePatchQueue(ref: AnnotRef) {
+export function usePatchQueue(item: Annotation) {
   const [pending, setPending] = useState<AnnotationPatch>({});
   const waiting = useRef<AnnotationPatch>(undefined);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -16,12 +24,16 @@ export function usePatchQueue(ref: AnnotRef) {
     const patch = waiting.current;
     if (!patch) return true;
     waiting.current = undefined;
-    const isTaken = await untilTaken(ref.docId, updateAnnotation(ref, patch, 'Change comment properties'));
+    const update = async (turn: Turn) => updateAnnotation(item, await withRoom(item, patch), 'Change comment properties', turn);
+    const isTaken = await untilTaken(item.docId, prepared(item.docId, update));
     setPending(waiting.current ?? {});
     return isTaken;
   }
-  useHeldEdit(ref.docId, flush, {
-    unsent: () => (waiting.current ? [{ method: 'annots.update', args: { ...refOf(ref), patch: waiting.current } }] : []),
+  useHeldEdit(item.docId, flush, {
+    async unsent() {
+      const patch = waiting.current && (await withRoom(item, waiting.current));
+      return patch ? [{ method: 'annots.update', args: { ...refOf(item), patch } }] : [];
+    },
   });
 
   function queue(patch: AnnotationPatch, delay = 0): void {

@@ -10,7 +10,7 @@ import { toast } from '../../../state/ui';
 import { browserRaster } from '../pictures/raster';
 import { firstUndrawable, renderTextBlock } from '../pictures/renderPictures';
 import type { AnnotationDraft, PageRef } from '../store/annotationStore';
-import { creation, prepared, report, sendCreation, updateAnnotation } from '../store/changes';
+import { asItIsNow, creation, prepared, report, sendCreation, updateAnnotation } from '../store/changes';
 import { isTextPicture } from '../store/descriptions';
 import {
   borderRoom,
@@ -59,14 +59,15 @@ export async function newTextCall(draft: AnnotationDraft, text: string): Promise
 }
 
 /** Gives any annotation a new text. A text box grows with it; a picture of text becomes a text box where that is possible. */
-export async function changedTextCall(item: TextHolder, text: string, label: string): Promise<TextCall> {
-  const { docId, pageId, id } = item;
+export async function changedTextCall(known: TextHolder, text: string, label: string): Promise<TextCall> {
+  const { docId, pageId, id } = known;
+  const isPicture = isTextPicture(known);
+  const item = known.type === 'FreeText' || isPicture ? await asItIsNow(known) : known;
   const update = (patch: UpdateAnnotationRequest['patch']): TextCall => ({
     method: 'annots.update',
     args: { docId, pageId, id, patch, label },
     item,
   });
-  const isPicture = isTextPicture(item);
   if (item.type !== 'FreeText' && !isPicture) return update({ contents: text });
   await textFontsLoaded(text);
   const { fontSize, color } = letteringOfItem(item);

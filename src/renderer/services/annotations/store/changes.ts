@@ -68,6 +68,14 @@ export async function prepared<T>(docId: string, work: (turn: Turn) => Promise<T
   return answer;
 }
 
+/** For such a change, where its place matters: the store may still show the annotation where it was before the last change. */
+export async function asItIsNow<Known extends AnnotRef>(known: Known): Promise<Known> {
+  const { docId, pageId, id } = known;
+  // The change itself tells what is wrong.
+  const listed = await annotFollower.context.engine.call('annots.list', { docId, pageId }).catch(() => undefined);
+  return { ...known, ...listed?.items.find(item => item.id === id) };
+}
+
 /** What `createAnnotation` sends. */
 export function creation({ docId, pageId }: PageRef, spec: AnnotationSpec, { label, replaces }: CreateOptions = {}) {
   const signed = { ...spec, author: (spec.author ?? authorName()) || undefined };
