@@ -206,14 +206,17 @@ test('selected text is copied and marked from its bar; tools and the inspector g
   await window.take('Stamp');
   await button(page, 'RECEIVED').click();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
-  await window.click([300, 500]);
+  await window.click([300, 760]);
   await window.expectPlaced('Stamp');
   await page.getByLabel('Inspector', { exact: true }).getByLabel('Comment text').selectText();
   await page.keyboard.press('Control+v');
   // A press on the comment takes the keys away from the field.
-  await window.click([300, 500]);
-  await page.keyboard.press('Shift+ArrowDown');
-  await window.expectFrameAround([300, 510]);
+  await window.click([300, 760]);
+  // Some of it stays on the page, however fast the keys come.
+  await window.whileHeldUp('annots.transform', async () => {
+    for (let press = 0; press < 8; press++) await page.keyboard.press('Shift+ArrowDown');
+  });
+  await window.expectFrameAround([300, 810]);
 
   await window.take('Add text');
   await button(page, 'Tool colour #1f4dd9').click();

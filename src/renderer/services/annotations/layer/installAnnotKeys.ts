@@ -1,11 +1,12 @@
 // The keys that act on the selected annotation: Escape, Delete, Enter and the arrows.
-import { pageModel, pageSize, transformPoint, withinReach } from '../../../geometry';
+import type { Matrix } from '../../../../shared/pageSpaces';
+import { pageModel, pageSize, transformPoint, transformRect, withinReach } from '../../../geometry';
 import type { Dispose, PageGeometry } from '../../../host/types';
 import { anyDialogOpen } from '../../../kit/dialogs/Dialog';
 import { tabFor, useApp } from '../../../state/store';
 import { arrowStep, takesOwnKeys } from '../../../viewer/edit-overlay/pageInput';
 import { isInSight } from '../../../viewer/pageElements';
-import { findItem, NOTHING_CHOSEN, openForTyping, useAnnots, type Annotation } from '../store/annotationStore';
+import { findItem, NOTHING_CHOSEN, openForTyping, sameRef, useAnnots, type Annotation } from '../store/annotationStore';
 import { deleteAnnotation, transformAnnotation } from '../store/changes';
 import { isMovable } from '../store/descriptions';
 
@@ -71,6 +72,9 @@ function dropSelection(): boolean {
   return true;
 }
 
+/** Where the keys have moved an annotation, until the store shows it there: it must not leave the page meanwhile. */
+let moving: Annotation | undefined;
+
 /** The annotation goes where the arrow points on the screen, also in a turned view. */
 function nudge(item: Annotation, event: KeyboardEvent): boolean {
   const page = pageOf(item);
@@ -78,7 +82,11 @@ function nudge(item: Annotation, event: KeyboardEvent): boolean {
   if (!step) return false;
   const [x, y] = transformPoint(page.pageToView, step);
   const [originX, originY] = transformPoint(page.pageToView, [0, 0]);
-  const [dx, dy] = withinReach(item.bounds, [x - originX, y - originY], [0, 0, ...pageSize(page)]);
-  if (dx || dy) void transformAnnotation(item, [1, 0, 0, 1, dx, dy], 'Move comment');
+  const { bounds } = moving && sameRef(moving, item) ? moving : item;
+  const [dx, dy] = withinReach(bounds, [x - originX, y - originY], [0, 0, ...pageSize(page)]);
+  if (!dx && !dy) return true;
+  const matrix: Matrix<'shown'> = [1, 0, 0, 1, dx, dy];
+  const moved = (moving = { ...item, bounds: transformRect(matrix, bounds) });
+  void transformAnnotation(item, matrix, 'Move comment').then(() => moving === moved && (moving = undefined));
   return true;
 }
