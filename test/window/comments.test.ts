@@ -246,6 +246,29 @@ test('selected text is copied and marked from its bar; tools and the inspector g
   expect(await page.getByText('no longer on the page').count()).toBe(0);
 });
 
+test('a colour that is chosen right behind a stroke or a highlight is for the next one', async () => {
+  const window = await CommentWindow.open(paper());
+  const choose = (colour: string) => button(window.page, `Tool colour ${colour}`).click();
+
+  await window.take('Draw');
+  await window.drag([100, 400], [150, 450]);
+  await choose('#d42126');
+  await window.drag([200, 400], [250, 450]);
+  await window.take('Highlight text');
+  await window.whileHeldUp('annots.create', async asked => {
+    for (const y of [116, 136]) await window.drag([48, y], [104, y]);
+    await asked();
+    await choose('#8cd959');
+  });
+
+  expect(await commentsIn(await window.save())).toMatchObject([
+    { type: 'Ink', color: expect.stringMatching(/^1f4[cd]d9$/) },
+    { type: 'Ink', color: 'd42126' },
+    { type: 'Highlight', color: 'ffd933' },
+    { type: 'Highlight', color: 'ffd933' },
+  ]);
+});
+
 test('a stroke and a text that wait at a switch of tabs go to their own document', async () => {
   const window = await CommentWindow.open(pdfOfPages([{ size: [600, 800] }]));
   const { page } = window;

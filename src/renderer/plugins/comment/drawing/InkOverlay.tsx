@@ -15,12 +15,14 @@ const PAUSE_MILLISECONDS = 900;
 
 export function InkOverlay({ page }: { page: PageGeometry }) {
   const waiting = useRef<InkStroke[]>([]);
+  /** Theirs: another colour that is chosen meanwhile is for the next stroke. */
+  const penOfWaiting = useRef(styleOf('ink'));
   const isDrawing = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   /** Also those on their way, until the page's picture has them. */
   const [shown, setShown] = useState<InkStroke[]>([]);
 
-  const specOf = (strokes: InkStroke[]) => inkSpec(strokes, styleOf('ink'));
+  const specOf = (strokes: InkStroke[]) => inkSpec(strokes, penOfWaiting.current);
   const save = () => commit(isDrawing.current ? waiting.current.length - 1 : undefined);
   async function commit(count = waiting.current.length): Promise<boolean> {
     clearTimeout(timer.current);
@@ -42,6 +44,8 @@ export function InkOverlay({ page }: { page: PageGeometry }) {
 
   function begin(point: Point<'shown'>, { pressure }: PointerEvent): void {
     clearTimeout(timer.current);
+    if (penOfWaiting.current !== styleOf('ink')) void commit();
+    penOfWaiting.current = styleOf('ink');
     isDrawing.current = true;
     const stroke = [{ point, pressure }];
     waiting.current.push(stroke);

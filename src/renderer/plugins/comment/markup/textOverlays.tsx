@@ -49,9 +49,14 @@ const BAR_PIXELS = 160;
 const isSelectable = (item: Annotation) => !item.fillSign;
 const dropTextSelection = () => useAnnots.setState({ textSelection: null });
 
-async function createMarkup(tool: MarkupTool, page: PageRef, quads: Quad<'shown'>[], turn?: Turn): Promise<boolean> {
+async function createMarkup(
+  tool: MarkupTool,
+  page: PageRef,
+  quads: Quad<'shown'>[],
+  { color, opacity } = styleOf(tool),
+  turn?: Turn,
+): Promise<boolean> {
   if (quads.length === 0) return true;
-  const { color, opacity } = styleOf(tool);
   dropTextSelection();
   const marked = tool === 'highlight' ? keptApart(quads) : quads;
   const made = await createAnnotation(page, { type: MARKUP_TYPE[tool], quads: marked, color, opacity }, turn);
@@ -70,7 +75,10 @@ function quadsOfDrag(tool: MarkupTool, lines: TextLine[], from: Point<'shown'>, 
 export function MarkupOverlay({ page, tool }: { page: PageGeometry; tool: MarkupTool }) {
   const { lines, current } = usePageLines(page);
   const { drag, handlers } = useDrag(({ from }, to) => {
-    const made = prepared(page.docId, async turn => createMarkup(tool, page, quadsOfDrag(tool, await current(), from, to), turn));
+    // Another colour that is chosen meanwhile is for the next one.
+    const style = styleOf(tool);
+    const mark = async (turn: Turn) => createMarkup(tool, page, quadsOfDrag(tool, await current(), from, to), style, turn);
+    const made = prepared(page.docId, mark);
     void untilTaken(page.docId, made);
   });
   const quads = drag ? quadsOfDrag(tool, lines, drag.from, drag.to) : [];
