@@ -399,9 +399,10 @@ describe.each([
     await window.take('Rectangle');
     await window.drag([100, 100], [200, 200]);
     await window.expectFrameAround([150, 150]);
-    await window.drag([125, 100], [225, 300]);
-    await window.expectFrameAround([250, 350]);
-    await window.drag([300, 400], [400, 450]);
+    await window.whileHeldUp('annots.transform', async () => {
+      await window.drag([125, 100], [225, 300]);
+      await window.drag([300, 400], [400, 450]);
+    });
     await window.expectFrameAround([300, 375]);
     await page.keyboard.press('Shift+ArrowRight');
     await window.expectFrameAround([310, 375]);

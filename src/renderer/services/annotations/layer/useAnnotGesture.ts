@@ -3,7 +3,7 @@ import { useCallback, useEffect, useRef, useState, type PointerEvent } from 'rea
 import type { Point } from '../../../../shared/pageSpaces';
 import { pageSize, type ResizeHandle } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
-import { sameRef, select, useAnnots, type Annotation } from '../store/annotationStore';
+import { sameRef, select, showTransformed, useAnnots, type Annotation } from '../store/annotationStore';
 import { transformAnnotation } from '../store/changes';
 import { isMovable } from '../store/descriptions';
 import { beginGesture, dragTo, type AnnotGesture } from './gesture';
@@ -57,7 +57,9 @@ export function useAnnotGesture(page: PageGeometry, pointOf: (event: PointerEven
     const ended = current.current;
     if (toInspect.current) inspecting.current = setTimeout(inspect, DOUBLE_CLICK);
     set(undefined);
-    if (ended?.moved) void transformAnnotation(ended.ref, ended.matrix, ended.handle ? 'Resize comment' : 'Move comment');
+    if (!ended?.moved) return;
+    showTransformed(ended.ref, ended.matrix);
+    void transformAnnotation(ended.ref, ended.matrix, ended.handle ? 'Resize comment' : 'Move comment');
   }
 
   function inspect(): void {

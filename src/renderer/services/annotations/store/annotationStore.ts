@@ -1,8 +1,8 @@
 // The annotations of the document in front, and which of them is selected or being typed into.
 import { create } from 'zustand';
 import type { AnnotationRef, AnnotationSpec, AnnotationSummary } from '../../../../shared/operations/annots';
-import type { Point, Quad } from '../../../../shared/pageSpaces';
-import { pageModel, pRectToU } from '../../../geometry';
+import type { Matrix, Point, Quad } from '../../../../shared/pageSpaces';
+import { pageModel, pRectToU, transformPoint, transformRect } from '../../../geometry';
 import { openInspector } from '../../../app/panels';
 import type { Dispose, PluginContext } from '../../../host/types';
 import { host } from '../../../state/host';
@@ -154,6 +154,21 @@ export function select(ref: AnnotRef | null, { inspector = false } = {}): void {
     textSelection: ref ? null : textSelection,
   });
   if (ref && inspector) openInspector();
+}
+
+/** Until it is listed there: on a page that is slow to draw, a move would seem refused, and be made once more. */
+export function showTransformed(ref: AnnotRef, matrix: Matrix<'shown'>): void {
+  const moved = (points: Point<'shown'>[]) => points.map(point => transformPoint(matrix, point));
+  const transformed = ({ bounds, rect, vertices, line, ink }: Annotation) => ({
+    bounds: transformRect(matrix, bounds),
+    rect: rect && transformRect(matrix, rect),
+    vertices: vertices && moved(vertices),
+    line: line && (moved(line) as typeof line),
+    ink: ink?.map(moved),
+  });
+  useAnnots.setState(({ items }) => ({
+    items: items.map(item => (sameRef(item, ref) ? { ...item, ...transformed(item) } : item)),
+  }));
 }
 
 /** Opens a text box's editor or a note's pop-up. Answers whether the annotation has either. */
