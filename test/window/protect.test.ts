@@ -8,6 +8,7 @@ import { trappingPage } from '../support/fixtures/hostilePages';
 import { numberedPages, pageObject, pdfOfPages, stream } from '../support/fixtures/pdfFile';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { temporaryFolder } from '../support/temporaryFolder';
+import { ToolWindow } from '../support/window/ToolWindow';
 import { answerPrompt, button, dragOver, drawnPage, putFile, runCommand, startForTest } from '../support/window/windowDriver';
 
 const lines = (...texts: string[]) =>
@@ -268,9 +269,8 @@ test('words that go with a field are told; where a name still stands only until 
 
 test('a letterhead is erased from every page of its size, and Undo brings it back', async () => {
   const pages = [400, 400, 300].map(width => ({ size: [width, 300] as [number, number], content: lines('Letterhead', 'Body') }));
-  const file = putFile(temporaryFolder(), 'letter.pdf', pdfOfPages(pages));
-  const { page } = await startForTest({ args: [file] });
-  await drawnPage(page, 1).waitFor();
+  const window = await new ToolWindow(400).open(pdfOfPages(pages));
+  const { page, path: file } = window;
   await runCommand(page, 'Remove logo or stamp');
   await dragOver(page, 1, [0.05, 0.03, 0.6, 0.2]);
   await page.getByLabel('Every page of this size (2 of 3)').check();
@@ -279,8 +279,16 @@ test('a letterhead is erased from every page of its size, and Undo brings it bac
   await page.keyboard.press('Control+s');
   await expect.poll(() => textsOf(file)).toEqual(['Body', 'Body', 'Letterhead Body']);
   await page.getByText('All changes saved').waitFor();
-  await page.keyboard.press('Control+z');
-  await page.getByText('Unsaved changes').waitFor();
+
+  const body = await page.locator('.text-layer').getByText('Body').first().elementHandle();
+  await window.whileHeldUp('core.text', async () => {
+    await page.keyboard.press('Control+z');
+    await page.getByText('Unsaved changes').waitFor();
+    await page.evaluate(body => getSelection()!.selectAllChildren(body!), body);
+    await runCommand(page, 'Mark selected text for redaction');
+  });
+  // Another line has its number by now.
+  await page.getByText('Nothing was marked: the selected text has changed meanwhile.').waitFor();
   await page.keyboard.press('Control+s');
   await expect.poll(() => textsOf(file)).toEqual(Array(3).fill('Letterhead Body'));
 });

@@ -10,11 +10,17 @@ import { lineElement, selectedRanges, selectionHasArrived } from '../../../viewe
 import { wholeTextSelected } from '../../../viewer/text/wholeText';
 
 const LABEL = 'Mark selected text for redaction';
+const CHANGED = 'Nothing was marked: the selected text has changed meanwhile. Select it again.';
 const MARKED = 'Selected text marked for redaction. Choose Apply redactions to remove it.';
+
+interface SeenRange extends LineRange {
+  /** All that its line said. */
+  lineText?: string;
+}
 
 interface PageSelection {
   /** By page index; or the whole document, of which only some pages are in the window. */
-  pages: Map<number, LineRange[]> | 'all';
+  pages: Map<number, SeenRange[]> | 'all';
   /** The text of some of its pages has not been read yet. */
   isPartial: boolean;
 }
@@ -47,6 +53,7 @@ export class TextMarker {
       for (const [index, { id: pageId }] of pages.entries()) {
         const ranges = selection.pages === 'all' ? await this.allOf(docId, pageId) : selection.pages.get(index);
         if (!ranges?.length) continue;
+        if (!(await this.areSame(docId, pageId, ranges))) throw new Error(CHANGED);
         await engine.call('redact.markTextRanges', { docId, pageId, ranges });
         marked++;
       }
@@ -66,6 +73,12 @@ export class TextMarker {
     ui.toast(MARKED);
   }
 
+  /** After a change that the text layer doesn't show yet, the lines may have other numbers. */
+  private async areSame(docId: string, pageId: number, ranges: SeenRange[]): Promise<boolean> {
+    const { lines } = await this.context.engine.call('core.text', { docId, pageId });
+    return ranges.every(({ line, lineText }) => lineText === undefined || lineText === lines[line]?.text);
+  }
+
   private async allOf(docId: string, pageId: number): Promise<LineRange[]> {
     const { lines } = await this.context.engine.call('core.text', { docId, pageId });
     return lines.some(({ text }) => text.trim()) ? wholeLines(lines.map(({ text }) => text)) : [];
@@ -77,10 +90,11 @@ function readSelection(): PageSelection | undefined {
   const viewer = document.querySelector('.viewer');
   if (!viewer || getSelection()?.isCollapsed !== false) return undefined;
   if (wholeTextSelected()) return { pages: 'all', isPartial: false };
-  const pages = new Map<number, LineRange[]>();
+  const pages = new Map<number, SeenRange[]>();
   for (const layer of viewer.querySelectorAll('.text-layer')) {
-    const [index, ranges] = [pageIndexOf(layer), selectedRanges(layer)];
-    const holdsText = ranges.some(({ line, start, end }) => lineElement(layer, line).textContent.slice(start, end).trim());
+    const index = pageIndexOf(layer);
+    const ranges = selectedRanges(layer).map(range => ({ ...range, lineText: lineElement(layer, range.line).textContent }));
+    const holdsText = ranges.some(({ lineText, start, end }) => lineText.slice(start, end).trim());
     if (index !== undefined && holdsText) pages.set(index, ranges);
   }
   return pages.size ? { pages, isPartial: !selectionHasArrived(viewer) } : undefined;
