@@ -217,6 +217,22 @@ test.each([
   expect(operations['core.clearHistory']).not.toHaveBeenCalled();
 });
 
+test('nor does one whose undo is still under way when the file is written', async () => {
+  const docId = openTab('a.pdf', { dirty: true });
+  const journal = { steps: ['Apply 1 redaction'], position: 1 };
+  noteRemoval(docId, journal);
+  const markSaved = operations['core.markSaved'].getMockImplementation()!;
+  operations['core.markSaved'].mockImplementationOnce(args => {
+    void queueOf(docId).undo(async () => {
+      await new Promise(resolve => setTimeout(resolve));
+      followRemovals(docId, { journal: { ...journal, position: 0 } } as OpResult);
+    });
+    return { ...(markSaved(args) as OpResult), journal };
+  });
+  await save(docId);
+  expect([operations['core.clearHistory'].mock.calls, shownToast()]).toEqual([[], 'Saved a.pdf']);
+});
+
 test.each([
   { answer: 'yes', deleted: ['left'] },
   { answer: null, deleted: [] },

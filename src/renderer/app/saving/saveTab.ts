@@ -129,8 +129,7 @@ async function write(tab: DocumentTab, saveAs: boolean, { encryption, wasRedacte
     if (tab.recoverySourceId) await bridge.recovery.delete(tab.recoverySourceId).catch(console.error);
     await engine.call('core.markSaved', { docId, revision: saved.revision, encryption });
 
-    // Who has undone it meanwhile has the content on the screen again, and not in this file.
-    const history = redactionApplied && !isUndone(docId) ? await clearHistory(docId) : undefined;
+    const history = redactionApplied ? await clearHistory(docId) : undefined;
     isPermanent = history?.cleared ?? false;
     host.emitDocument('saved', documentRef(tabFor(docId) ?? tab));
     const more = [history?.sentence, saved.marks && unappliedMarksText(saved.marks)].filter(Boolean);
@@ -178,10 +177,14 @@ function adoptProtection(docId: string, decision: EncryptionDecision): void {
 }
 
 /** Undo must not bring back what a redaction has removed. A failure here doesn't make the save a failed one. */
-async function clearHistory(docId: string): Promise<{ cleared: boolean; sentence: string }> {
+async function clearHistory(docId: string): Promise<{ cleared: boolean; sentence: string } | undefined> {
   try {
-    await queueOf(docId).change(() => engine.call('core.clearHistory', { docId }));
-    return { cleared: true, sentence: 'Undo history cleared so the removed content cannot be recovered.' };
+    return await queueOf(docId).change(async () => {
+      // Who has undone it meanwhile has the content on the screen again, and not in this file.
+      if (isUndone(docId)) return undefined;
+      await engine.call('core.clearHistory', { docId });
+      return { cleared: true, sentence: 'Undo history cleared so the removed content cannot be recovered.' };
+    });
   } catch (error) {
     return { cleared: false, sentence: `The undo history still holds the removed content: ${errorText(error)}` };
   }
