@@ -53,6 +53,20 @@ test('so does a change that the engine is still working on', async () => {
   expect(await closing).toBe(false);
 });
 
+test('a second tab that is closed meanwhile is asked about after the first, whose answer is not taken for it', async () => {
+  const [slow, other] = [openTab('slow.pdf'), openTab('other.pdf', { dirty: true })];
+  const working = holdNextCall(operations['example.rotate']);
+  void edit(slow);
+  const closing = [closeTab(slow), closeTab(other)];
+  await vi.waitFor(() => expect(useUI.getState().request).not.toBeNull());
+  working.release();
+  await aMoment();
+  await aMoment();
+  await answerQuestion('Save changes to other.pdf?', 'discard');
+  await answerQuestion('Save changes to slow.pdf?', null);
+  expect([await Promise.all(closing), openNames()]).toEqual([[false, true], ['slow.pdf']]);
+});
+
 test('an editor that cannot hand its text over keeps the tab open', async () => {
   const docId = openTab('a.pdf');
   onTestFinished(holdEdit(docId, () => false));

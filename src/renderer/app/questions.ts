@@ -24,8 +24,12 @@ export async function confirmUnexpected(question: string): Promise<boolean> {
   return (await request('confirm', question, UNEXPECTED)) === 'yes';
 }
 
-/** The document's id goes along as the `initial` text: there may be more to know about it before it is saved and gone. */
+/**
+ * The document's id goes along as the `initial` text: there may be more to know about it before it is saved and gone. Of two tabs that
+ * are closed at once, the second waits: its question would come under the pointer of who is just answering the first.
+ */
 export async function closeChoice({ info, file }: DocumentTab): Promise<'save' | 'discard' | null> {
+  while (useUI.getState().request?.kind === 'close') await nextMessageChange();
   return (await request('close', `Save changes to ${file.name}?`, info.docId)) as 'save' | 'discard' | null;
 }
 
