@@ -192,6 +192,21 @@ describe('Save As', () => {
     expect(readFileSync(path)).toEqual(OLD);
   });
 
+  test('never replaces what another document is just being saved as', async () => {
+    let second: Promise<unknown> | undefined;
+    whenDisk(
+      step => step.name === 'sync' && step.path.startsWith(at('new.pdf')) && !second,
+      () => {
+        second = save({ handle: undefined, bytes: bufferOf(THEIRS), expectedPageCount: 3 });
+        return Promise.race([second, sleep(1000)]);
+      },
+    );
+    dialogs.answers.save.push(at('new.pdf'), at('new.pdf'));
+    dialogs.answers.message.push('Cancel');
+    expect(await save({ handle: undefined })).toMatchObject({ name: 'new.pdf' });
+    expect([await second, readFileSync(at('new.pdf'))]).toEqual([null, NEW]);
+  });
+
   test('replaces no file with an older restored copy unasked', async () => {
     utimesSync(path, 2000, 2000);
     dialogs.answers.save.push(path, path, at('b.pdf'));

@@ -111,7 +111,8 @@ export class DocumentSaver {
     const path = await chooseUnopenedPath(
       this.dialogs,
       () => choosePathEndingIn(['pdf'], this.dialogs, { title: 'Save PDF As', defaultPath, filters: [PDF_FILTER] }),
-      chosen => openFiles.isOpenInTab(chosen, ownPath),
+      // Where another document is just being saved, that one's tab is not yet known to have the file.
+      async chosen => (chosen !== ownPath && this.saveQueues.has(chosen)) || openFiles.isOpenInTab(chosen, ownPath),
       name => ({
         message: `${name} is open in another tab.`,
         detail: 'Saving here would replace that document. Choose another name, or close that tab first.',
