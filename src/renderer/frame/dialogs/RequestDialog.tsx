@@ -75,7 +75,8 @@ function Close({ initial: docId, resolve }: UiRequest) {
         {/* What the save answers is gone with the window. */}
         <UnappliedMarksNotice docId={docId!} />
       </div>
-      <footer>
+      {/* The second click of a double-click would answer for the next document, whose question has just come under the pointer. */}
+      <footer onClickCapture={click => click.detail > 1 && click.stopPropagation()}>
         <Button onClick={() => resolve(null)}>Cancel</Button>
         <Button onClick={() => resolve('discard')}>Don't save</Button>
         <Button className="primary" autoFocus onClick={() => resolve('save')}>
