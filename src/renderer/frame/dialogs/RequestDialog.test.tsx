@@ -24,11 +24,14 @@ test('who saves on closing is told before of redaction marks that were never app
   unmount();
 });
 
-test('a double-click on an answer is none for the next document, which is asked about at the same place', () => {
+test.each([
+  { kind: 'close', answer: "Don't save", given: 'discard' },
+  { kind: 'confirm', answer: 'Continue', given: 'yes' },
+] as const)('a double-click on what lay there before is no "$answer"', ({ kind, answer, given }) => {
   engineAnswers.mockReturnValue([]);
   const resolve = vi.fn();
-  const request = { kind: 'close', title: 'Save changes to b.pdf?', initial: 'b', resolve } as const;
-  render(<RequestDialog request={request} />);
-  for (const detail of [2, 1]) fireEvent.click(screen.getByText("Don't save"), { detail });
-  expect(resolve.mock.calls).toEqual([['discard']]);
+  const { unmount } = render(<RequestDialog request={{ kind, title: 'Really?', initial: 'a', resolve }} />);
+  for (const detail of [2, 1]) fireEvent.click(screen.getByText(answer), { detail });
+  expect(resolve.mock.calls).toEqual([[given]]);
+  unmount();
 });

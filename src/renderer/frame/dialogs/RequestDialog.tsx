@@ -1,5 +1,5 @@
 // Draws the window's one pending question.
-import { useMemo, useState } from 'react';
+import { useMemo, useState, type MouseEvent } from 'react';
 import { RESTORED, RESTRICTED, UNEXPECTED } from '../../app/questions';
 import { Button } from '../../kit/Button';
 import { Dialog } from '../../kit/dialogs/Dialog';
@@ -53,10 +53,15 @@ function Prompt({ title, initial = '', content, resolve }: UiRequest) {
   );
 }
 
+/** That of a double-click: it was meant for what lay here before, such as the same question about another document. */
+function ignoreSecondClick(click: MouseEvent): void {
+  if (click.detail > 1) click.stopPropagation();
+}
+
 function Confirm({ initial, resolve }: UiRequest) {
   const isExpected = initial !== UNEXPECTED;
   return (
-    <footer>
+    <footer onClickCapture={ignoreSecondClick}>
       <Button autoFocus={!isExpected} onClick={() => resolve(null)}>
         Cancel
       </Button>
@@ -75,8 +80,7 @@ function Close({ initial: docId, resolve }: UiRequest) {
         {/* What the save answers is gone with the window. */}
         <UnappliedMarksNotice docId={docId!} />
       </div>
-      {/* The second click of a double-click would answer for the next document, whose question has just come under the pointer. */}
-      <footer onClickCapture={click => click.detail > 1 && click.stopPropagation()}>
+      <footer onClickCapture={ignoreSecondClick}>
         <Button onClick={() => resolve(null)}>Cancel</Button>
         <Button onClick={() => resolve('discard')}>Don't save</Button>
         <Button className="primary" autoFocus onClick={() => resolve('save')}>
