@@ -417,6 +417,20 @@ test('what is written in another mode, while a text is still being saved, stays 
   expect(await page.getByLabel('New text').inputValue()).toBe('mine');
 });
 
+test('who saves in the middle of a word, and again behind it, can go on to another paragraph at once', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  await openEditor(window, DATE, 'Signed');
+  await window.whileHeldUp('text.commit', async asked => {
+    await press(window, 'Home', 'm', 'i', 'Control+s');
+    await asked();
+    await press(window, 'n', 'e', 'Control+s');
+    await window.click(LEFT_COLUMN);
+  });
+  // Two changes that waited for each other would be given up after ten seconds.
+  await editorOf(window).filter({ hasText: 'The quick' }).waitFor({ timeout: 8000 });
+  await expect.poll(() => wordsOf(readFileSync(window.path))).toContain('mineSigned');
+});
+
 test('Ctrl+O opens another file from within a paragraph, which keeps what was typed', async () => {
   const window = await EditWindow.open(paper(), 600);
   const { page } = window;

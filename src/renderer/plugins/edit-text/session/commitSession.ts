@@ -46,7 +46,7 @@ export async function saveSession(
   keys.claim();
   let paragraphId: string | undefined;
   const isApplied = await change(editing, session, 'Text was not changed', async () => {
-    paragraphId = await sendText(editing, session);
+    if (editing.isOpen(session)) paragraphId = await sendText(editing, session);
   });
   if (isApplied) {
     session.dirty = false;

@@ -192,8 +192,10 @@ async function show(
   };
   async function commitWhenTyped(turn: Turn): Promise<boolean> {
     await Promise.all([saving, keys.whenOver]);
-    const next = await session.next;
-    return turn.join(() => next?.commit() ?? commitSession(editing, session));
+    let latest = session;
+    for (let next; (next = await latest.next);) latest = next;
+    // Not through its own `commit`: what that one was asked for since then waits for this turn.
+    return turn.join(() => commitSession(editing, latest));
   }
   await facesAtHand(session, editing.systemFonts);
   await KeysAhead.whenComposed();
