@@ -10,8 +10,9 @@ test('a save leaves an editor open, what follows ends it, and neither overtakes 
   };
   const release = holdEdit('a', step('ended'), { save: step('saved') });
   holdEdit('b', step('of another document'));
-  expect(await Promise.all([takeText('a'), takeText('a'), endEditors('a')])).toEqual([true, true, true]);
-  expect(done).toEqual(['saved', 'ended']);
+  // The second save takes what was typed since the first.
+  expect(await Promise.all([takeText('a'), takeText('a'), endEditors('a'), endEditors('a')])).toEqual([true, true, true, true]);
+  expect(done).toEqual(['saved', 'saved', 'ended']);
   release();
   holdEdit('a', () => false);
   expect(await takeText('a')).toBe(false);

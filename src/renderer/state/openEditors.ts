@@ -119,9 +119,9 @@ async function attempt<T>(work: (() => T) | undefined): Promise<Awaited<T> | und
   }
 }
 
-/** Two callers at once share one run of the same work. */
+/** Two callers at once share one run of the same work. But a second save is also for what was typed since the first. */
 function runOnce(hold: Hold, work: Commit): Promise<boolean> {
-  if (hold.running?.work === work) return hold.running.done;
+  if (hold.running?.work === work && work !== hold.save) return hold.running.done;
   const done = attemptCommit(work).then(isDone => {
     hold.isRefused = !isDone;
     if (hold.running === running) delete hold.running;
