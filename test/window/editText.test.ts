@@ -214,6 +214,14 @@ test('clicks on text that is not open yet select the word or the paragraph, and 
     .waitFor();
   await apply(window);
   expect(await wordsOf(await window.save())).toContain('The quick slow red fox jumps over the');
+
+  await window.page.mouse.dblclick(...(await window.inWindow([145, 156])));
+  await press(window, 'Control+x');
+  await editorOf(window).filter({ hasText: 'The quick slow fox' }).waitFor();
+  await press(window, 'Control+End', 'Control+v');
+  await editorOf(window)
+    .filter({ hasText: /at all\.red ?$/ })
+    .waitFor();
 });
 
 test('what is typed right after a click goes into the paragraph, and no key acts on it from outside', async () => {

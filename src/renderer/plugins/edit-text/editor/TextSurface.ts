@@ -36,6 +36,9 @@ const CARET_KEYS: Record<string, [direction: string, unit: string, furtherUnit: 
 /** Keys that go by one letter, and whether it is the next one. */
 const LETTER_KEYS: Record<string, boolean> = { ArrowLeft: false, Backspace: false, ArrowRight: true, Delete: true };
 
+/** What the browser does for them with Ctrl. */
+const COMMAND_KEYS: Record<string, string> = { a: 'selectAll', c: 'copy', x: 'cut' };
+
 /** What Ctrl+Z brings back. */
 interface Undoable {
   content: StyledText;
@@ -222,7 +225,7 @@ export class TextSurface {
     else if (key === 'Enter') this.insert(marks => plainText('\n', marks));
     else if (key === 'Backspace') document.execCommand('delete');
     else if (key === 'Delete') document.execCommand('forwardDelete');
-    else if (isCommand && key.toLowerCase() === 'a') document.execCommand('selectAll');
+    else if (isCommand && COMMAND_KEYS[key.toLowerCase()]) document.execCommand(COMMAND_KEYS[key.toLowerCase()]!);
     else if (key.length === 1 && !isCommand && !altKey) document.execCommand('insertText', false, key);
   }
 
