@@ -66,14 +66,20 @@ test('a logo is snapped, resized, turned and cropped, and all of it is undone', 
   await button(page.getByRole('toolbar', { name: 'Edit tools' }), 'Crop image').click();
   await window.drag(page.getByLabel('Crop s', { exact: true }), [330, 190]);
   await window.click([120, 520]);
-  await page.keyboard.press('Enter');
-  await page.getByLabel('Resize se').waitFor();
+  await window.whileHeldUp('objects.edit', async asked => {
+    await page.keyboard.press('Enter');
+    await asked();
+    await window.click([240, 560]);
+    await page.keyboard.press('Delete');
+    await window.click([330, 150]);
+  });
   await window.expectBox([290, 110, 80, 80], 1.5);
   await window.drag([330, 150], [190, 350]);
   await window.expectBox([150, 310, 80, 80], 5);
-  expect(coloursAt(await window.save(), [190, 350], [190, 430], [100, 75])).toEqual(['ff0000', PAPER, PAPER]);
+  const cropped = coloursAt(await window.save(), [190, 350], [190, 430], [100, 75], [240, 560]);
+  expect(cropped).toEqual(['ff0000', PAPER, PAPER, PAPER]);
 
-  for (let step = 0; step < 6; step++) await page.keyboard.press('Control+z');
+  for (let step = 0; step < 7; step++) await page.keyboard.press('Control+z');
   expect(coloursAt(await window.save(), [100, 75], [300, 175], [190, 350])).toEqual(['ff0000', PAPER, PAPER]);
 });
 

@@ -22,8 +22,12 @@ function take(event: Event): void {
 export function filterEvents(surface: HTMLElement, controller: ObjectsController, page: PageGeometry, reports: Reports): Dispose {
   const { selection, ui } = controller.context;
   const ownHere = () => controller.own().filter(item => isOnPage(item, page));
-  const isCropping = () => controller.state.crop !== undefined && isOnPage(controller.state.crop.page, page);
   const pointOf = (event: MouseEvent) => transformPoint(page.viewToPage, eventToP(page, event, surface));
+  /** What comes while the crop is being applied is meant for the page again. */
+  function isCropping(): boolean {
+    const { crop } = controller.state;
+    return crop !== undefined && isOnPage(crop.page, page) && !controller.busy;
+  }
 
   function noteAlt({ altKey }: PointerEvent): void {
     if (altKey !== controller.state.alt) controller.set({ alt: altKey });
