@@ -302,12 +302,14 @@ test('under a header, a logo at the top is reached by mouse and keys, and the fo
   await window.expectBox([220, 540, 40, 40]);
   await window.click([100, 75]);
   await window.expectBox([50, 50, 100, 50]);
-  await page.getByRole('spinbutton', { name: 'X', exact: true }).fill('60');
-  await page.keyboard.press('Tab');
-  await window.expectBox([60, 50, 100, 50]);
-  await focused('Y');
-  await page.keyboard.press('Control+a');
-  await page.keyboard.type('5');
+  // With Tab one types on, also while the number before is being applied, or has changed the next.
+  await window.whileHeldUp('objects.edit', async () => {
+    await page.getByRole('spinbutton', { name: 'X', exact: true }).fill('60');
+    for (const key of ['Tab', '5', 'Tab', '8', '0', 'Tab']) await page.keyboard.press(key);
+  });
+  await window.expectBox([60, 5, 80, 40]);
+  await focused('Height');
+  await page.keyboard.type('50');
   await page.keyboard.press('Enter');
   await window.expectBox([60, 5, 100, 50]);
   await page.getByLabel('Object opacity').press('Home');

@@ -47,6 +47,10 @@ function pageAt(index: number): PageGeometry | undefined {
   return info && { ...pageModel(tab.info.docId, info), viewRotation: tab.rotation };
 }
 
+function followed(before: NewIds, newIds: NewIds): NewIds {
+  return Object.fromEntries(Object.entries(before).map(([id, ids]) => [id, ids.flatMap(now => newIds[now] ?? now)]));
+}
+
 export class ObjectsController {
   state: ToolState = { alt: false, fit: 'contain', allUses: false };
   /** Rises whenever what was read of pages is dropped. */
@@ -56,7 +60,7 @@ export class ObjectsController {
   private version = 0;
   private pendingEdits = 0;
   private actionsUnderWay = 0;
-  /** What the targets of the last edit have become, for an edit that has waited behind it. */
+  /** What the targets of the last edits have become, for those that have waited behind them. */
   private lastNewIds: NewIds = {};
   private readonly listeners = new Listeners(reportFailure);
 
@@ -120,7 +124,7 @@ export class ObjectsController {
     try {
       const current = await this.withNewIds(action, page);
       const { newIds, selectedIds } = await engine.call('objects.edit', { docId, pageId, action: current });
-      this.lastNewIds = newIds;
+      this.lastNewIds = this.actionsUnderWay > 1 ? { ...followed(this.lastNewIds, newIds), ...newIds } : newIds;
       this.invalidate(docId);
       const chosen = new Set(selectedIds);
       const items = (await this.items(page)).filter(item => chosen.has(item.id));
@@ -212,8 +216,12 @@ export class ObjectsController {
 
   /** Why the action is not available; nothing when it is. */
   reason(capability: ObjectCapability, items = this.own()): string | undefined {
+    return items.length > 0 && this.busy ? 'Finish the current edit first.' : this.reasonForField(capability, items);
+  }
+
+  /** The same for a field, where a person types on while the number before is being applied. */
+  reasonForField(capability: ObjectCapability, items = this.own()): string | undefined {
     if (items.length === 0) return 'Select an object first.';
-    if (this.busy) return 'Finish the current edit first.';
     if (this.state.crop) return 'Apply or cancel the crop first.';
     return refusal(capability, items);
   }

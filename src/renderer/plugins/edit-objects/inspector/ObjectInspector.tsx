@@ -78,7 +78,7 @@ export function ObjectInspector({ controller }: { controller: ObjectsController 
 }
 
 function RotationField({ controller, object }: SectionProps) {
-  const reason = controller.reason('move');
+  const reason = controller.reasonForField('move');
   const items = controller.own();
   const seenPage = controller.page();
   const angle = object && seenPage ? angleInView(seenPage, items[0]!.data.userToPage, object.ctm, isPicture(items[0]!)) : 0;
@@ -149,7 +149,7 @@ function PictureSection({ controller, object }: SectionProps) {
 
 function PathSection({ controller, object }: Required<SectionProps>) {
   const ids = [object.id];
-  const widthReason = controller.reason('strokeWidth');
+  const widthReason = controller.reasonForField('strokeWidth');
   // The file has it in units of the path's own.
   const pointsAUnit = unitLength(object.ctm);
   const colorField = (type: 'fill' | 'stroke', label: string) => {

@@ -16,6 +16,11 @@ export function ObjectNumberInput({ controller, edit, ...props }: ObjectNumberPr
   const page = controller.page();
   const docId = page?.docId;
   useEffect(() => (docId ? holdEdit(docId, () => input.current?.blur()) : undefined), [docId]);
+  // The edit before may change a number that Tab has marked. What is typed then is to take its place all the same.
+  useEffect(() => {
+    const element = input.current!;
+    if (document.activeElement === element && element.valueAsNumber === props.value) element.select();
+  }, [props.value]);
   const settle = (value: number) => page && controller.runBehind(page.docId, () => edit(value, page));
   return <SettledNumberInput {...props} ref={input} onSettle={settle} />;
 }

@@ -12,6 +12,8 @@ import { isObjectItem, type ObjectItem } from '../objectItems';
 import type { ObjectsController } from '../ObjectsController';
 import { ObjectNumberInput } from './ObjectNumberInput';
 
+const sidesOf = ([x0, y0, x1, y1]: Rect<'view'>) => [x1 - x0, y1 - y0] as const;
+
 interface PlaceFieldsProps {
   controller: ObjectsController;
   items: ObjectItem[];
@@ -24,14 +26,14 @@ export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
   const nudged = useNudged(state => state.items)?.filter(isObjectItem);
   const isTurned = items.some(item => item.isTurned);
   const lock = wantsLock || isTurned;
-  const reason = controller.reason('move', items);
+  const reason = controller.reasonForField('move', items);
   const seenPage = controller.page();
   if (!seenPage) return null;
   // As the page is seen: what is left on a turned page is left here.
   const box = boxInView(seenPage, nudged?.length ? nudged : items);
   const paper = transformRect(fullViewMatrix(seenPage), [0, 0, seenPage.width, seenPage.height]);
   const [left, top] = box;
-  const [width, height] = [box[2] - left, box[3] - top];
+  const [width, height] = sidesOf(box);
 
   /** `matrixFor` answers nothing for a length that is of no use. */
   function field(label: string, points: number, matrixFor: (wanted: number, box: Rect<'view'>) => Matrix<'view'> | false) {
@@ -64,16 +66,14 @@ export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
       <div className="pair">
         {field('X', left, (x, now) => translation(withinReach(now, [x - now[0], 0], paper)))}
         {field('Y', top, (y, now) => translation(withinReach(now, [0, y - now[1]], paper)))}
-        {field(
-          'Width',
-          width,
-          (wanted, now) => wanted > 0 && resized(now, wanted, lock && width > 0 ? (height * wanted) / width : height),
-        )}
-        {field(
-          'Height',
-          height,
-          (wanted, now) => wanted > 0 && resized(now, lock && height > 0 ? (width * wanted) / height : width, wanted),
-        )}
+        {field('Width', width, (wanted, now) => {
+          const [wide, high] = sidesOf(now);
+          return wanted > 0 && resized(now, wanted, lock && wide > 0 ? (high * wanted) / wide : high);
+        })}
+        {field('Height', height, (wanted, now) => {
+          const [wide, high] = sidesOf(now);
+          return wanted > 0 && resized(now, lock && high > 0 ? (wide * wanted) / high : wide, wanted);
+        })}
       </div>
       <Field label="Units">
         <UnitSelect label="Object units" unit={unit} onChange={setUnit} />
