@@ -251,6 +251,19 @@ test('what is typed or pressed in the inspector while a nudge is on its way hold
   await window.expectBox([200, 500, 40, 40]);
   await behindNudge(() => field('Rotation').fill('90'));
   await window.expectBox([210, 500, 40, 40]);
+  // Behind a click on another object, the panel still shows this one.
+  await window.whileHeldUp('objects.edit', async asked => {
+    await field('X').fill('150');
+    await page.keyboard.press('Enter');
+    await asked();
+    await window.click([240, 560]);
+    await field('Rotation').click({ clickCount: 3 });
+    await page.keyboard.type('30');
+    await page.keyboard.press('Enter');
+  });
+  await window.expectBox([220, 540, 40, 40]);
+  await window.click([160, 510]);
+  await window.expectBox([150, 500, 40, 40]);
   await behindNudge(() => button(page, 'Delete object').focus());
   await page.getByText('Select an object to see its properties.').waitFor();
 

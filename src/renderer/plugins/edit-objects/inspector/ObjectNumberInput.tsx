@@ -1,8 +1,9 @@
 // A number of the selected objects. Saving and closing take what is typed in it, as Enter does, and wait for that edit.
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, type FocusEvent } from 'react';
 import type { PageGeometry } from '../../../host/types';
 import { SettledNumberInput, type SettledNumberProps } from '../../../kit/settledInputs';
 import { holdEdit } from '../../../state/openEditors';
+import { KeysAhead } from '../../../viewer/edit-overlay/KeysAhead';
 import type { ObjectsController } from '../ObjectsController';
 
 interface ObjectNumberProps extends Omit<SettledNumberProps, 'onSettle'> {
@@ -22,5 +23,7 @@ export function ObjectNumberInput({ controller, edit, ...props }: ObjectNumberPr
     if (document.activeElement === element && element.valueAsNumber === props.value) element.select();
   }, [props.value]);
   const settle = (value: number) => page && controller.runBehind(page.docId, () => edit(value, page));
-  return <SettledNumberInput {...props} ref={input} onSettle={settle} />;
+  // Until a press on the page has selected what it means, the number is that of another object.
+  const refuseEarly = (event: FocusEvent<HTMLInputElement>) => KeysAhead.current && event.currentTarget.blur();
+  return <SettledNumberInput {...props} ref={input} onSettle={settle} onFocus={refuseEarly} />;
 }
