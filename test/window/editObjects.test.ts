@@ -257,6 +257,7 @@ test('what is typed or pressed in the inspector while a nudge is on its way hold
     await page.keyboard.press('Enter');
     await asked();
     await window.click([240, 560]);
+    await field('Rotation').fill('30'); // at once, as an input method does
     await field('Rotation').click({ clickCount: 3 });
     await page.keyboard.type('30');
     await page.keyboard.press('Enter');

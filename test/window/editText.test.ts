@@ -353,6 +353,22 @@ test('however long the engine takes, what is typed behind a click lands there, i
   await page.getByLabel('Paragraph text').filter({ hasText: 'other column' }).waitFor();
   await page.keyboard.type('ick');
   expect(await find.inputValue()).toBe('quick');
+
+  // A number of the object that was selected before is not for the text.
+  const field = (name: string) => page.getByRole('spinbutton', { name, exact: true });
+  await window.click([80, 380]);
+  await window.expectBox([60, 360, 40, 40]);
+  await window.whileHeldUp('objects.edit', async asked => {
+    await field('X').fill('70');
+    await press(window, 'Enter');
+    await asked();
+    await window.click(DATE);
+    await field('Rotation').click({ clickCount: 3 });
+    await press(window, '3', '0');
+  });
+  await editorOf(window).filter({ hasText: 'Signed' }).waitFor();
+  await press(window, 'x');
+  expect(await wordsOf(await window.save())).toMatch(/^étéh.*x.*12 March 2024 /);
 });
 
 test('another mode and closing wait for what was typed into an editor that is still opening, or coming back after a save', async () => {

@@ -76,7 +76,7 @@ export class KeysAhead {
     window.addEventListener('keydown', event => this.takeKey(event), options);
     window.addEventListener('keypress', event => this.takeLetter(event), options);
     window.addEventListener('paste', event => this.takePaste(event), options);
-    window.addEventListener('click', ({ detail }) => (this.clicks = detail), options);
+    window.addEventListener('click', ({ detail }) => this.isComplete || (this.clicks = detail), options);
     this.openField(place);
     before?.giveWay();
   }

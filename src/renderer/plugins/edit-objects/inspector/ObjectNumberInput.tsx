@@ -1,8 +1,8 @@
 // A number of the selected objects. Saving and closing take what is typed in it, as Enter does, and wait for that edit.
-import { useEffect, useRef, type FocusEvent } from 'react';
+import { useEffect, useRef } from 'react';
 import type { PageGeometry } from '../../../host/types';
 import { SettledNumberInput, type SettledNumberProps } from '../../../kit/settledInputs';
-import { holdEdit } from '../../../state/openEditors';
+import { completeTyping, holdEdit } from '../../../state/openEditors';
 import { KeysAhead } from '../../../viewer/edit-overlay/KeysAhead';
 import type { ObjectsController } from '../ObjectsController';
 
@@ -23,7 +23,10 @@ export function ObjectNumberInput({ controller, edit, ...props }: ObjectNumberPr
     if (document.activeElement === element && element.valueAsNumber === props.value) element.select();
   }, [props.value]);
   const settle = (value: number) => page && controller.runBehind(page.docId, () => edit(value, page));
-  // Until a press on the page has selected what it means, the number is that of another object.
-  const refuseEarly = (event: FocusEvent<HTMLInputElement>) => KeysAhead.current && event.currentTarget.blur();
+  // Until a press on the page has selected what it means, the number is that of another object. Nothing gets what is typed then.
+  function refuseEarly(): void {
+    if (KeysAhead.current) completeTyping();
+    KeysAhead.fieldOfLast?.focus({ preventScroll: true });
+  }
   return <SettledNumberInput {...props} ref={input} onSettle={settle} onFocus={refuseEarly} />;
 }
