@@ -455,3 +455,15 @@ test('a key behind a press means what that has selected, however soon the next p
   });
   await expect.poll(() => coloursAt(readFileSync(window.path), [300, 400], [150, 475])).toEqual(['0000ff', PAPER]);
 });
+
+test('a button of the inspector means what was clicked right before, though the page is still moving something else', async () => {
+  const window = await EditWindow.open(drawing(), 600);
+  await window.click([120, 520]);
+  await window.expectBox([100, 500, 40, 40]);
+  await window.whileHeldUp('objects.edit', async () => {
+    await window.page.keyboard.press('Shift+ArrowRight');
+    await window.click([240, 560]);
+    await button(window.page, 'Delete object').click();
+  });
+  expect(coloursAt(await window.save(), [145, 520], [240, 560])).toEqual(['0000ff', PAPER]);
+});

@@ -19,7 +19,9 @@ import { useEffect, useRef, useSyncExternalStore } from 'react';
 import type { ObjectAction, StackingDirection } from '../../../../shared/operations/objects';
 import type { Icon } from '../../../host/types';
 import { Button } from '../../../kit/Button';
+import { holdTyping } from '../../../state/openEditors';
 import { useUI } from '../../../state/ui';
+import { KeysAhead } from '../../../viewer/edit-overlay/KeysAhead';
 import type { Flip } from '../objectGeometry';
 import { isPicture, type ObjectCapability, type ObjectItem } from '../objectItems';
 import type { ObjectsController } from '../ObjectsController';
@@ -57,6 +59,22 @@ function actionsFor(controller: ObjectsController, items: ObjectItem[]): Action[
   ];
 }
 
+/** The button is meant for what was clicked on the page right before, which isn't selected yet. Saving waits for it, as for keys. */
+async function chooseBehindClick(controller: ObjectsController, label: string, capability: ObjectCapability): Promise<void> {
+  const { promise: asked, resolve } = Promise.withResolvers<void>();
+  const endHold = holdTyping(
+    controller.page()!.docId,
+    () => asked,
+    () => {},
+  );
+  while (KeysAhead.current) await KeysAhead.current.whenOver;
+  const items = controller.own();
+  const [, , , act] = actionsFor(controller, items).find(([name]) => name === label) ?? [];
+  if (!controller.reason(capability, items)) void act?.();
+  endHold();
+  resolve();
+}
+
 interface ObjectActionsProps {
   controller: ObjectsController;
   /** As the entries of a menu. */
@@ -71,7 +89,8 @@ export function ObjectActions({ controller, compact, onChosen }: ObjectActionsPr
     const reason = controller.reason(capability, items);
     function choose(): void {
       onChosen?.();
-      void act();
+      if (KeysAhead.current) void chooseBehindClick(controller, label, capability);
+      else void act();
     }
     return (
       <Button
