@@ -6,7 +6,7 @@ import { showWhileLong } from '../../../state/longWork';
 import { activeTab, tabFor } from '../../../state/store';
 import { pageIndexOf, watchSelection } from '../../../viewer/pageElements';
 import { wholeLines } from '../../../viewer/text/textLines';
-import { lineElement, selectedRanges, selectionHasArrived } from '../../../viewer/text/textSelection';
+import { layerContents, selectedRanges, selectionHasArrived } from '../../../viewer/text/textSelection';
 import { wholeTextSelected } from '../../../viewer/text/wholeText';
 
 const LABEL = 'Mark selected text for redaction';
@@ -53,7 +53,7 @@ export class TextMarker {
       for (const [index, { id: pageId }] of pages.entries()) {
         const ranges = selection.pages === 'all' ? await this.allOf(docId, pageId) : selection.pages.get(index);
         if (!ranges?.length) continue;
-        if (!(await this.areSame(docId, pageId, ranges))) throw new Error(CHANGED);
+        if (selection.pages !== 'all' && !(await this.areSame(docId, pageId, ranges))) throw new Error(CHANGED);
         await engine.call('redact.markTextRanges', { docId, pageId, ranges });
         marked++;
       }
@@ -76,7 +76,7 @@ export class TextMarker {
   /** After a change that the text layer doesn't show yet, the lines may have other numbers. */
   private async areSame(docId: string, pageId: number, ranges: SeenRange[]): Promise<boolean> {
     const { lines } = await this.context.engine.call('core.text', { docId, pageId });
-    return ranges.every(({ line, lineText }) => lineText === undefined || lineText === lines[line]?.text);
+    return ranges.every(({ line, lineText }) => lineText === lines[line]?.text);
   }
 
   private async allOf(docId: string, pageId: number): Promise<LineRange[]> {
@@ -93,8 +93,9 @@ function readSelection(): PageSelection | undefined {
   const pages = new Map<number, SeenRange[]>();
   for (const layer of viewer.querySelectorAll('.text-layer')) {
     const index = pageIndexOf(layer);
-    const ranges = selectedRanges(layer).map(range => ({ ...range, lineText: lineElement(layer, range.line).textContent }));
-    const holdsText = ranges.some(({ lineText, start, end }) => lineText.slice(start, end).trim());
+    const { lines = [] } = layerContents.get(layer) ?? {};
+    const ranges = selectedRanges(layer).map(range => ({ ...range, lineText: lines[range.line]?.text }));
+    const holdsText = ranges.some(({ lineText, start, end }) => lineText?.slice(start, end).trim());
     if (index !== undefined && holdsText) pages.set(index, ranges);
   }
   return pages.size ? { pages, isPartial: !selectionHasArrived(viewer) } : undefined;
