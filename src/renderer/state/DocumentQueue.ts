@@ -81,7 +81,7 @@ export class DocumentQueue {
 
   /** Whether a key or a click is among them: until it has its turn, nobody knows what will be selected. */
   get hasWaitingKey(): boolean {
-    return this.entries.some(({ kind, hasBegun }) => kind === 'look' && !hasBegun);
+    return this.entries.some(({ kind, text, hasBegun }) => kind === 'look' && !text && !hasBegun);
   }
 
   change<T>(work: Work<T>, name?: string): Promise<T> {

@@ -10,7 +10,7 @@ import { answerQuestion, useQuestion } from '../services/pages/questions';
 import { selectionOf, selectPages } from '../services/pages/store';
 import { queueOf } from '../state/engine';
 import { host } from '../state/host';
-import { activateTab, addTab } from '../state/store';
+import { activateTab, addTab, showPage } from '../state/store';
 import { announcePaint } from '../viewer/images/paintEvent';
 import { PageStrip } from './PageStrip';
 
@@ -77,6 +77,20 @@ test('a command behind a click that waits means the page that was clicked', asyn
   await last;
   const turned = engineAnswers.mock.calls.filter(([method]) => method === 'pages.rotate');
   expect(turned.map(([, { pageIds }]) => pageIds)).toEqual([[1], [2]]);
+});
+
+test('a command behind a dialog that waits means the page that was in view when it was asked', async () => {
+  const tab = fakeTab('calm', [1, 2]);
+  addTab(tab);
+  let end = () => {};
+  void queueOf('calm').change(() => new Promise<void>(resolve => (end = resolve)));
+  void queueOf('calm').ask(() => true);
+  engineAnswers.mockClear();
+  const turning = rotatePages(90);
+  showPage('calm', 1);
+  end();
+  await turning;
+  expect(engineAnswers).toHaveBeenCalledWith('pages.rotate', expect.objectContaining({ pageIds: [1] }));
 });
 
 test('a cut that waits as a key is made where it was asked, and a paste into another document waits for it', async () => {
