@@ -33,5 +33,11 @@ test.each([
   const { unmount } = render(<RequestDialog request={{ kind, title: 'Really?', initial: 'a', resolve }} />);
   for (const detail of [2, 1]) fireEvent.click(screen.getByText(answer), { detail });
   expect(resolve.mock.calls).toEqual([[given]]);
+  // A Mac counts on for as long as somebody goes on clicking.
+  const later = performance.now() + 600;
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(later);
+  fireEvent.click(screen.getByText(answer), { detail: 4 });
+  clock.mockRestore();
+  expect(resolve).toHaveBeenCalledTimes(2);
   unmount();
 });

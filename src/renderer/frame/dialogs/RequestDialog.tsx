@@ -8,6 +8,8 @@ import { UnappliedMarksNotice } from '../../services/export/UnappliedMarksNotice
 import type { UiRequest } from '../../state/ui';
 import { PrintOptionsForm } from './PrintOptionsForm';
 
+const DOUBLE_CLICK_MS = 500;
+
 const BODIES = { prompt: Prompt, confirm: Confirm, close: Close, encryption: Encryption, print: Print, dialog: Content };
 
 export function RequestDialog({ request }: { request: UiRequest }) {
@@ -53,13 +55,20 @@ function Prompt({ title, initial = '', content, resolve }: UiRequest) {
   );
 }
 
-/** That of a double-click: it was meant for what lay here before, such as the same question about another document. */
-function ignoreSecondClick(click: MouseEvent): void {
-  if (click.detail > 1) click.stopPropagation();
+/**
+ * That of a double-click: it was meant for what lay here before, such as the same question about another document. Who goes on clicking
+ * has seen this one by then.
+ */
+function useIgnoreSecondClick(): (click: MouseEvent) => void {
+  const [shownAt] = useState(() => performance.now());
+  return click => {
+    if (click.detail > 1 && performance.now() - shownAt < DOUBLE_CLICK_MS) click.stopPropagation();
+  };
 }
 
 function Confirm({ initial, resolve }: UiRequest) {
   const isExpected = initial !== UNEXPECTED;
+  const ignoreSecondClick = useIgnoreSecondClick();
   return (
     <footer onClickCapture={ignoreSecondClick}>
       <Button autoFocus={!isExpected} onClick={() => resolve(null)}>
@@ -73,6 +82,7 @@ function Confirm({ initial, resolve }: UiRequest) {
 }
 
 function Close({ initial: docId, resolve }: UiRequest) {
+  const ignoreSecondClick = useIgnoreSecondClick();
   return (
     <>
       <div className="body">
