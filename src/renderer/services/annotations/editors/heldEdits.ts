@@ -46,13 +46,25 @@ export function useHeldText(item: Annotation, property: 'contents' | 'author', s
   const key = `${docId} ${id} ${property}`;
   const [typed, setTyped] = useState(() => (refusals.get(key)?.stored === stored ? refusals.get(key)?.text : undefined));
   const unsent = useRef(typed);
+  /** The last one that was sent, until it is answered. */
+  const underWay = useRef<string>(undefined);
   useUnsavedMark(docId, typed !== undefined && typed !== stored);
 
   async function commit(): Promise<boolean> {
     const text = unsent.current;
     if (text === undefined) return true;
     unsent.current = undefined;
-    const isTaken = text === stored || (await untilTaken(docId, send(text)));
+    if (text === underWay.current) return true;
+    let isTaken = text === stored && underWay.current === undefined;
+    if (!isTaken) {
+      underWay.current = text;
+      try {
+        isTaken = await untilTaken(docId, send(text));
+        if (underWay.current !== text) return isTaken; // another one has taken its place
+      } finally {
+        if (underWay.current === text) underWay.current = undefined;
+      }
+    }
     if (!isTaken) {
       unsent.current ??= text;
       refusals.set(key, { text, stored });
