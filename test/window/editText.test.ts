@@ -455,7 +455,7 @@ test('who saves in the middle of a word, and again behind it, can go on to anoth
   await expect.poll(() => wordsOf(readFileSync(window.path))).toContain('mineSigned');
 });
 
-test('Ctrl+O opens another file from within a paragraph, which keeps what was typed', async () => {
+test('Ctrl+O opens another file from within a paragraph, and Ctrl+W right behind a press on its tab closes that one', async () => {
   const window = await EditWindow.open(paper(), 600);
   const { page } = window;
   await openEditor(window, DATE, 'Signed');
@@ -465,6 +465,15 @@ test('Ctrl+O opens another file from within a paragraph, which keeps what was ty
   await page.getByRole('tab', { name: 'other.pdf', selected: true }).waitFor();
   await page.getByRole('tab', { name: 'document.pdf' }).click();
   expect(await wordsOf(await window.save())).toContain('2024X');
+
+  await window.whileHeldUp('text.preview', async asked => {
+    await window.click(DATE);
+    await press(window, 'Y');
+    await asked();
+    await page.getByRole('tab', { name: 'other.pdf' }).click();
+    await press(window, 'Control+w');
+  });
+  await expect.poll(() => tabNames(page)).toEqual(['document.pdf']);
 });
 
 test('Ctrl+S behind a switch of mode is heard while the editor is still opening', async () => {

@@ -5,7 +5,7 @@ import { anyDialogOpen } from '../kit/dialogs/Dialog';
 import { installShortcutHints, setPlatform } from '../kit/shortcutHints';
 import { host } from '../state/host';
 import { actions, shell } from '../state/windowHooks';
-import { activeTab, useApp } from '../state/store';
+import { activeTab, documentToCome, useApp } from '../state/store';
 import { reportFailure } from '../state/ui';
 import { answerCloseRequest, closeTab } from './closeTab';
 import { onWindowDragOver, onWindowDrop } from './fileDrops';
@@ -69,7 +69,10 @@ function listen(): void {
       .then(noteUnsavedDocuments)
       .finally(() => bridge.window.answerEnding()),
   );
-  bridge.menu.onCommand(command => runMenuCommand(command, menuTargets).catch(reportFailure));
+  bridge.menu.onCommand(async command => {
+    await documentToCome();
+    await runMenuCommand(command, menuTargets).catch(reportFailure);
+  });
   bridge.window.onFullScreen(fullscreen => useFrame.setState({ fullscreen }));
   window.addEventListener('keydown', onWindowKey);
   countSignsOfWork();
