@@ -269,6 +269,15 @@ test('a colour that is chosen right behind a stroke or a highlight is for the ne
   ]);
 });
 
+test('a rectangle that is filled later on tells that it only covers the words', async () => {
+  const window = await CommentWindow.open(paper());
+  await window.take('Rectangle');
+  await window.drag([40, 90], [300, 200]);
+  await window.expectFrameAround([170, 145]);
+  await button(window.page, 'Fill colour #000000').click();
+  await window.page.getByText('This only covers the words.').waitFor();
+});
+
 test('a stroke and a text that wait at a switch of tabs go to their own document', async () => {
   const window = await CommentWindow.open(pdfOfPages([{ size: [600, 800] }]));
   const { page } = window;

@@ -76,6 +76,12 @@ export async function asItIsNow<Known extends AnnotRef>(known: Known): Promise<K
   return { ...known, ...listed?.items.find(item => item.id === id) };
 }
 
+/** The parts of a `prepared` change are not in the list yet. */
+async function tellOnceListed(ref: AnnotRef): Promise<void> {
+  await annotFollower.refresh();
+  await tellIfCovering(ref);
+}
+
 /** What `createAnnotation` sends. */
 export function creation({ docId, pageId }: PageRef, spec: AnnotationSpec, { label, replaces }: CreateOptions = {}) {
   const signed = { ...spec, author: (spec.author ?? authorName()) || undefined };
@@ -103,14 +109,14 @@ export async function sendCreation(args: CreateAnnotationRequest, turn?: Turn): 
   const { docId, pageId } = args;
   const result = await change(docId, engine => engine.call('annots.create', args), turn);
   const made = result && { docId, pageId, id: result.annotId };
-  if (made) void tellIfCovering(made);
+  if (made) void tellOnceListed(made);
   return made;
 }
 
 export async function updateAnnotation(ref: AnnotRef, patch: AnnotationPatch, label: string, turn?: Turn): Promise<boolean> {
   const args = { ...refOf(ref), patch, label };
   const isChanged = (await change(ref.docId, engine => engine.call('annots.update', args), turn)) !== null;
-  if (isChanged) void tellIfCovering(ref);
+  if (isChanged) void tellOnceListed(ref);
   return isChanged;
 }
 
