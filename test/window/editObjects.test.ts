@@ -251,6 +251,14 @@ test('what is typed or pressed in the inspector while a nudge is on its way hold
   await window.expectBox([200, 500, 40, 40]);
   await behindNudge(() => field('Rotation').fill('90'));
   await window.expectBox([210, 500, 40, 40]);
+  // The field shows the old number until the new one is applied. Who then types that again means the same.
+  await window.whileHeldUp('objects.edit', async asked => {
+    for (let time = 0; time < 2; time++) {
+      await field('Rotation').fill('0');
+      await page.keyboard.press('Enter');
+      await asked();
+    }
+  });
   // Behind a click on another object, the panel still shows this one.
   await window.whileHeldUp('objects.edit', async asked => {
     await field('X').fill('150');
@@ -265,6 +273,7 @@ test('what is typed or pressed in the inspector while a nudge is on its way hold
   await window.expectBox([220, 540, 40, 40]);
   await window.click([160, 510]);
   await window.expectBox([150, 500, 40, 40]);
+  expect(await field('Rotation').inputValue()).toBe('0');
   await behindNudge(() => button(page, 'Delete object').focus());
   await page.getByText('Select an object to see its properties.').waitFor();
 

@@ -21,7 +21,7 @@ import { Slider } from '../../../kit/inputs';
 import { Note } from '../../../kit/messages';
 import { SettledColorPicker } from '../../../kit/settledInputs';
 import { about, angleInView, boxInView, fromView, unitLength, type AlignMode } from '../objectGeometry';
-import { isPicture } from '../objectItems';
+import { isPicture, type ObjectItem } from '../objectItems';
 import type { ObjectsController } from '../ObjectsController';
 import { ObjectActions } from './ObjectActions';
 import { ObjectNumberInput } from './ObjectNumberInput';
@@ -81,11 +81,15 @@ function RotationField({ controller, object }: SectionProps) {
   const reason = controller.reasonForField('move');
   const items = controller.own();
   const seenPage = controller.page();
-  const angle = object && seenPage ? angleInView(seenPage, items[0]!.data.userToPage, object.ctm, isPicture(items[0]!)) : 0;
-  const shown = Number(angle.toFixed(2));
+  const angleOf = (page: PageGeometry, [item]: ObjectItem[]) =>
+    object ? angleInView(page, item!.data.userToPage, item!.data.object.ctm, isPicture(item!)) : 0;
+  const rounded = (angle: number) => Number(angle.toFixed(2));
+  const shown = seenPage ? rounded(angleOf(seenPage, items)) : 0;
   async function turnTo(degrees: number, page: PageGeometry): Promise<void> {
-    if (Math.abs(degrees - shown) <= 0.001) return;
+    // A turn on its way at the time has been made since.
     const now = await controller.current(items, page);
+    const angle = angleOf(page, now);
+    if (Math.abs(degrees - rounded(angle)) <= 0.001) return;
     await controller.transform(now, fromView(page, about(boxInView(page, now), degrees - angle)), page);
   }
   return (
