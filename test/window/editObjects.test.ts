@@ -271,6 +271,7 @@ test('what is typed or pressed in the inspector while a nudge is on its way hold
     await page.keyboard.press('Enter');
   });
   await window.expectBox([220, 540, 40, 40]);
+  await page.keyboard.press('Backspace'); // for the number, which looks ready by now
   await window.click([160, 510]);
   await window.expectBox([150, 500, 40, 40]);
   expect(await field('Rotation').inputValue()).toBe('0');
@@ -333,6 +334,19 @@ test('under a header, a logo at the top is reached by mouse and keys, and the fo
   await window.expectBox([60, 5, 80, 40]);
   await focused('Height');
   await page.keyboard.type('50');
+  await page.keyboard.press('Enter');
+  await window.expectBox([60, 5, 100, 50]);
+  // But a caret that was placed with the mouse marks nothing.
+  const size = (name: string) => page.getByRole('spinbutton', { name, exact: true });
+  await window.whileHeldUp('objects.edit', async () => {
+    await size('Width').fill('80');
+    await size('Height').click();
+  });
+  await window.expectBox([60, 5, 80, 40]);
+  await page.keyboard.type('.5');
+  await page.keyboard.press('Enter');
+  await window.expectBox([60, 5, 81, 40.5]);
+  await size('Height').fill('50');
   await page.keyboard.press('Enter');
   await window.expectBox([60, 5, 100, 50]);
   await page.getByLabel('Object opacity').press('Home');

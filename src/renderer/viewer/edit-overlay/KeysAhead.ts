@@ -50,6 +50,7 @@ export class KeysAhead {
   private composing?: PromiseWithResolvers<void>;
   private isClaimed = false;
   private isComplete = false;
+  private hasLeftPage = false;
   isOver = false;
   /** Its press was the last of so many, as of a double click. */
   clicks = 1;
@@ -91,6 +92,12 @@ export class KeysAhead {
     return row.at(-1)?.field;
   }
 
+  /** For a press elsewhere that comes too early: a Delete that is meant for a field there must not find the page in the focus later on. */
+  static leavePage(): void {
+    for (const press of row) press.hasLeftPage = true;
+    KeysAhead.fieldOfLast?.focus({ preventScroll: true });
+  }
+
   /** These stay drawn, also out of view: nothing opens on a page that isn't there, and the keys would be lost. */
   static get pages(): OnPage[] {
     return row.map(({ page }) => page);
@@ -121,7 +128,8 @@ export class KeysAhead {
     this.isOver = true;
     this.listening.abort();
     const events = this.events.splice(0);
-    if (document.activeElement === this.field && this.home instanceof HTMLElement) this.home.focus({ preventScroll: true });
+    const isHomeward = document.activeElement === this.field && !this.hasLeftPage;
+    if (isHomeward && this.home instanceof HTMLElement) this.home.focus({ preventScroll: true });
     this.field.remove();
     this.composing?.resolve();
     row.splice(row.indexOf(this), 1);
