@@ -14,7 +14,7 @@ import {
 import { holdEdit } from '../state/openEditors';
 import { saveProtection } from '../state/saveProtection';
 import { tabFor, useApp } from '../state/store';
-import { useUI } from '../state/ui';
+import { request, useUI } from '../state/ui';
 import { answerCloseRequest, closeTab } from './closeTab';
 import { openFiles } from './openDocuments';
 import { saveTab } from './saving/saveTab';
@@ -53,8 +53,8 @@ test('so does a change that the engine is still working on', async () => {
   expect(await closing).toBe(false);
 });
 
-test('a second tab that is closed meanwhile is asked about after the first, whose answer is not taken for it', async () => {
-  const [slow, other] = [openTab('slow.pdf'), openTab('other.pdf', { dirty: true })];
+test('a second tab that is closed meanwhile is asked about after the first and its save, whose answers are not taken for it', async () => {
+  const [slow, other] = [openTab('slow.pdf'), openTab('other.pdf', { dirty: true, encrypted: true })];
   const working = holdNextCall(operations['example.rotate']);
   void edit(slow);
   const closing = [closeTab(slow), closeTab(other)];
@@ -62,9 +62,20 @@ test('a second tab that is closed meanwhile is asked about after the first, whos
   working.release();
   await aMoment();
   await aMoment();
-  await answerQuestion('Save changes to other.pdf?', 'discard');
+  await answerQuestion('Save changes to other.pdf?', 'save');
+  await answerQuestion('Save encrypted document', 'remove');
   await answerQuestion('Save changes to slow.pdf?', null);
   expect([await Promise.all(closing), openNames()]).toEqual([[false, true], ['slow.pdf']]);
+});
+
+test('a tab that closes late takes no answer that is meant for another question', async () => {
+  const docId = openTab('a.pdf', { dirty: true });
+  const other = request('encryption', 'Save encrypted document');
+  const closing = closeTab(docId);
+  await aMoment();
+  await answerQuestion('Save encrypted document', 'remove');
+  await answerQuestion('Save changes to a.pdf?', null);
+  expect([await other, await closing]).toEqual(['remove', false]);
 });
 
 test('an editor that cannot hand its text over keeps the tab open', async () => {

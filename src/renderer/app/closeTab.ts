@@ -19,6 +19,8 @@ import { switchToTab } from './tabs';
 const LOSE_REFUSED_TEXT = 'The text that you are editing could not be put into the document. Close it without this text?';
 
 const underWay = new Map<string, Promise<boolean>>();
+/** The last question about unsaved changes, with the save that follows it. */
+let lastOffer: Promise<unknown> = Promise.resolve();
 
 /** True when the tab is gone, false when the user kept it. */
 export function closeTab(docId: string): Promise<boolean> {
@@ -77,12 +79,22 @@ async function mayClose(docId: string): Promise<boolean> {
     if (!isSettled && !discards.length) return false;
     if (discards.length && !(await host.ctx.ui.confirm(LOSE_REFUSED_TEXT))) return false;
     for (const discard of discards) discard();
-    const tab = tabFor(docId);
-    if (!tab?.info.dirty) return true;
-    const choice = await closeChoice(tab);
+    if (!tabFor(docId)?.info.dirty) return true;
+    const choice = await offerToSave(docId);
     if (choice !== 'save') return choice === 'discard';
-    if (!(await saveTab(tab))) return false;
   }
+}
+
+/** Of tabs that are closed at once, each waits for the save of the one before: that may have questions of its own. */
+function offerToSave(docId: string): ReturnType<typeof closeChoice> {
+  const offer = lastOffer.then(async () => {
+    const tab = tabFor(docId);
+    if (!tab?.info.dirty) return 'save'; // done meanwhile
+    const choice = await closeChoice(tab);
+    return choice === 'save' && !(await saveTab(tab)) ? null : choice;
+  });
+  lastOffer = offer.catch(() => {});
+  return offer;
 }
 
 /** The tab goes first: nothing can be changed in it any more, and a failure below leaves no tab without a document. */

@@ -25,11 +25,11 @@ export async function confirmUnexpected(question: string): Promise<boolean> {
 }
 
 /**
- * The document's id goes along as the `initial` text: there may be more to know about it before it is saved and gone. Of two tabs that
- * are closed at once, the second waits: its question would come under the pointer of who is just answering the first.
+ * The document's id goes along as the `initial` text: there may be more to know about it before it is saved and gone. A tab that has had
+ * to wait may close when another question is there: this one would come under the pointer of who is just answering that.
  */
 export async function closeChoice({ info, file }: DocumentTab): Promise<'save' | 'discard' | null> {
-  while (useUI.getState().request?.kind === 'close') await nextMessageChange();
+  while (useUI.getState().request) await nextMessageChange();
   return (await request('close', `Save changes to ${file.name}?`, info.docId)) as 'save' | 'discard' | null;
 }
 
