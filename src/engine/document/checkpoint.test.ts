@@ -49,7 +49,10 @@ test('the history holds 500 steps, then starts afresh and says so once', async (
     revision: 501,
     pages: [{ rotation: 90 }],
   });
-  await expect(engine.call('core.markSaved', { docId, revision: 500 })).rejects.toThrow(
+  // A file that was made before is saved all the same, and the change since is not in it.
+  expect(await engine.call('core.markSaved', { docId, revision: 500 })).toMatchObject({ dirty: true });
+  expect(await engine.call('core.markSaved', { docId, revision: 501 })).toMatchObject({ dirty: false });
+  await expect(engine.call('core.markSaved', { docId, revision: 502 })).rejects.toThrow(
     'The document changed before the save completed. Save again.',
   );
 });

@@ -15,6 +15,7 @@ export const CHANGES_BETWEEN_TRIES = 25;
 /** Objects keep their numbers, by which the window knows annotations and fields. A failure leaves the record untouched. */
 export function checkpoint(record: DocumentRecord): void {
   const wasClean = !isDirty(record);
+  const before = record.stateIds[journalOf(record).position];
   const pageIds = listPages(record).map(page => page.id);
   const copy = reopen(record.pdf);
   setLayerVisibility(copy, layerVisibility(record.pdf));
@@ -29,7 +30,8 @@ export function checkpoint(record: DocumentRecord): void {
 
   const stateId = newStateId();
   record.stateIds = [stateId];
-  record.stateIdByRevision = new Map([[record.revision, stateId]]);
+  // The file of an earlier revision may still be on its way to the disk.
+  for (const [revision, id] of record.stateIdByRevision) if (id === before) record.stateIdByRevision.set(revision, stateId);
   record.alteredBySteps = [];
   if (wasClean) record.savedStateId = stateId;
   record.droppedHistory = true;
