@@ -13,6 +13,7 @@ import { Check, Field, Section } from '../../../kit/forms';
 import { EmptyState, Notice } from '../../../kit/messages';
 import { sendFieldFonts, useLackingLetter } from '../../../services/fonts/fieldFonts';
 import { queueOf } from '../../../state/engine';
+import { useApp } from '../../../state/store';
 import { makePermanentAtSave } from '../permanence';
 import { unmarkedText, unsureText } from './appliedText';
 import { HiddenWordsNotice } from './HiddenWordsNotice';
@@ -39,7 +40,8 @@ interface ApplyOptions {
 }
 
 export async function applyRedactions(context: PluginContext, docId: string, options?: ApplyOptions): Promise<void> {
-  if (!(await queueOf(docId).ask(() => true))) return;
+  // It doesn't name its document: another one may have come to the front meanwhile.
+  if (!(await queueOf(docId).ask(() => useApp.getState().activeId === docId))) return;
   const render = (close: () => void) => <ApplyForm context={context} docId={docId} close={close} {...options} />;
   await openDialog('Apply redactions', render, { wide: true });
 }

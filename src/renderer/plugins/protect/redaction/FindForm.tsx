@@ -26,7 +26,8 @@ import { HiddenWordsNotice } from './HiddenWordsNotice';
 import { pagesAmong, RowList } from './RowList';
 
 export async function findAndRedact(context: PluginContext, docId: string): Promise<void> {
-  if (!(await queueOf(docId).ask(() => true))) return;
+  // It doesn't name its document: another one may have come to the front meanwhile.
+  if (!(await queueOf(docId).ask(() => useApp.getState().activeId === docId))) return;
   const render = (close: FindFormProps['close']) => <FindForm context={context} docId={docId} close={close} />;
   if (await openDialog<boolean>('Find and redact', render, { wide: true }))
     await applyRedactions(context, docId, { areFound: true });

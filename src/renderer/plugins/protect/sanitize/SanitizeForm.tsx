@@ -9,6 +9,7 @@ import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { Check, Section } from '../../../kit/forms';
 import { Note, Notice, Tag } from '../../../kit/messages';
 import { queueOf } from '../../../state/engine';
+import { useApp } from '../../../state/store';
 import { renewNotices } from '../../../state/ui';
 import { makePermanentAtSave } from '../permanence';
 import { NOT_SAVED_YET } from '../redaction/appliedText';
@@ -29,7 +30,8 @@ const ALL: SanitizeOptions = Object.fromEntries(SANITIZE_KEYS.map(key => [key, t
 const DEFAULTS: SanitizeOptions = { ...ALL, annotations: false, links: false };
 
 export async function sanitizeDocument(context: PluginContext, docId: string): Promise<void> {
-  if (!(await queueOf(docId).ask(() => true))) return;
+  // It doesn't name its document: another one may have come to the front meanwhile.
+  if (!(await queueOf(docId).ask(() => useApp.getState().activeId === docId))) return;
   await openDialog('Sanitize document', close => <SanitizeForm context={context} docId={docId} close={close} />, { wide: true });
 }
 
