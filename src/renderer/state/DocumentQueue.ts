@@ -45,6 +45,7 @@ interface Request {
   kind: 'change' | 'look' | 'save' | 'close';
   name?: string;
   text?: 'endEditors' | 'takeText';
+  selects?: boolean;
   /** Asked when its turn has come. */
   isMeant?(): boolean;
   note?(isDone: boolean): unknown;
@@ -79,9 +80,9 @@ export class DocumentQueue {
     return this.entries.some(({ hasBegun }) => !hasBegun);
   }
 
-  /** Whether a key or a click is among them: until it has its turn, nobody knows what will be selected. */
+  /** Whether a key or a click is among them that selects something: until it has its turn, nobody knows what. */
   get hasWaitingKey(): boolean {
-    return this.entries.some(({ kind, text, hasBegun }) => kind === 'look' && !text && !hasBegun);
+    return this.entries.some(({ selects, hasBegun }) => selects && !hasBegun);
   }
 
   change<T>(work: Work<T>, name?: string): Promise<T> {
@@ -122,8 +123,8 @@ export class DocumentQueue {
   }
 
   /** `act` answers false when nobody takes the key any more. Then an undo behind it is dropped too. */
-  follow<T>(act: () => T | Promise<T>): Promise<T> {
-    return this.look(act) as Promise<T>;
+  follow<T>(act: () => T | Promise<T>, { selects = false } = {}): Promise<T> {
+    return this.look(act, undefined, selects) as Promise<T>;
   }
 
   close<T>(work: Work<T>): Promise<T | undefined> {
@@ -131,8 +132,8 @@ export class DocumentQueue {
   }
 
   /** Only its beginning has a place: nobody waits for the answer but the caller. */
-  private async look<T>(look: () => T | Promise<T>, text?: Request['text']): Promise<T | undefined> {
-    const looked = await this.request({ kind: 'look', text }, () => {
+  private async look<T>(look: () => T | Promise<T>, text?: Request['text'], selects?: boolean): Promise<T | undefined> {
+    const looked = await this.request({ kind: 'look', text, selects }, () => {
       const answer = look();
       if (answer === false) this.done.push(false);
       return { answer };

@@ -79,12 +79,14 @@ test('a command behind a click that waits means the page that was clicked', asyn
   expect(turned.map(([, { pageIds }]) => pageIds)).toEqual([[1], [2]]);
 });
 
-test('a command behind a dialog that waits means the page that was in view when it was asked', async () => {
+test('a command behind a dialog or a copy that waits means the page that was in view when it was asked', async () => {
   const tab = fakeTab('calm', [1, 2]);
   addTab(tab);
+  const { container } = render(<PageStrip tab={tab} />);
   let end = () => {};
   void queueOf('calm').change(() => new Promise<void>(resolve => (end = resolve)));
   void queueOf('calm').ask(() => true);
+  fireEvent.keyDown(container.querySelector('[role="option"]')!, { key: 'c', ctrlKey: true });
   engineAnswers.mockClear();
   const turning = rotatePages(90);
   showPage('calm', 1);

@@ -114,7 +114,7 @@ describe('bookmarks', () => {
     const docId = await showBook();
     let endChange!: () => void;
     void queueOf(docId).change(() => new Promise<void>(resolve => (endChange = resolve)));
-    void queueOf(docId).follow(() => showPage(docId, 2));
+    void queueOf(docId).follow(() => showPage(docId, 2), { selects: true });
     click('Add bookmark for the current page');
     endChange();
     await eventually(() => screen.getByDisplayValue('Page 3'));
@@ -323,11 +323,11 @@ test('the properties dialog keeps its failures to itself, and closes once the ch
   expect(shownToast()).toBe('Document properties updated. Save the document to keep them.');
   expect(await stepsOf(docId)).toEqual(['Edit document properties']);
 
-  // Right behind an undo it has nothing of what that takes back.
+  // Right behind an undo it has nothing of what that takes back, and comes once, however often it is asked for.
   let letUndo!: (value?: unknown) => void;
   nextCall.set('core.undo', undo => new Promise(resolve => (letUndo = resolve)).then(undo));
   void windowActions.undo();
-  await act(async () => void host.execute('docPanels.properties'));
+  for (let time = 0; time < 2; time++) await act(async () => void host.execute('docPanels.properties'));
   letUndo();
   const again = await eventually(() => screen.getByRole<HTMLInputElement>('textbox', { name: 'Title' }));
   await eventually(() => expect(again.disabled).toBe(false));

@@ -3,9 +3,10 @@ import { act, configure, cleanup, fireEvent, render, screen } from '@testing-lib
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { changeResult, engineAnswers, fakeTab } from '../../../../test/support/fakeEngineClient';
 import { openNames, openTab, resetWindow } from '../../../../test/support/fakeWindow';
+import { countSignsOfWork } from '../../app/typing';
 import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { setPageContext } from '../../services/pages/pageContext';
-import { requestTool, type ToolKind } from '../../services/pages/toolRequest';
+import { requestTool, useToolRequest, type ToolKind } from '../../services/pages/toolRequest';
 import { queueOf, takeDocumentState } from '../../state/engine';
 import { host } from '../../state/host';
 import { DialogHost } from './DialogHost';
@@ -42,11 +43,17 @@ test('a dialog starts afresh for each request and each document, and closes only
   expect(await shownAfter(closers.at(-1)!)).toBeNull();
 });
 
-test('a dialog waits for a change of the pages that it starts on', async () => {
+test('a dialog waits for a change of the pages that it starts on, unless someone has begun to write elsewhere', async () => {
   resetWindow();
   vi.spyOn(DIALOGS, 'insert').mockResolvedValue(({ at }: ToolProps) => <output>Behind page {at}</output>);
   const docId = openTab('a.pdf');
-  render(<DialogHost />);
+  countSignsOfWork();
+  render(
+    <>
+      <input aria-label="Find" />
+      <DialogHost />
+    </>,
+  );
   let endChange!: () => void;
   const change = queueOf(docId).change(() => new Promise<void>(resolve => (endChange = resolve)));
   void change.then(() => takeDocumentState(docId, changeResult(1, [4, 1, 2, 3])));
@@ -54,6 +61,15 @@ test('a dialog waits for a change of the pages that it starts on', async () => {
   expect(screen.queryByRole('status')).toBeNull();
   await act(async () => endChange());
   await screen.findByText('Behind page 3');
+
+  act(() => useToolRequest.getState().set(null));
+  void queueOf(docId).change(() => new Promise<void>(resolve => (endChange = resolve)));
+  void requestTool('insert', { at: 2 });
+  screen.getByLabelText('Find').focus();
+  fireEvent.keyDown(screen.getByLabelText('Find'), { key: 'a' });
+  await act(async () => endChange());
+  await act(async () => void (await queueOf(docId).ask(() => {})));
+  expect(useToolRequest.getState().request).toBeNull();
 });
 
 describe('closing a tool at work', () => {

@@ -1,6 +1,6 @@
 // The one page tool that is asked for. Commands and menus ask; the page-tools plugin shows it.
 import { create } from 'zustand';
-import { queueOf } from '../../state/engine';
+import { mayOpenDialog } from '../../app/mayOpenDialog';
 import { useApp } from '../../state/store';
 import { heldGap } from './commands/heldGap';
 
@@ -40,22 +40,22 @@ interface ToolRequestState {
 export const useToolRequest = create<ToolRequestState>(set => ({ request: null, set: request => set({ request }) }));
 
 let lastSeq = 0;
+/** How long a dialog takes to be drawn, at most. Letters that are typed behind its command wait for it as long as that lasts. */
+const DRAWING_MS = 500;
 
 export async function requestTool(kind: ToolKind, extra: Omit<ToolRequest, 'kind' | 'seq'> = {}): Promise<void> {
   const at = kind === 'more' || kind === 'combine' ? extra.at : await placeLeft(extra.at);
-  if (at !== null) useToolRequest.getState().set({ kind, ...extra, at, seq: ++lastSeq });
+  if (at === null) return;
+  useToolRequest.getState().set({ kind, ...extra, at, seq: ++lastSeq });
+  await new Promise(resolve => setTimeout(resolve, DRAWING_MS));
 }
 
-/**
- * A dialog starts on the pages that are selected and tells them by their numbers, so it waits for all that was asked of them. Null when
- * it is not to open: text was refused, or another document is in front by then, whose pages it would mean.
- */
+/** A dialog starts on the pages that are selected and tells them by their numbers. Null when it is not to open. */
 async function placeLeft(at: number | undefined): Promise<number | undefined | null> {
   const docId = useApp.getState().activeId;
   if (docId === null) return null;
   const gap = at === undefined ? undefined : heldGap(docId, at);
-  const isReady = await queueOf(docId).ask(() => true);
-  return isReady && useApp.getState().activeId === docId ? gap?.() : null;
+  return (await mayOpenDialog(docId)) ? gap?.() : null;
 }
 
 /** For when the last document closes: the tool would else appear over the next one. Only combining needs no document. */

@@ -3,6 +3,7 @@ import { SquareDashed } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { RedactApplyProgress, RedactionMark, RedactionOptions } from '../../../../shared/operations/redact';
 import { pageCountText, plural } from '../../../../shared/plural';
+import { mayOpenDialog } from '../../../app/mayOpenDialog';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { Select, type Option } from '../../../kit/choices';
@@ -13,7 +14,6 @@ import { Check, Field, Section } from '../../../kit/forms';
 import { EmptyState, Notice } from '../../../kit/messages';
 import { sendFieldFonts, useLackingLetter } from '../../../services/fonts/fieldFonts';
 import { queueOf } from '../../../state/engine';
-import { useApp } from '../../../state/store';
 import { makePermanentAtSave } from '../permanence';
 import { unmarkedText, unsureText } from './appliedText';
 import { HiddenWordsNotice } from './HiddenWordsNotice';
@@ -40,8 +40,7 @@ interface ApplyOptions {
 }
 
 export async function applyRedactions(context: PluginContext, docId: string, options?: ApplyOptions): Promise<void> {
-  // It doesn't name its document: another one may have come to the front meanwhile.
-  if (!(await queueOf(docId).ask(() => useApp.getState().activeId === docId))) return;
+  if (!(await mayOpenDialog(docId))) return;
   const render = (close: () => void) => <ApplyForm context={context} docId={docId} close={close} {...options} />;
   await openDialog('Apply redactions', render, { wide: true });
 }

@@ -10,6 +10,7 @@ import {
 } from '../../../../shared/operations/redact';
 import { pagesText } from '../../../../shared/inWords';
 import { brokenPagesText, pageCountText, plural } from '../../../../shared/plural';
+import { mayOpenDialog } from '../../../app/mayOpenDialog';
 import { wasCancelled } from '../../../engine-client/errors';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
@@ -26,8 +27,7 @@ import { HiddenWordsNotice } from './HiddenWordsNotice';
 import { pagesAmong, RowList } from './RowList';
 
 export async function findAndRedact(context: PluginContext, docId: string): Promise<void> {
-  // It doesn't name its document: another one may have come to the front meanwhile.
-  if (!(await queueOf(docId).ask(() => useApp.getState().activeId === docId))) return;
+  if (!(await mayOpenDialog(docId))) return;
   const render = (close: FindFormProps['close']) => <FindForm context={context} docId={docId} close={close} />;
   if (await openDialog<boolean>('Find and redact', render, { wide: true }))
     await applyRedactions(context, docId, { areFound: true });

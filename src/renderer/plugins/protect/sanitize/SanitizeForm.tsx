@@ -2,6 +2,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { plural } from '../../../../shared/plural';
 import { SANITIZE_KEYS, type SanitizeCounts, type SanitizeKey, type SanitizeOptions } from '../../../../shared/sanitizeKinds';
+import { mayOpenDialog } from '../../../app/mayOpenDialog';
 import type { PluginContext } from '../../../host/types';
 import { DialogForm } from '../../../kit/dialogs/DialogForm';
 import { openDialog } from '../../../kit/dialogs/openDialog';
@@ -9,7 +10,6 @@ import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { Check, Section } from '../../../kit/forms';
 import { Note, Notice, Tag } from '../../../kit/messages';
 import { queueOf } from '../../../state/engine';
-import { useApp } from '../../../state/store';
 import { renewNotices } from '../../../state/ui';
 import { makePermanentAtSave } from '../permanence';
 import { NOT_SAVED_YET } from '../redaction/appliedText';
@@ -30,8 +30,7 @@ const ALL: SanitizeOptions = Object.fromEntries(SANITIZE_KEYS.map(key => [key, t
 const DEFAULTS: SanitizeOptions = { ...ALL, annotations: false, links: false };
 
 export async function sanitizeDocument(context: PluginContext, docId: string): Promise<void> {
-  // It doesn't name its document: another one may have come to the front meanwhile.
-  if (!(await queueOf(docId).ask(() => useApp.getState().activeId === docId))) return;
+  if (!(await mayOpenDialog(docId))) return;
   await openDialog('Sanitize document', close => <SanitizeForm context={context} docId={docId} close={close} />, { wide: true });
 }
 

@@ -27,6 +27,8 @@ export function needsList(press: KeyPress): boolean {
   return ['delete', 'backspace', 'enter'].includes(unshifted(press));
 }
 
+export const changesSelection = (press: KeyPress) => commandOfKey(press) !== copyPages;
+
 export function usesClipboard(press: KeyPress): boolean {
   return ['ctrl+c', 'ctrl+x', 'ctrl+v'].includes(unshifted(press));
 }

@@ -18,7 +18,7 @@ import { beginPageDrag, usePageDrag } from '../drag/pageDrag';
 import { useQuestion } from '../questions';
 import { alone, clickSelection, indexOf, shownSelection, type PageSelection } from '../selection';
 import { selectionOf, useOrganize } from '../store';
-import { needsList, usesClipboard } from './commandKeys';
+import { changesSelection, needsList, usesClipboard } from './commandKeys';
 
 /** `showTile` scrolls a page's tile into view. */
 export function usePageList(tab: DocumentTab, showTile: (pageId: number) => void) {
@@ -88,11 +88,12 @@ export function usePageList(tab: DocumentTab, showTile: (pageId: number) => void
     // Behind a key that has asked a question, it would have been for that.
     const isAsked = () => useQuestion.getState().question?.docId === docId;
     const isLeft = () => isAsked() || (needsList(press) && !list.contains(document.activeElement));
-    const acting = queueOf(docId).follow(() => {
+    const follow = () => {
       const isTaken = !isLeft();
       inPlace(isTaken ? act : () => {});
       return isTaken;
-    });
+    };
+    const acting = queueOf(docId).follow(follow, { selects: changesSelection(press) });
     acting.catch(error => {
       inPlace(() => {});
       reportFailure(error);
@@ -102,7 +103,7 @@ export function usePageList(tab: DocumentTab, showTile: (pageId: number) => void
   /** A click acts at once, unless a key waits: that is meant for what was selected before it. */
   function takeClick(act: () => void): void {
     const queue = queueOf(docId);
-    if (queue.hasWaiting) queue.follow(act).catch(reportFailure);
+    if (queue.hasWaiting) queue.follow(act, { selects: true }).catch(reportFailure);
     else act();
   }
 

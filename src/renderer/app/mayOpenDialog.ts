@@ -1,0 +1,20 @@
+// When a dialog opens that is about the document in front, and doesn't name it.
+import { anyDialogOpen } from '../kit/dialogs/Dialog';
+import { queueOf } from '../state/engine';
+import { useApp } from '../state/store';
+import { isTextField } from '../text-menu/textEntries';
+import { signsOfWork } from './typing';
+
+/**
+ * Once all is done that was asked of the document before. False when text was refused, or when the person has gone on meanwhile: the
+ * dialog would be about the document that they see by then, and take the keys from where they are writing.
+ */
+export async function mayOpenDialog(docId: string): Promise<boolean> {
+  const queue = queueOf(docId);
+  const workBefore = signsOfWork();
+  const ready = queue.ask(() => true);
+  const hasToWait = queue.hasWaiting;
+  if (!(await ready) || useApp.getState().activeId !== docId) return false;
+  const isWriting = signsOfWork() > workBefore && isTextField(document.activeElement);
+  return !hasToWait || !(isWriting || anyDialogOpen());
+}
