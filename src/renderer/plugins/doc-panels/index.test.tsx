@@ -331,5 +331,5 @@ test('the properties dialog keeps its failures to itself, and closes once the ch
   letUndo();
   const again = await eventually(() => screen.getByRole<HTMLInputElement>('textbox', { name: 'Title' }));
   await eventually(() => expect(again.disabled).toBe(false));
-  expect(again.value).toBe('');
+  expect([again.value, screen.getAllByRole('dialog').length]).toEqual(['', 1]);
 });
