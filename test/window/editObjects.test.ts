@@ -251,6 +251,7 @@ test('what is typed or pressed in the inspector while a nudge is on its way hold
   await window.expectBox([200, 500, 40, 40]);
   await behindNudge(() => field('Rotation').fill('90'));
   await window.expectBox([210, 500, 40, 40]);
+  await expect.poll(() => field('Rotation').inputValue()).toBe('90');
   // The field shows the old number until the new one is applied. Who then types that again means the same.
   await window.whileHeldUp('objects.edit', async asked => {
     for (let time = 0; time < 2; time++) {

@@ -62,7 +62,12 @@ test('a second tab that is closed meanwhile is asked about after the first and i
   working.release();
   await aMoment();
   await aMoment();
+  const status = holdNextCall(operations['security.status']);
   await answerQuestion('Save changes to other.pdf?', 'save');
+  await status.reached;
+  await aMoment();
+  expect(useUI.getState().request).toBeNull();
+  status.release();
   await answerQuestion('Save encrypted document', 'remove');
   await answerQuestion('Save changes to slow.pdf?', null);
   expect([await Promise.all(closing), openNames()]).toEqual([[false, true], ['slow.pdf']]);
@@ -148,6 +153,15 @@ test('the document that the closing window asks about is in front', async () => 
     await answerQuestion('Save changes to a.pdf?', 'discard');
   }
   await closing;
+});
+
+test('a question that is open when the window is closed does not stay over another document', async () => {
+  openTab('a.pdf', { dirty: true });
+  openTab('b.pdf');
+  const printing = request('print', 'Print document', '3');
+  const closing = answerCloseRequest();
+  await answerQuestion('Save changes to a.pdf?', null);
+  expect([await printing, await closing]).toEqual([null, undefined]);
 });
 
 test('the window closes only when the recovery copies of its last tab are deleted', async () => {

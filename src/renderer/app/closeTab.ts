@@ -7,6 +7,7 @@ import { forgetRemovals } from '../state/removals';
 import { saveProtection } from '../state/saveProtection';
 import { activeTab, documentRef, removeTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
+import { useUI } from '../state/ui';
 import { pageBitmaps } from '../viewer/images/pageBitmaps';
 import { filesAsked } from './filesAsked';
 import { closeChoice } from './questions';
@@ -19,8 +20,8 @@ import { switchToTab } from './tabs';
 const LOSE_REFUSED_TEXT = 'The text that you are editing could not be put into the document. Close it without this text?';
 
 const underWay = new Map<string, Promise<boolean>>();
-/** The last question about unsaved changes, with the save that follows it. */
-let lastOffer: Promise<unknown> = Promise.resolve();
+/** Settles when the last question about unsaved changes is answered, and what its answer leads to has nothing more to ask. */
+let lastOffer: Promise<void> = Promise.resolve();
 
 /** True when the tab is gone, false when the user kept it. */
 export function closeTab(docId: string): Promise<boolean> {
@@ -46,6 +47,8 @@ async function closeAllTabs(): Promise<boolean> {
   // Before another tab takes the place of its open editor.
   const { activeId } = useApp.getState();
   if (activeId && !(await queueOf(activeId).close(() => true))) return false;
+  // It would come to stand over another document.
+  if (!underWay.size) useUI.getState().request?.resolve(null);
   // Who cancels the question about one document still has all those without changes.
   const isDirty = (docId: string) => tabFor(docId)?.info.dirty ?? false;
   for (const docId of [...closing.filter(isDirty), ...closing.filter(docId => !isDirty(docId))]) {
@@ -85,16 +88,22 @@ async function mayClose(docId: string): Promise<boolean> {
   }
 }
 
-/** Of tabs that are closed at once, each waits for the save of the one before: that may have questions of its own. */
-function offerToSave(docId: string): ReturnType<typeof closeChoice> {
-  const offer = lastOffer.then(async () => {
+/** Of tabs that are closed at once, one is asked about after the other. */
+async function offerToSave(docId: string): ReturnType<typeof closeChoice> {
+  const before = lastOffer;
+  let end!: () => void;
+  lastOffer = new Promise(resolve => (end = resolve));
+  await before;
+  try {
     const tab = tabFor(docId);
     if (!tab?.info.dirty) return 'save'; // done meanwhile
     const choice = await closeChoice(tab);
+    // The save of a protected one asks for its passwords.
+    if (!tab.info.encrypted) end();
     return choice === 'save' && !(await saveTab(tab)) ? null : choice;
-  });
-  lastOffer = offer.catch(() => {});
-  return offer;
+  } finally {
+    end();
+  }
 }
 
 /** The tab goes first: nothing can be changed in it any more, and a failure below leaves no tab without a document. */
