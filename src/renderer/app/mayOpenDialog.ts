@@ -11,10 +11,11 @@ import { signsOfWork } from './typing';
  */
 export async function mayOpenDialog(docId: string): Promise<boolean> {
   const queue = queueOf(docId);
-  const workBefore = signsOfWork();
+  const [workBefore, fieldBefore] = [signsOfWork(), document.activeElement];
   const ready = queue.ask(() => true);
   const hasToWait = queue.hasWaiting;
   if (!(await ready) || useApp.getState().activeId !== docId) return false;
-  const isWriting = signsOfWork() > workBefore && isTextField(document.activeElement);
+  const { activeElement } = document;
+  const isWriting = signsOfWork() > workBefore && activeElement !== fieldBefore && isTextField(activeElement);
   return !hasToWait || !(isWriting || anyDialogOpen());
 }

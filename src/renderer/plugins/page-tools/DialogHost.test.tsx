@@ -63,13 +63,18 @@ test('a dialog waits for a change of the pages that it starts on, unless someone
   await screen.findByText('Behind page 3');
 
   act(() => useToolRequest.getState().set(null));
-  void queueOf(docId).change(() => new Promise<void>(resolve => (endChange = resolve)));
-  void requestTool('insert', { at: 2 });
-  screen.getByLabelText('Find').focus();
-  fireEvent.keyDown(screen.getByLabelText('Find'), { key: 'a' });
-  await act(async () => endChange());
-  await act(async () => void (await queueOf(docId).ask(() => {})));
-  expect(useToolRequest.getState().request).toBeNull();
+  const isOpenedBehind = async (write: () => void) => {
+    void queueOf(docId).change(() => new Promise<void>(resolve => (endChange = resolve)));
+    void requestTool('insert', { at: 2 });
+    write();
+    fireEvent.keyDown(document.activeElement!, { key: 'a' });
+    await act(async () => endChange());
+    await act(async () => void (await queueOf(docId).ask(() => {})));
+    return useToolRequest.getState().request !== null;
+  };
+  expect(await isOpenedBehind(() => screen.getByLabelText('Find').focus())).toBe(false);
+  // Who has asked from within a field, by the palette, has gone nowhere.
+  expect(await isOpenedBehind(() => {})).toBe(true);
 });
 
 describe('closing a tool at work', () => {
