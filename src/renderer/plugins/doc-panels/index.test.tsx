@@ -118,6 +118,15 @@ describe('bookmarks', () => {
     click('Add bookmark for the current page');
     endChange();
     await eventually(() => screen.getByDisplayValue('Page 3'));
+
+    // Nor does a change that ends meanwhile take the field away.
+    type(screen.getByDisplayValue('Page 3'), 'My pl');
+    const release = delayNext('outline.get');
+    await act(() => host.ctx.engine.call('pages.rotate', { docId, pageIds: [1], delta: 90 }));
+    await release();
+    screen.getByDisplayValue('My pl');
+    await name('My place');
+    await expectRows('A .A1 B C My place');
   });
 
   test('an undo right after an edit takes back that edit, not the one before it', async () => {

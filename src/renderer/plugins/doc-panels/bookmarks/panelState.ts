@@ -1,5 +1,6 @@
 // What the Bookmarks panel holds, and how it follows a tree that has been read.
-import { findNode, flatten, type Tree } from './tree';
+import { NEW_ID } from './newBookmark';
+import { findNode, flatten, insertNode, type Tree } from './tree';
 
 /** A bookmark that is being named. `shownTitle` is the text that the field began with. */
 export interface Editing {
@@ -31,14 +32,17 @@ export function afterReading(state: PanelState, tree: Tree, sent?: SentEdit): Pa
   const current = (id: string) => newIds.get(id) ?? id;
   const { selected, editing } = state;
   const expanded = new Set(state.tree ? [...state.expanded].map(current) : openIds(tree));
+  // An earlier change may end while a new bookmark is being named.
+  const named = editing?.id === NEW_ID && state.draft ? findNode(state.draft, NEW_ID) : undefined;
+  const draft = named && insertNode(tree, named.node, named.siblings[named.index - 1]?.id);
   return {
     ...state,
     tree,
-    draft: undefined,
+    draft,
     expanded,
     ...(sent?.movedId && revealing(expanded, tree, current(sent.movedId))),
     selected: selected && current(selected),
-    editing: editing && findNode(tree, current(editing.id)) && { ...editing, id: current(editing.id) },
+    editing: editing && findNode(draft ?? tree, current(editing.id)) && { ...editing, id: current(editing.id) },
   };
 }
 
