@@ -1,5 +1,5 @@
 // When a dialog opens that is about the document in front, and doesn't name it.
-import { anyDialogOpen } from '../kit/dialogs/Dialog';
+import { openDialogs } from '../kit/dialogs/Dialog';
 import { queueOf } from '../state/engine';
 import { useApp } from '../state/store';
 import { isTextField } from '../text-menu/textEntries';
@@ -12,10 +12,12 @@ import { signsOfWork } from './typing';
 export async function mayOpenDialog(docId: string): Promise<boolean> {
   const queue = queueOf(docId);
   const [workBefore, fieldBefore] = [signsOfWork(), document.activeElement];
+  const dialogsBefore = openDialogs(); // the palette also opens over them
   const ready = queue.ask(() => true);
   const hasToWait = queue.hasWaiting;
   if (!(await ready) || useApp.getState().activeId !== docId) return false;
   const { activeElement } = document;
   const isWriting = signsOfWork() > workBefore && activeElement !== fieldBefore && isTextField(activeElement);
-  return !hasToWait || !(isWriting || anyDialogOpen());
+  const isAnswering = openDialogs().some(dialog => !dialogsBefore.includes(dialog));
+  return !hasToWait || !(isWriting || isAnswering);
 }

@@ -28,9 +28,13 @@ type KeyPress = Pick<
 const CHOSEN = '[role="tab"][aria-selected="true"], .segmented [aria-pressed="true"]';
 const NO_TEXT_FIELD = ['checkbox', 'radio', 'range', 'color', 'file'].map(type => `[type="${type}"]`).join();
 
+export function openDialogs(): Element[] {
+  return [...document.querySelectorAll('[role="dialog"]')];
+}
+
 /** While this holds, the window's own keys stand back. */
 export function anyDialogOpen(): boolean {
-  return document.querySelector('[role="dialog"]') !== null;
+  return openDialogs().length > 0;
 }
 
 /** The focus goes to the control with `autoFocus`, else to the first field to fill in, else to the chosen one of the first group. */

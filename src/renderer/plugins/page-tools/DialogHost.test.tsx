@@ -4,7 +4,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import { changeResult, engineAnswers, fakeTab } from '../../../../test/support/fakeEngineClient';
 import { openNames, openTab, resetWindow } from '../../../../test/support/fakeWindow';
 import { countSignsOfWork } from '../../app/typing';
-import { anyDialogOpen } from '../../kit/dialogs/Dialog';
+import { anyDialogOpen, Dialog } from '../../kit/dialogs/Dialog';
 import { setPageContext } from '../../services/pages/pageContext';
 import { requestTool, useToolRequest, type ToolKind } from '../../services/pages/toolRequest';
 import { queueOf, takeDocumentState } from '../../state/engine';
@@ -73,7 +73,10 @@ test('a dialog waits for a change of the pages that it starts on, unless someone
     return useToolRequest.getState().request !== null;
   };
   expect(await isOpenedBehind(() => screen.getByLabelText('Find').focus())).toBe(false);
-  // Who has asked from within a field, by the palette, has gone nowhere.
+  // Who has asked from within a field or a dialog, by the palette, has gone nowhere.
+  expect(await isOpenedBehind(() => {})).toBe(true);
+  act(() => useToolRequest.getState().set(null));
+  render(<Dialog title="Find and redact" onClose={() => {}} />);
   expect(await isOpenedBehind(() => {})).toBe(true);
 });
 
