@@ -11,6 +11,7 @@ import {
   operations,
   resetWindow,
 } from '../../../test/support/fakeWindow';
+import { PASSWORD_REQUIRED } from '../../shared/errorCodes';
 import { holdEdit } from '../state/openEditors';
 import { saveProtection } from '../state/saveProtection';
 import { tabFor, useApp } from '../state/store';
@@ -162,6 +163,22 @@ test('a question that is open when the window is closed does not stay over anoth
   const closing = answerCloseRequest();
   await answerQuestion('Save changes to a.pdf?', null);
   expect([await printing, await closing]).toEqual([null, undefined]);
+});
+
+test('files behind one that waits for its password keep no window open that has nothing to save', async () => {
+  openTab('a.pdf');
+  operations['core.open'].mockRejectedValueOnce(new Error(PASSWORD_REQUIRED));
+  const opening = openFiles([fakeFile('locked.pdf'), fakeFile('next.pdf')]);
+  await vi.waitFor(() => expect(useUI.getState().request).not.toBeNull());
+  const deleting = holdNextCall(main.recovery.delete);
+  const closing = answerCloseRequest();
+  await deleting.reached;
+  await aMoment();
+  deleting.release();
+  await closing;
+  expect(main.window.answerClose).toHaveBeenCalledOnce();
+  await answerQuestion('Enter document password', null);
+  await opening;
 });
 
 test('the window closes only when the recovery copies of its last tab are deleted', async () => {

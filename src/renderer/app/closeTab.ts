@@ -8,6 +8,7 @@ import { saveProtection } from '../state/saveProtection';
 import { activeTab, documentRef, removeTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { useUI } from '../state/ui';
+import { isUnsaved } from '../state/unsavedWork';
 import { pageBitmaps } from '../viewer/images/pageBitmaps';
 import { filesAsked } from './filesAsked';
 import { closeChoice } from './questions';
@@ -47,8 +48,11 @@ async function closeAllTabs(): Promise<boolean> {
   // Before another tab takes the place of its open editor.
   const { activeId } = useApp.getState();
   if (activeId && !(await queueOf(activeId).close(() => true))) return false;
-  // It would come to stand over another document.
-  if (!underWay.size) useUI.getState().request?.resolve(null);
+  // It would come to stand over another document. But where nothing else is to be asked, a file goes on waiting for its password: those
+  // behind it would be opened, and keep the window.
+  const { request } = useUI.getState();
+  const hasChanges = useApp.getState().tabs.some(({ info }) => isUnsaved(info));
+  if (!underWay.size && (hasChanges || request?.kind !== 'prompt')) request?.resolve(null);
   // Who cancels the question about one document still has all those without changes.
   const isDirty = (docId: string) => tabFor(docId)?.info.dirty ?? false;
   for (const docId of [...closing.filter(isDirty), ...closing.filter(docId => !isDirty(docId))]) {
