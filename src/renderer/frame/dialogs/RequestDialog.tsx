@@ -2,13 +2,11 @@
 import { useMemo, useState, type MouseEvent } from 'react';
 import { RESTORED, RESTRICTED, UNEXPECTED } from '../../app/questions';
 import { Button } from '../../kit/Button';
-import { Dialog } from '../../kit/dialogs/Dialog';
+import { Dialog, DOUBLE_CLICK_MS } from '../../kit/dialogs/Dialog';
 import { PluginBoundary } from '../../kit/PluginBoundary';
 import { UnappliedMarksNotice } from '../../services/export/UnappliedMarksNotice';
 import type { UiRequest } from '../../state/ui';
 import { PrintOptionsForm } from './PrintOptionsForm';
-
-const DOUBLE_CLICK_MS = 500;
 
 const BODIES = { prompt: Prompt, confirm: Confirm, close: Close, encryption: Encryption, print: Print, dialog: Content };
 

@@ -1,6 +1,6 @@
 // The modal dialog. Its content is a `<div className="body">` and a `<footer>`, which may stand together in a `<form>`.
 import { X } from 'lucide-react';
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, type MouseEvent, type ReactNode } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type MouseEvent, type ReactNode } from 'react';
 import { createPortal } from 'react-dom';
 import { IconButton } from '../Button';
 import { classNames } from '../classNames';
@@ -28,6 +28,9 @@ type KeyPress = Pick<
 const CHOSEN = '[role="tab"][aria-selected="true"], .segmented [aria-pressed="true"]';
 const NO_TEXT_FIELD = ['checkbox', 'radio', 'range', 'color', 'file'].map(type => `[type="${type}"]`).join();
 
+/** For so long after a dialog has come, a second click is meant for what lay there before. */
+export const DOUBLE_CLICK_MS = 500;
+
 export function openDialogs(): Element[] {
   return [...document.querySelectorAll('[role="dialog"]')];
 }
@@ -41,6 +44,7 @@ export function anyDialogOpen(): boolean {
 export function Dialog({ title, onClose, children, wide, top, clickBesideCloses, className }: DialogProps) {
   const ref = useRef<HTMLDivElement>(null);
   const wasChanged = useRef(false);
+  const [shownAt] = useState(() => performance.now());
   useLayoutEffect(() => holdFocus(ref.current!), []); // ends before the focus is given back
   useFocusReturn(ref);
   useLayoutEffect(() => {
@@ -71,6 +75,7 @@ export function Dialog({ title, onClose, children, wide, top, clickBesideCloses,
   function onBackdropPress(event: MouseEvent): void {
     if (event.target !== event.currentTarget) return;
     event.preventDefault(); // or the press would take the focus from where it is given back to
+    if (event.detail > 1 && performance.now() - shownAt < DOUBLE_CLICK_MS) return;
     if (clickBesideCloses ?? !(wasChanged.current || isWorking(ref.current!))) onClose();
   }
 

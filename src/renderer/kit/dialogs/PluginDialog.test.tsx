@@ -18,6 +18,15 @@ test("a tool's dialog answers its first closing, and leaves nothing behind", asy
   expect([await answer, document.body.innerHTML]).toEqual(['first', '']);
 });
 
+test('a double-click on a button opens its dialog, and that once', async () => {
+  const answers = [openDialog('Export', () => null), openDialog('Export', () => null)];
+  await screen.findByRole('dialog');
+  fireEvent.mouseDown(document.querySelector('.backdrop')!, { detail: 2 });
+  expect(titles()).toEqual(['Export']);
+  fireEvent.mouseDown(document.querySelector('.backdrop')!, { detail: 1 });
+  expect([await Promise.all(answers), titles()]).toEqual([[undefined, undefined], []]);
+});
+
 test('a dialog whose content fails can still be dismissed', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const answer = openDialog('Export', () => {
@@ -31,6 +40,7 @@ test('shared dialogs close one by one, and all with the last hold on their root'
   const [releaseFirst, releaseLast] = [mountDialogRoot(), mountDialogRoot()];
   const lower = openSharedDialog('Lower', () => null);
   const upper = openSharedDialog('Upper', close => <button onClick={close}>Done</button>);
+  await openSharedDialog('Upper', () => null); // by a double-click
   fireEvent.click(await screen.findByText('Done'));
   await upper;
   releaseFirst();

@@ -19,8 +19,9 @@ let unmountRoot: Dispose | undefined;
 let users = 0;
 let lastId = 0;
 
-/** Settles when the dialog is closed, by whatever means. */
+/** Settles when the dialog is closed, by whatever means. A double-click on its button opens one. */
 export function openSharedDialog(title: string, render: DialogEntry['render'], { wide = false } = {}): Promise<void> {
+  if (useDialogs.getState().entries.at(-1)?.title === title) return Promise.resolve();
   ensureRoot();
   const entry = { id: ++lastId, title, render, wide };
   useDialogs.setState(({ entries }) => ({ entries: [...entries, entry] }));
