@@ -69,8 +69,10 @@ test('a second tab that is closed meanwhile is asked about after the first and i
   await aMoment();
   expect(useUI.getState().request).toBeNull();
   status.release();
+  const writing = holdNextCall(main.saveFile);
   await answerQuestion('Save encrypted document', 'remove');
   await answerQuestion('Save changes to slow.pdf?', null);
+  writing.release();
   expect([await Promise.all(closing), openNames()]).toEqual([[false, true], ['slow.pdf']]);
 });
 

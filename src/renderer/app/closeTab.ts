@@ -103,8 +103,7 @@ async function offerToSave(docId: string): ReturnType<typeof closeChoice> {
     if (!tab?.info.dirty) return 'save'; // done meanwhile
     const choice = await closeChoice(tab);
     // The save of a protected one asks for its passwords.
-    if (!tab.info.encrypted) end();
-    return choice === 'save' && !(await saveTab(tab)) ? null : choice;
+    return choice === 'save' && !(await saveTab(tab, false, end)) ? null : choice;
   } finally {
     end();
   }

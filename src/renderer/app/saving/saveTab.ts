@@ -36,6 +36,7 @@ interface Save {
   /** Until then it waits for an earlier one. */
   isWriting?: boolean;
   done?: Promise<boolean>;
+  whenAnswered?(): void;
 }
 
 const NOTHING_SAVED = 'Nothing was saved.';
@@ -43,9 +44,12 @@ const NOTHING_SAVED = 'Nothing was saved.';
 /** The latest save of each document. */
 const underWay = new Map<string, Save>();
 
-/** False when the user cancelled. One save of a document writes at a time, and none writes what was changed after it was asked for. */
-export async function saveTab({ info: { docId } }: DocumentTab, saveAs = false): Promise<boolean> {
-  const own: Save = { saveAs, protection: saveProtection.get(docId) };
+/**
+ * False when the user cancelled. One save of a document writes at a time, and none writes what was changed after it was asked for.
+ * `whenAnswered` is told when the protection is known: what follows may take long.
+ */
+export async function saveTab({ info: { docId } }: DocumentTab, saveAs = false, whenAnswered?: () => void): Promise<boolean> {
+  const own: Save = { saveAs, protection: saveProtection.get(docId), whenAnswered };
   const isSaved = await queueOf(docId).save(() => {
     const earlier = underWay.get(docId);
     // Whoever started the earlier save tells of its failure.
@@ -90,6 +94,7 @@ async function save(docId: string, own: Save, earlier: Save | undefined): Promis
   const known = saveProtection.get(docId) ?? earlier?.content?.encryption;
   const decision = known ?? (tab.info.encrypted ? await askProtection(docId, Boolean(tab.recoverySourceId)) : undefined);
   if (decision === null) return false;
+  own.whenAnswered?.();
   own.content = contentNow(docId, decision);
   if (!(await isEarlierSaved)) return false;
   own.isWriting = true;
