@@ -347,7 +347,19 @@ test('under a header, a logo at the top is reached by mouse and keys, and the fo
   await page.keyboard.type('.5');
   await page.keyboard.press('Enter');
   await window.expectBox([60, 5, 81, 40.5]);
-  await size('Height').fill('50');
+  // Nor does it matter that many languages have another decimal sign.
+  await page.evaluate(() => {
+    const { toString } = Selection.prototype;
+    Selection.prototype.toString = function () {
+      return toString.call(this).replace('.', ',');
+    };
+  });
+  await window.whileHeldUp('objects.edit', async () => {
+    await size('Width').fill('80');
+    await page.keyboard.press('Tab');
+  });
+  await window.expectBox([60, 5, 80, 40]);
+  await page.keyboard.type('50');
   await page.keyboard.press('Enter');
   await window.expectBox([60, 5, 100, 50]);
   await page.getByLabel('Object opacity').press('Home');

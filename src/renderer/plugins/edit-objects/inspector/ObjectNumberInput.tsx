@@ -21,7 +21,8 @@ export function ObjectNumberInput({ controller, edit, ...props }: ObjectNumberPr
   const isMarked = useRef(false);
   useEffect(() => {
     const element = input.current!;
-    const note = () => (isMarked.current = getSelection()!.toString() === element.value);
+    // In many languages it is shown with another decimal sign than `value` has.
+    const note = () => (isMarked.current = getSelection()!.toString().length === element.value.length);
     element.addEventListener('selectionchange', note);
     return () => element.removeEventListener('selectionchange', note);
   }, []);
