@@ -129,6 +129,22 @@ describe('bookmarks', () => {
     await expectRows('A .A1 B C My place');
   });
 
+  test('a new one is still being named when an edit that was asked for behind it ends', async () => {
+    await showBook();
+    const endFirst = delayNext('outline.set');
+    fireEvent.click(row('B'));
+    click('Move down');
+    await eventually(() => expect(nextCall.size).toBe(0));
+    const endSecond = delayNext('outline.set');
+    click('Add bookmark for the current page');
+    click('Move up');
+    await endFirst();
+    await eventually(() => screen.getByLabelText('Bookmark title'));
+    await endSecond();
+    await name('New');
+    await expectRows('A .A1 B New C');
+  });
+
   test('an undo right after an edit takes back that edit, not the one before it', async () => {
     const docId = await showBook();
     fireEvent.doubleClick(row('B'));

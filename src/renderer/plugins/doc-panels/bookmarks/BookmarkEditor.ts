@@ -150,7 +150,8 @@ export class BookmarkEditor {
         await this.load();
       } finally {
         this.sent = undefined;
-        this.store.setState({ draft: undefined });
+        // The draft may hold another new bookmark by now, which is still being named.
+        this.store.setState(({ draft, editing }) => ({ draft: editing?.id === NEW_ID ? draft : undefined }));
       }
     });
     this.edits = Promise.all([this.edits, edited.catch(toastFailure(context))]).then(() => {});
