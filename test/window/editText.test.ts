@@ -455,7 +455,7 @@ test('who saves in the middle of a word, and again behind it, can go on to anoth
   await expect.poll(() => wordsOf(readFileSync(window.path))).toContain('mineSigned');
 });
 
-test('Ctrl+O opens another file from within a paragraph, and Ctrl+W right behind a press on its tab closes that one', async () => {
+test('Ctrl+O opens another file and Ctrl+F searches from within a paragraph, and Ctrl+W right behind a press on its tab closes that one', async () => {
   const window = await EditWindow.open(paper(), 600);
   const { page } = window;
   await openEditor(window, DATE, 'Signed');
@@ -465,6 +465,12 @@ test('Ctrl+O opens another file from within a paragraph, and Ctrl+W right behind
   await page.getByRole('tab', { name: 'other.pdf', selected: true }).waitFor();
   await page.getByRole('tab', { name: 'document.pdf' }).click();
   expect(await wordsOf(await window.save())).toContain('2024X');
+
+  await openEditor(window, DATE, 'Signed');
+  await press(window, 'Z', 'Control+f');
+  await page.keyboard.type('quick');
+  await page.getByText('1 of 1').waitFor();
+  expect(await wordsOf(await window.save())).toContain('Z');
 
   await window.whileHeldUp('text.preview', async asked => {
     await window.click(DATE);

@@ -20,7 +20,7 @@ import {
 } from './styledText';
 
 /** All others stay in the editor. Saving applies it first, and so does a document that comes to the front. */
-const WINDOW_KEYS = ['ctrl+s', 'ctrl+shift+s', 'ctrl+o'];
+const WINDOW_KEYS = ['ctrl+s', 'ctrl+shift+s', 'ctrl+o', 'ctrl+f'];
 const UNDO_KEYS = ['ctrl+z'];
 const REDO_KEYS = ['ctrl+y', 'ctrl+shift+z'];
 /** Where a key takes the caret, and how far. With Ctrl it goes further. */
@@ -243,6 +243,7 @@ export class TextSurface {
       escape: () => this.session.commit(),
       'ctrl+enter': () => this.session.commit(),
       'ctrl+k': () => this.session.commit(),
+      'ctrl+f': () => this.session.commit(),
       'ctrl+b': () => this.owner.onToggle('bold'),
       'ctrl+i': () => this.owner.onToggle('italic'),
     };
