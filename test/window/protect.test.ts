@@ -121,7 +121,8 @@ test('results follow a change of the document, what they can’t hold is told ag
   const file = putFile(temporaryFolder(), 'letter.pdf', letter());
   const { page, userData } = await startForTest({ args: [file] });
   await drawnPage(page, 1).waitFor();
-  await runCommand(page, 'Find and redact');
+  await button(page, 'Protect').click();
+  await button(page, 'Find and redact').dblclick();
   const dialog = page.getByRole('dialog', { name: 'Find and redact' });
   await dialog.getByLabel('Text to find').fill('office@');
   await button(dialog, 'Find').click();
@@ -177,7 +178,8 @@ test('a pattern that never ends is stopped for good; the redaction before it is 
     await button(page, 'Apply 1 redaction').click();
     await page.getByText('Redacted 1 area on 1 page.').waitFor();
   }
-  await runCommand(page, 'Mark area for redaction');
+  await button(page, 'Protect').click();
+  await button(page, 'Mark area').dblclick(); // as many people click on everything
   await redactName(1);
   await page.keyboard.press('Control+s');
   await page.getByText('Undo history cleared').waitFor();
