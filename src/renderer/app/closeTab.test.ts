@@ -158,13 +158,16 @@ test('the document that the closing window asks about is in front', async () => 
   await closing;
 });
 
-test('a question that is open when the window is closed does not stay over another document', async () => {
+test('what is open when the window is closed does not stay over another document', async () => {
   openTab('a.pdf', { dirty: true });
-  openTab('b.pdf');
+  const front = openTab('b.pdf');
   const printing = request('print', 'Print document', '3');
+  const sanitizing = document.body.appendChild(document.createElement('div'));
+  sanitizing.role = 'dialog';
+  onTestFinished(() => sanitizing.remove());
   const closing = answerCloseRequest();
   await answerQuestion('Save changes to a.pdf?', null);
-  expect([await printing, await closing]).toEqual([null, undefined]);
+  expect([await printing, await closing, useApp.getState().activeId]).toEqual([null, undefined, front]);
 });
 
 test('files behind one that waits for its password keep no window open that has nothing to save', async () => {

@@ -1,5 +1,6 @@
 // Closing tabs and the window, never without a question about unsaved work.
 import { bridge } from '../bridge';
+import { anyDialogOpen } from '../kit/dialogs/Dialog';
 import { engine, queueOf } from '../state/engine';
 import { host } from '../state/host';
 import { commitDrafts, discardsOf } from '../state/openEditors';
@@ -58,7 +59,10 @@ async function closeAllTabs(): Promise<boolean> {
   for (const docId of [...closing.filter(isDirty), ...closing.filter(docId => !isDirty(docId))]) {
     // The question gives only a name, and two tabs may have the same.
     if (isDirty(docId) && docId !== activeTab()?.info.docId) switchToTab(docId);
-    if (!(await closeTab(docId))) return false;
+    if (await closeTab(docId)) continue;
+    // A tool's dialog works on the document that was in front, and would seem to work on this one.
+    if (activeId && tabFor(activeId) && anyDialogOpen()) switchToTab(activeId);
+    return false;
   }
   // A tab that is gone already may still be deleting its recovery copies.
   await Promise.allSettled(underWay.values());
