@@ -153,6 +153,20 @@ test('a selection of which some text has not arrived yet is not copied in part',
   await reader.page.getByText('Nothing was copied').waitFor();
 });
 
+test('a drag that begins beside a short line, over a watermark, takes the line alone', async () => {
+  const watermark = 'BT /F1 90 Tf 0.7 0.7 -0.7 0.7 130 100 Tm (DRAFT) Tj ET';
+  const letter = await Reader.open(
+    pdfOfPages([{ content: `${watermark} BT /F1 12 Tf 40 200 Td (Kind regards) Tj ET`, size: [400, 400] }]),
+  );
+  try {
+    await letter.box(1).locator('.text-line').first().waitFor({ state: 'attached' });
+    await letter.drag(await letter.pointOn(1, 0.5, 0.49), await letter.pointOn(1, 0.09, 0.49));
+    expect(await copiedText(letter)).toBe('Kind regards');
+  } finally {
+    await letter.close();
+  }
+});
+
 test('drawn cells are copied row by row though each column is drawn by itself, of a part of the page and of all', async () => {
   const entries = ['200 342 Td (80) Tj', '200 310 Td (9) Tj', '40 350 Td (Garden) Tj 0 -16 Td (bench) Tj', '40 310 Td (Lamp) Tj'];
   const text = entries.map(entry => `BT /F1 12 Tf ${entry} ET`).join('\n');

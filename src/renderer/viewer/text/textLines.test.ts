@@ -93,11 +93,11 @@ test.each([
 test.each([
   { why: 'between two lines: the nearer of them', point: [20, 11.2], line: 2 },
   { why: 'beside the text: the watermark', point: [5, 75], line: 0 },
-  { why: 'beside the text, dragged there from a line: the text', point: [5, 75], from: columns[0], line: 3 },
-] as const)('a point on a watermark $why', ({ point, from, line }) => {
+  { why: 'beside the text, dragged there from a line: the text', point: [5, 75], inText: true, line: 3 },
+] as const)('a point on a watermark $why', ({ point, inText, line }) => {
   const size = { width: 100, height: 60, fontSize: 60 };
   const watermark: PlacedLine = { ...even('N', 0, 0), ...size, corner: [-20, 60], direction: [0.6, -0.8] };
-  expect(hitText([watermark, ...columns], [...point], from)!.caret.line).toBe(line);
+  expect(hitText([watermark, ...columns], [...point], inText)!.caret.line).toBe(line);
 });
 
 test('a selection over a change of direction is marked in pieces', () => {

@@ -125,10 +125,10 @@ function indexOfLeast(count: number, cost: (index: number) => number): number {
 /** What runs across the page, as a watermark does, gives way to text that is no farther off than this: also between two lines. */
 export const leeway = ([ux, uy]: Point<'shown'>, fontSize: number) => (Math.abs(ux * uy) * fontSize) / 3;
 
-const runsAcross = ({ direction: [ux, uy] }: PlacedLine) => Math.abs(ux * uy) > 0.1;
+export const runsAcross = ({ direction: [ux, uy] }: PlacedLine) => Math.abs(ux * uy) > 0.1;
 
 /** The nearest line tells the column; of that column the line level with the point is meant, however short it is. */
-function lineAt(lines: PlacedLine[], point: Point<'shown'>, from?: PlacedLine): number {
+function lineAt(lines: PlacedLine[], point: Point<'shown'>, inText: boolean): number {
   const gaps = lines.map(line => {
     const { along, across } = inFrameOf(line, point);
     // The boxes of close lines overlap: then the one whose middle is nearer wins.
@@ -137,7 +137,7 @@ function lineAt(lines: PlacedLine[], point: Point<'shown'>, from?: PlacedLine): 
   });
   const distance = (index: number) => {
     const line = lines[index]!;
-    if (from && runsAcross(from) !== runsAcross(line)) return Infinity;
+    if (inText && runsAcross(line)) return Infinity;
     return Math.hypot(gaps[index]!.along, gaps[index]!.across) + leeway(line.direction, line.fontSize);
   };
   const nearest = lines[indexOfLeast(lines.length, distance)]!;
@@ -154,16 +154,16 @@ function lineAt(lines: PlacedLine[], point: Point<'shown'>, from?: PlacedLine): 
 const isSecondHalf = (text: string, offset: number) => /[\udc00-\udfff]/.test(text.charAt(offset));
 
 /**
- * The character nearest to a point, and the caret on that side of it on which the point lies. A drag that comes `from` a line of
- * text doesn't end in a watermark.
+ * The character nearest to a point, and the caret on that side of it on which the point lies. `inText` passes over what runs across
+ * the page.
  */
 export function hitText(
   lines: PlacedLine[],
   point: Point<'shown'>,
-  from?: PlacedLine,
+  inText = false,
 ): { character: Caret; caret: Caret } | undefined {
   if (!lines.length) return undefined;
-  const index = lineAt(lines, point, from);
+  const index = lineAt(lines, point, inText);
   const line = lines[index]!;
   const { text, starts, ends, height } = line;
   const { along, across } = inFrameOf(line, point);

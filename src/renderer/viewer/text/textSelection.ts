@@ -12,7 +12,7 @@ import { copiedText } from './copiedText';
 import { copyWholeText, wholeTextSelected } from './wholeText';
 import type { CopiedTable } from './copiedTable';
 import { besideRow, takenBetween, type Taken } from './selectedCells';
-import { hitText, type Caret, type LineRange, type PlacedLine } from './textLines';
+import { hitText, runsAcross, type Caret, type LineRange, type PlacedLine } from './textLines';
 
 /** The text of every page of a selection has to stay in the window. */
 const MOST_PAGES = 200;
@@ -40,8 +40,8 @@ type Boundary = [node: Node, offset: number];
 interface Stretch {
   start: Boundary;
   end: Boundary;
-  /** The one that was pressed. */
-  line?: PlacedLine;
+  /** In a watermark, say. */
+  isAcross?: boolean;
 }
 
 const beyond = (value: number, from: number, to: number) => Math.min(0, value - from) + Math.max(0, value - to);
@@ -54,11 +54,11 @@ function nearestLayer(viewer: Element, { clientX, clientY }: Pointer): HTMLEleme
   return distances.sort((a, b) => a.distance - b.distance)[0]?.layer;
 }
 
-function stretchAt(viewer: Element, pointer: Pointer, clicks: number, from?: PlacedLine): Stretch | undefined {
+function stretchAt(viewer: Element, pointer: Pointer, clicks: number, inText = false): Stretch | undefined {
   const layer = nearestLayer(viewer, pointer);
   const contents = layer && layerContents.get(layer);
   const point = contents && eventToP(contents.page, pointer, layer);
-  const hit = point && hitText(contents.lines, point, from);
+  const hit = point && hitText(contents.lines, point, inText);
   if (!hit) return undefined;
   const rowEnd = clicks === 1 ? besideRow(contents.lines, contents.tables, hit.caret.line, point) : undefined;
   const { line, offset } = rowEnd ?? hit.caret;
@@ -67,7 +67,7 @@ function stretchAt(viewer: Element, pointer: Pointer, clicks: number, from?: Pla
   const caret = { start: offset, end: offset };
   const word = () => wordAround(text, hit.character.offset) ?? caret;
   const { start, end } = clicks > 2 ? { start: 0, end: text.length } : clicks === 2 ? word() : caret;
-  return { start: [node, start], end: [node, end], line: contents.lines[line] };
+  return { start: [node, start], end: [node, end], isAcross: runsAcross(contents.lines[line]!) };
 }
 
 function select(from: Stretch, to: Stretch): void {
@@ -96,11 +96,13 @@ export function beginSelecting(press: ReactMouseEvent): void {
   viewer.focus({ preventScroll: true });
   if (!from || !pressed) return getSelection()!.removeAllRanges();
   select(from, pressed);
+  // Beside a short line, a press meets the watermark behind the text. A drag from there into the text doesn't mean that.
+  const besideText = stretchAt(viewer, press, clicks, true)!;
 
   let pointer: Pointer = press.nativeEvent;
   const extend = () => {
-    const to = stretchAt(viewer, pointer, clicks, pressed.line);
-    if (to) select(from, to);
+    const to = stretchAt(viewer, pointer, clicks, !pressed.isAcross);
+    if (to) select(from === pressed && !to.isAcross ? besideText : from, to);
   };
   let frame = requestAnimationFrame(function scrollToPointer() {
     const { left, top, right, bottom } = viewer.getBoundingClientRect();
