@@ -253,13 +253,20 @@ test('what is typed or pressed in the inspector while a nudge is on its way hold
   await window.expectBox([210, 500, 40, 40]);
   await expect.poll(() => field('Rotation').inputValue()).toBe('90');
   // The field shows the old number until the new one is applied. Who then types that again means the same.
-  await window.whileHeldUp('objects.edit', async asked => {
-    for (let time = 0; time < 2; time++) {
-      await field('Rotation').fill('0');
-      await page.keyboard.press('Enter');
-      await asked();
-    }
-  });
+  const typeTwice = (name: string, value: string) =>
+    window.whileHeldUp('objects.edit', async asked => {
+      for (let time = 0; time < 2; time++) {
+        await field(name).fill(value);
+        await page.keyboard.press('Enter');
+        await asked();
+      }
+    });
+  await typeTwice('Rotation', '0');
+  await typeTwice('Y', '510');
+  await window.expectBox([210, 510, 40, 40]);
+  await page.keyboard.press('Control+z');
+  await window.click([230, 520]);
+  await window.expectBox([210, 500, 40, 40]);
   // Behind a click on another object, the panel still shows this one.
   await window.whileHeldUp('objects.edit', async asked => {
     await field('X').fill('150');

@@ -42,7 +42,10 @@ export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
       // A move on its way at the time has shifted them since.
       const now = boxInView(page, await controller.current(items, page));
       const matrix = Math.abs(wanted - points) > 1e-4 && matrixFor(wanted, now);
-      if (matrix) await controller.transform(items, fromView(page, matrix), page);
+      if (!matrix) return;
+      // Who typed the number again while it was being applied has it by now, and an undo would take nothing back.
+      const isThere = transformRect(matrix, now).every((edge, side) => Math.abs(edge - now[side]!) < 0.001);
+      if (!isThere) await controller.transform(items, fromView(page, matrix), page);
     }
     const shown = Number((points / POINTS_PER_UNIT[unit]).toFixed(3));
     return (
