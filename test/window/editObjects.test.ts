@@ -140,6 +140,7 @@ test('shapes are recoloured, aligned, nudged and deleted; the background needs A
   await window.expectBox([100, 500, 360, 40]);
   await button(page, 'Distribute horizontal').click();
   await window.expectBox([100, 500, 360, 40]);
+  for (let key = 0; key < 2; key++) await page.locator('[aria-label="Object opacity"]:enabled').press('ArrowLeft');
 
   await window.click([200, 520]);
   await page.keyboard.press('Shift+ArrowUp');
@@ -149,10 +150,12 @@ test('shapes are recoloured, aligned, nudged and deleted; the background needs A
   const saved = await window.save();
   const { docId, pages } = await engine.open(saved);
   const { objects } = await engine.call('objects.inspect', { docId, pageId: pages[0]!.id });
-  expect(objects.slice(2, 5).map(({ pageBBox, fill }) => [...pageBBox.map(Math.round), fill])).toEqual([
-    [102, 510, 142, 550, [0, 1, 0]],
-    [262, 510, 302, 550, [0, 0, 1]],
-    [422, 510, 462, 550, [0, 0, 1]],
+  expect(
+    objects.slice(2, 5).map(({ pageBBox, fill, opacity }) => [...pageBBox.map(Math.round), fill, Math.round(100 * opacity.fill)]),
+  ).toEqual([
+    [102, 510, 142, 550, [0, 1, 0], 98],
+    [262, 510, 302, 550, [0, 0, 1], 98],
+    [422, 510, 462, 550, [0, 0, 1], 98],
   ]);
 
   await page.keyboard.press('Delete');

@@ -64,7 +64,7 @@ export function ObjectInspector({ controller }: { controller: ObjectsController 
       <PlaceFields controller={controller} items={items} heading={only ? only.label : `${items.length} objects`} />
       <section className="group">
         <RotationField controller={controller} object={object} />
-        <OpacityField controller={controller} object={object} />
+        <OpacityField controller={controller} />
       </section>
       {only && isPicture(only) && <PictureSection controller={controller} object={object} />}
       {object?.kind === 'path' && <PathSection controller={controller} object={object} />}
@@ -99,10 +99,11 @@ function RotationField({ controller, object }: SectionProps) {
   );
 }
 
-function OpacityField({ controller, object }: SectionProps) {
+function OpacityField({ controller }: SectionProps) {
   const [chosen, setChosen] = useState<number>();
   const reason = controller.reason('opacity');
-  const percent = chosen ?? Math.round((object?.opacity.fill ?? 1) * 100);
+  // Of several, that of the first: a further key has to go on from there.
+  const percent = chosen ?? Math.round((controller.own()[0]?.data.object.opacity.fill ?? 1) * 100);
 
   async function send(): Promise<void> {
     if (chosen === undefined) return;
