@@ -58,6 +58,9 @@ test('bookmarks are followed, added, dragged, renamed and deleted', async () => 
   });
   await button(page, 'Add bookmark for the current page').click();
   await page.getByLabel('Bookmark title').waitFor();
+  // The second click of a double-click adds no other.
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
   await page.keyboard.type('Here');
   await press(page, 'Enter');
   await expectRows(page, 'One Two Here* Three');

@@ -188,7 +188,7 @@ describe('bookmarks', () => {
     act(() => showPage(docId, 2));
     click('Add bookmark for the current page');
     await eventually(() => screen.getByDisplayValue('Page 3'));
-    expect(screen.getAllByRole<HTMLButtonElement>('button').filter(each => each.disabled)).toHaveLength(7);
+    expect(screen.getAllByRole<HTMLButtonElement>('button').filter(each => each.disabled)).toHaveLength(6);
     await name('   ');
     await eventually(() => expect(button('Rename bookmark').disabled).toBe(false));
     await expectRows('A .A1 .Untitled bookmark B C');

@@ -1,6 +1,6 @@
 // The Bookmarks panel: its toolbar above the tree.
 import { ArrowDown, ArrowUp, Bookmark, BookmarkPlus, ListIndentDecrease, ListIndentIncrease, Pencil, Trash2 } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useState, type MouseEvent } from 'react';
 import { useStore } from 'zustand';
 import type { OutlineNode } from '../../../../shared/operations/outline';
 import type { Icon } from '../../../host/types';
@@ -30,7 +30,7 @@ export function BookmarksPanel({ context, docId }: PanelProps) {
   const chosen = editing || selected === NEW_ID ? undefined : rows.find(({ node }) => node.id === selected)?.node;
   return (
     <div className="document-panel">
-      <Actions editor={editor} canAdd={!editing} chosen={chosen} />
+      <Actions editor={editor} chosen={chosen} />
       {rows.length > 0 && <BookmarkTree editor={editor} state={state} rows={rows} chosen={chosen} />}
       {shown?.length === 0 && (
         <EmptyState icon={Bookmark}>No bookmarks yet. Choose Add bookmark to mark the current page.</EmptyState>
@@ -40,11 +40,13 @@ export function BookmarksPanel({ context, docId }: PanelProps) {
 }
 
 /** `chosen` is the selected bookmark, while it can be acted on. */
-function Actions({ editor, canAdd, chosen }: { editor: BookmarkEditor; canAdd: boolean; chosen?: OutlineNode }) {
+function Actions({ editor, chosen }: { editor: BookmarkEditor; chosen?: OutlineNode }) {
+  // The second press of a double-click would end the naming, and add another.
+  const keepNaming = (press: MouseEvent) => press.detail > 1 && press.preventDefault();
   const onChosen = (act: (node: OutlineNode) => unknown) => ({ disabled: !chosen, onClick: chosen && (() => act(chosen)) });
   return (
     <Toolbar label="Bookmark actions">
-      <IconButton label="Add bookmark for the current page" disabled={!canAdd} onClick={() => editor.add()}>
+      <IconButton label="Add bookmark for the current page" onMouseDown={keepNaming} onClick={() => editor.add()}>
         <BookmarkPlus />
       </IconButton>
       <IconButton label="Rename bookmark" {...onChosen(node => editor.rename(node))}>
