@@ -139,7 +139,12 @@ function Marks({ marks, onRemove }: { marks: RedactionMark[] | undefined; onRemo
             <span className={text ? 'cut' : 'cut muted'} dir="auto" title={text}>
               {text || 'Area without text'}
             </span>
-            <Button className="link" aria-label={`Remove mark on page ${pageIndex + 1}`} onClick={() => onRemove([id])}>
+            <Button
+              className="link"
+              aria-label={`Remove mark on page ${pageIndex + 1}`}
+              // The second click of a double click would take the next mark, which has moved up.
+              onClick={({ detail }) => detail !== 2 && onRemove([id])}
+            >
               Remove
             </Button>
           </>
