@@ -49,7 +49,7 @@ export async function askPassword(fileName: string, afterWrongOne: boolean): Pro
   return request('prompt', afterWrongOne ? 'Incorrect password. Try again.' : 'Enter document password', undefined, fileName);
 }
 
-function nextMessageChange(): Promise<void> {
+export function nextMessageChange(): Promise<void> {
   return new Promise(resolve => {
     const stop = useUI.subscribe(() => {
       stop();

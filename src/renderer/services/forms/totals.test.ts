@@ -4,13 +4,14 @@ import { engineAnswers } from '../../../../test/support/fakeEngineClient';
 import { openTab, resetWindow } from '../../../../test/support/fakeWindow';
 import { host } from '../../state/host';
 import { activateTab, useApp } from '../../state/store';
+import { request, useUI } from '../../state/ui';
 import { setFieldValue } from './changes';
 import { connectForms, formsFollower, useForms } from './formsStore';
 import { settleTotals, tellOfTotals } from './totals';
 
 vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
 
-test('the question about totals comes only in front of the form that it is about', async () => {
+test('the question about totals comes only in front of the form that it is about, and takes no other question’s place', async () => {
   resetWindow();
   const docId = openTab('form.pdf');
   engineAnswers.mockImplementation(() => ({ widgets: [{ id: 1, pageId: 1, name: 'price' }], calculationInputs: ['price'] }));
@@ -30,7 +31,12 @@ test('the question about totals comes only in front of the form that it is about
 
   activateTab(docId);
   await formsFollower.refresh(true);
-  await tellOfTotals(price!);
+  void request('confirm', 'Clear every form field back to its default value?');
+  const toldAfter = tellOfTotals(price!);
+  await new Promise(resolve => setTimeout(resolve));
+  expect(confirm).not.toHaveBeenCalled();
+  useUI.getState().request!.resolve(null);
+  await toldAfter;
   expect(confirm).toHaveBeenCalledOnce();
   disconnect();
 });

@@ -1,7 +1,8 @@
 // Tells a person who fills in a form that its totals don't follow, before the form goes out with a wrong sum.
+import { nextMessageChange } from '../../app/questions';
 import { queueOf } from '../../state/engine';
 import { activeTab } from '../../state/store';
-import { takeBackToast } from '../../state/ui';
+import { takeBackToast, useUI } from '../../state/ui';
 import { formsFollower, useForms, type Widget } from './formsStore';
 
 const OFF = 'The totals in this form are not worked out, because “Enable PDF JavaScript” is off in the settings.';
@@ -50,6 +51,8 @@ export async function tellOfTotals({ docId, name }: Widget): Promise<void> {
 async function askToCalculate(docId: string, notice: string, hurry: Promise<void>): Promise<void> {
   const { context } = formsFollower;
   await Promise.race([fieldsLeft(), hurry]);
+  // A click on "Reset form" leaves the field too, and its own question would be dismissed.
+  while (useUI.getState().request) await nextMessageChange();
   // The list of fields lags behind the tab.
   if (activeTab()?.info.docId !== docId) return void asked.delete(docId);
   if (!(await context.ui.confirm(OFF_QUESTION))) return;
