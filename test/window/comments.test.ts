@@ -107,6 +107,7 @@ test('a paper is highlighted, noted, answered and written on, and saved in the m
   await window.save();
   await page.keyboard.type(' yex');
   await page.keyboard.press('Backspace');
+  await page.keyboard.insertText('\ufefb'); // one key of an Arabic keyboard
 
   expect(await commentsIn(await window.save())).toMatchObject([
     { type: 'Highlight', lines: 5, box: near([50, 108, 266, 204], 8) },
@@ -115,7 +116,7 @@ test('a paper is highlighted, noted, answered and written on, and saved in the m
     { type: 'FreeText', text: 'Zażółć gęślą jaźń' },
     { type: 'FreeText', text: 'שלום עולם' },
     { type: 'Stamp', text: 'Բարև Ձեզ' },
-    { type: 'FreeText', text: 'Not finished ye' },
+    { type: 'FreeText', text: 'Not finished ye\u0644\u0627' },
   ]);
 
   await page.getByLabel('Filter comments by author').selectOption('Maria');

@@ -25,6 +25,7 @@ export function followInput(): void {
   window.addEventListener('input', event => (typedIn = event.target), { capture: true });
   window.addEventListener('focusin', () => (typedIn = null), { capture: true });
   window.addEventListener('beforeinput', keepUndoInField, { capture: true });
+  window.addEventListener('beforeinput', typeTwoLetters, { capture: true });
   for (const type of POINTER_EVENTS) {
     window.addEventListener(type, event => (held = event.buttons > 0 ? event : undefined), { capture: true });
   }
@@ -39,6 +40,18 @@ function releaseUnheard({ buttons, target }: PointerEvent): void {
 /** The browser has one list for the whole window, and would go on to undo what was typed in a field that was left long ago. */
 function keepUndoInField(event: InputEvent): void {
   if (event.inputType.startsWith('history') && event.target !== document.activeElement) event.preventDefault();
+}
+
+/** Without an input method, the Arabic key for lam and alef types them as one sign, which the letter before doesn't join. */
+function typeTwoLetters(event: InputEvent): void {
+  if (!/^[\ufef5-\ufefc]$/.test(event.data ?? '') || !event.cancelable) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  const { inputType } = event;
+  const data = event.data!.normalize('NFKC');
+  // What is typed in may refuse them, or put in less.
+  const asMeant = new InputEvent('beforeinput', { inputType, data, bubbles: true, cancelable: true });
+  if (event.target!.dispatchEvent(asMeant)) document.execCommand('insertText', false, data);
 }
 
 export function onWindowKey(event: KeyboardEvent): void {
