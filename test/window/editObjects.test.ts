@@ -357,11 +357,11 @@ test('under a header, a logo at the top is reached by mouse and keys, and the fo
   await page.keyboard.type('.5');
   await page.keyboard.press('Enter');
   await window.expectBox([60, 5, 81, 40.5]);
-  // Nor does it matter that many languages have another decimal sign.
+  // Nor does it matter that many languages have another decimal sign, or an unseen one in front.
   await page.evaluate(() => {
     const { toString } = Selection.prototype;
     Selection.prototype.toString = function () {
-      return toString.call(this).replace('.', ',');
+      return toString.call(this).replace('.', ',').replace(/^./, '\u200e$&');
     };
   });
   await window.whileHeldUp('objects.edit', async () => {

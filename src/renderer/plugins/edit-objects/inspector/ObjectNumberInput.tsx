@@ -21,8 +21,8 @@ export function ObjectNumberInput({ controller, edit, ...props }: ObjectNumberPr
   const isMarked = useRef(false);
   useEffect(() => {
     const element = input.current!;
-    // In many languages it is shown with another decimal sign than `value` has.
-    const note = () => (isMarked.current = getSelection()!.toString().length === element.value.length);
+    // In many languages it is shown with another decimal sign than `value` has, and in Arabic with an unseen one before a minus.
+    const note = () => (isMarked.current = getSelection()!.toString().length >= element.value.length);
     element.addEventListener('selectionchange', note);
     return () => element.removeEventListener('selectionchange', note);
   }, []);
