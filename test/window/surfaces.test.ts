@@ -8,8 +8,8 @@ import { closeSurface, openSurface, putDocuments, showAt, showDocument, SURFACES
 import { button, startForTest } from '../support/window/windowDriver';
 
 const LARGE = { width: 1280, height: 800 };
-/** The second is the large one on a screen that shows everything at 150 %. */
-const SIZES = [{ width: 820, height: 600 }, { width: 853, height: 533 }, LARGE];
+/** The second is the large one on a screen that shows everything at 150 %, less the bars of the desktop. */
+const SIZES = [{ width: 820, height: 600 }, { width: 853, height: 480 }, LARGE];
 
 /** Answers the name of the button that Enter presses, without its doing anything. */
 async function pressedByEnter(dialog: Locator): Promise<string> {

@@ -1,10 +1,11 @@
 // What a person would see go wrong in the layout, whatever the window's size.
 import type { Locator } from 'playwright-core';
 
-/** Names each text that is cut off or sticks out, each control that something covers, and what scrolls sideways. */
+/** Names each text that is cut off or sticks out, each control that something covers, what scrolls sideways, and lists without room. */
 export function layoutFaults(region: Locator): Promise<string[]> {
   return region.evaluate(root => {
     const NEAR = 1.5;
+    const ROW = 24;
     const CONTROLS = 'button, input, select, textarea, a, [role="option"], [role="treeitem"]';
     const faults: string[] = [];
     const tell = (fault: string, { outerHTML, textContent }: Element) =>
@@ -28,11 +29,14 @@ export function layoutFaults(region: Locator): Promise<string[]> {
     for (const element of [root, ...root.querySelectorAll<HTMLElement>('*')]) {
       if (!element.checkVisibility({ visibilityProperty: true }) || element.closest('.spoken, .page-box, canvas, svg, option'))
         continue;
-      const { overflowX, textOverflow, clipPath } = getComputedStyle(element);
+      const { overflowX, overflowY, textOverflow, clipPath } = getComputedStyle(element);
       if (clipPath !== 'none') continue; // words for a screen reader
       const isField = element.matches('input, select, textarea');
       const isTooWide = !isField && element.scrollWidth > element.clientWidth + NEAR;
       if (isTooWide && (overflowX === 'auto' || overflowX === 'scroll')) tell('Scrolls sideways', element);
+
+      const isTooLow = !isField && element.clientHeight < ROW && element.scrollHeight > element.clientHeight + NEAR;
+      if (isTooLow && overflowY === 'auto') tell('Shows no row', element);
 
       const hasText = [...element.childNodes].some(node => node.nodeType === Node.TEXT_NODE && node.textContent!.trim());
       if (hasText && isTooWide && overflowX === 'hidden') {
