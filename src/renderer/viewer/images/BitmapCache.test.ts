@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { BitmapCache } from './BitmapCache';
 
 test('frees what was used longest ago, what is replaced and what is cleared, but never the newest image', () => {
@@ -16,4 +16,11 @@ test('frees what was used longest ago, what is replaced and what is cleared, but
   expect([cache.size, cache.get('huge')?.width]).toEqual([1, 1000]);
   cache.clear();
   expect([freed, cache.size]).toEqual([['b', 'a', 'c', 'a', 'huge'], 0]);
+});
+
+test('the page in view and its neighbours have room also where a screen shows them with four times the pixels', async () => {
+  vi.stubGlobal('devicePixelRatio', 2);
+  const { pageBitmaps } = await import('./pageBitmaps');
+  for (const page of ['this', 'next', 'previous']) pageBitmaps.set(page, { width: 3148, height: 4074, close() {} });
+  expect(pageBitmaps.size).toBe(3);
 });
