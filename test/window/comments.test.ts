@@ -466,7 +466,7 @@ test('who clicks another field while a text box or a note is open goes on there'
   }
 });
 
-test('in the smallest window, neither a note nor the inspector is cut off', async () => {
+test('in the smallest window, neither a note nor the inspector is cut off, and in half of a screen at 200 % no file action', async () => {
   const window = await CommentWindow.open(numberedPages(1));
   const { page } = window;
   await page.setViewportSize({ width: 820, height: 600 });
@@ -482,4 +482,7 @@ test('in the smallest window, neither a note nor the inspector is cut off', asyn
   await window.click([420, 300]);
   const viewer = (await page.locator('.viewer').boundingBox())!;
   await expect.poll(async () => (await page.locator('.annot-popup').boundingBox())!.x).toBeGreaterThanOrEqual(viewer.x);
+
+  await page.setViewportSize({ width: 480, height: 500 });
+  await expect.poll(async () => (await button(page, 'Settings').boundingBox())!.x).toBeLessThan(450);
 });
