@@ -5,7 +5,7 @@ import { expect } from 'vitest';
 import { temporaryFolder } from '../temporaryFolder';
 import type { ScriptedSystem } from './ScriptedSystem';
 import type { RunningApplication, StartOptions } from './startApplication';
-import { button, drawnPage, putFile, startForTest } from './windowDriver';
+import { button, drawnPage, putFile, startForTest, unsteadyClick } from './windowDriver';
 
 export type Place = [x: number, y: number];
 
@@ -53,7 +53,7 @@ export class ToolWindow {
 
   async click(place: Place, modifier?: 'Shift' | 'Alt'): Promise<void> {
     if (modifier) await this.page.keyboard.down(modifier);
-    await this.page.mouse.click(...(await this.inWindow(place)));
+    await unsteadyClick(this.page, await this.inWindow(place));
     if (modifier) await this.page.keyboard.up(modifier);
   }
 

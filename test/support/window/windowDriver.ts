@@ -52,6 +52,15 @@ export function tabNames(page: Page): Promise<(string | null)[]> {
   return page.getByRole('tab').evaluateAll(tabs => tabs.map(tab => tab.ariaLabel));
 }
 
+/** By a hand that isn't quite steady. */
+export async function unsteadyClick({ mouse }: Page, [x, y]: [x: number, y: number]): Promise<void> {
+  await mouse.move(x, y);
+  await mouse.down();
+  await mouse.move(x + 4, y + 4);
+  await mouse.move(x, y);
+  await mouse.up();
+}
+
 /** Moves a mouse whose button was released where the window didn't hear of it. */
 export async function moveReleased(page: Page, [x, y]: [x: number, y: number]): Promise<void> {
   const input = await page.context().newCDPSession(page);

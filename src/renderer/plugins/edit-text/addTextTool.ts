@@ -3,6 +3,7 @@ import type { NewTextBox } from '../../../shared/operations/text';
 import type { Matrix, Point, Rect } from '../../../shared/pageSpaces';
 import { inverse, transformPoint, transformRect, uToP } from '../../geometry';
 import type { PageGeometry, PageTool } from '../../host/types';
+import { isClick } from '../../kit/presses';
 import { KeysAhead } from '../../viewer/edit-overlay/KeysAhead';
 import { isOnPage } from '../../viewer/edit-overlay/selectionItems';
 import { openForKeys } from './session/openForKeys';
@@ -30,10 +31,11 @@ export function addTextTool(editing: TextEditing): PageTool {
     id: ADD_TEXT,
     cursor: 'text',
     onPointerDown: (page, start) => (drawing = { page, start }),
-    async onPointerUp(page, end) {
+    async onPointerUp(page, releasedAt) {
       const start = drawing && isOnPage(drawing.page, page) ? drawing.start : undefined;
       drawing = undefined;
       if (!start) return;
+      const end = isClick() ? start : releasedAt;
       editing.context.tools.activate(null);
       const keys = new KeysAhead(page);
       await keys.turn;

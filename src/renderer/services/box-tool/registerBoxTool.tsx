@@ -6,6 +6,7 @@ import { pctRect } from '../../geometry';
 import type { Dispose, PageGeometry, PluginContext } from '../../host/types';
 import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { errorText } from '../../kit/errorText';
+import { isClick } from '../../kit/presses';
 import { useApp } from '../../state/store';
 import { takeBackToast } from '../../state/ui';
 import { IDLE, liesOn, moved, pressed, released, shownRect, type BoxDrag } from './boxDrag';
@@ -57,7 +58,7 @@ export function registerBoxTool({ tools, ui }: PluginContext, { id, texts, keeps
     overlay: BoxOverlay,
     onPointerDown: (page, point) => setDrag(pressed(dragNow(), page, point)),
     onPointerMove: (page, point) => setDrag(moved(dragNow(), page, point)),
-    onPointerUp: (page, point) => dragNow().kind === 'dragging' && finish(released(dragNow(), page, point)),
+    onPointerUp: (page, point) => dragNow().kind === 'dragging' && finish(isClick() ? IDLE : released(dragNow(), page, point)),
   });
   const onKey = ({ key }: KeyboardEvent) => key === 'Escape' && !anyDialogOpen() && stop();
   window.addEventListener('keydown', onKey);

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState, type PointerEvent } from 'react';
 import type { Point, Rect } from '../../../shared/pageSpaces';
 import { contains, type ResizeHandle } from '../../geometry';
 import type { PageGeometry, SelectionItem } from '../../host/types';
+import { isClick } from '../../kit/presses';
 import { host } from '../../state/host';
 import { holdEdit } from '../../state/openEditors';
 import { reportFailure } from '../../state/ui';
@@ -104,7 +105,8 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
 
   function follow(event: PointerEvent, released: boolean): void {
     if (!press.current || press.current.released) return;
-    const own = Object.assign(press.current, { point: pointOf(event), shift: event.shiftKey, released });
+    const point = isClick() ? press.current.start : pointOf(event);
+    const own = Object.assign(press.current, { point, shift: event.shiftKey, released });
     own.keys.isDrag ||= isDragged(own.start, own.point, scale);
     advance(own);
   }

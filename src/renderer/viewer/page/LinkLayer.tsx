@@ -4,6 +4,7 @@ import type { LinkInfo } from '../../../shared/operations/core';
 import { bridge } from '../../bridge';
 import { pctRect } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
+import { isClick } from '../../kit/presses';
 import { reportFailure } from '../../state/ui';
 import { beginSelecting } from '../text/textSelection';
 import { revealPage } from '../viewerHandle';
@@ -51,7 +52,7 @@ export const LinkLayer = memo(function LinkLayer({ page, links }: { page: PageGe
   function onClick(click: MouseEvent, link: LinkInfo): void {
     const { x, y } = pressed.current;
     const isByKey = click.detail === 0;
-    if (isByKey || Math.hypot(click.clientX - x, click.clientY - y) <= STAYS_WITHIN) follow(page.docId, link, click);
+    if (isByKey || isClick() || Math.hypot(click.clientX - x, click.clientY - y) <= STAYS_WITHIN) follow(page.docId, link, click);
   }
 
   return links.map((link, index) => (

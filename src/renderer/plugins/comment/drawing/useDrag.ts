@@ -1,6 +1,7 @@
 // A drag on the empty page, as handlers for the annotation layer.
 import { useRef, useState, type PointerEvent } from 'react';
 import type { Point } from '../../../../shared/pageSpaces';
+import { isClick } from '../../../kit/presses';
 
 type Place = Point<'shown'>;
 export interface Drag {
@@ -20,7 +21,8 @@ export function useDrag(onRelease: (drag: Drag, releasedAt: Place) => void, with
       set({ from, to: shiftKey && withShift ? withShift(from, point) : point });
     },
     onBackgroundUp(point: Place) {
-      if (current.current) onRelease(current.current, point);
+      const { from, to } = current.current ?? {};
+      if (from && to) onRelease({ from, to: isClick() ? from : to }, isClick() ? from : point);
       set(undefined);
     },
     onBackgroundCancel: () => set(undefined),

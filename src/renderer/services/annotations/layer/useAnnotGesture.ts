@@ -3,6 +3,7 @@ import { useCallback, useEffect, useRef, useState, type PointerEvent } from 'rea
 import type { Point } from '../../../../shared/pageSpaces';
 import { pageSize, type ResizeHandle } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
+import { isClick } from '../../../kit/presses';
 import { sameRef, select, showTransformed, useAnnots, type Annotation } from '../store/annotationStore';
 import { transformAnnotation } from '../store/changes';
 import { isMovable } from '../store/descriptions';
@@ -57,7 +58,7 @@ export function useAnnotGesture(page: PageGeometry, pointOf: (event: PointerEven
     const ended = current.current;
     if (toInspect.current) inspecting.current = setTimeout(inspect, DOUBLE_CLICK);
     set(undefined);
-    if (!ended?.moved) return;
+    if (!ended?.moved || isClick()) return;
     showTransformed(ended.ref, ended.matrix);
     void transformAnnotation(ended.ref, ended.matrix, ended.handle ? 'Resize comment' : 'Move comment');
   }
