@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { pdfOfPages } from '../support/fixtures/pdfFile';
 import { Reader } from '../support/window/Reader';
+import { unsteadyClick } from '../support/window/windowDriver';
 
 let reader: Reader;
 beforeAll(async () => {
@@ -48,8 +49,15 @@ test('draws only the changed page again, and none for an undo', async () => {
 });
 
 test('selects by mouse and keys, and turns the viewer along', async () => {
-  await tile(2).click();
-  await tile(3).click({ modifiers: ['Control'] });
+  const placeOf = async (number: number): Promise<[number, number]> => {
+    const { x, y } = (await tile(number).boundingBox())!;
+    return [x + 30, y + 30];
+  };
+  await unsteadyClick(reader.page, await placeOf(2));
+  await expect.poll(() => reader.currentPage()).toBe(2);
+  await reader.page.keyboard.down('Control');
+  await unsteadyClick(reader.page, await placeOf(3));
+  await reader.page.keyboard.up('Control');
   await reader.page.keyboard.press('Shift+ArrowDown');
   expect([await numbersOf('[aria-selected="true"]'), await numbersOf(':focus'), await reader.currentPage()]).toEqual([
     [3, 4],

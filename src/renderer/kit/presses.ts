@@ -21,4 +21,16 @@ export function followPresses(): void {
   window.addEventListener('pointermove', event => (latest = event), options);
   window.addEventListener('pointerup', event => (latest = event), options);
   window.addEventListener('pointerdown', event => (press = latest = event), options);
+  // The browser takes it for a drag of the page, tab or bookmark there, and makes no click of it.
+  window.addEventListener('drop', event => isQuickAndNear(event) && keep(event), options);
+  window.addEventListener('dragend', event => isQuickAndNear(event) && clickAgain(press!), options);
+}
+
+function clickAgain(at: PointerEvent): void {
+  document.elementFromPoint(at.clientX, at.clientY)?.dispatchEvent(new MouseEvent('click', at));
+}
+
+function keep(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
 }

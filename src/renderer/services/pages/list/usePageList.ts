@@ -63,7 +63,9 @@ export function usePageList(tab: DocumentTab, showTile: (pageId: number) => void
   function onDragStart(event: DragEvent): void {
     const page = pageOf(event);
     if (!page) return;
-    if (!selected.has(page.id) && !queueOf(docId).hasWaiting) select(alone(page.id)); // a key that waits means what was selected before
+    const isAdding = event.ctrlKey || event.metaKey || event.shiftKey;
+    // A key that waits means what was selected before.
+    if (!selected.has(page.id) && !isAdding && !queueOf(docId).hasWaiting) select(alone(page.id));
     beginPageDrag(event.nativeEvent, { docId, ids: selected.has(page.id) ? shown : [page.id] });
   }
 
