@@ -81,7 +81,7 @@ test(
     await mode(window, 'Comment');
     await step(async () => {
       await tool(page, 'Sticky note').click();
-      await window.click([400, 300]);
+      await page.mouse.dblclick(...(await window.inWindow([400, 300])));
       await page.getByLabel('Note text').fill('Agreed');
       await page.keyboard.press('Escape');
     }, 2);
@@ -90,7 +90,7 @@ test(
     await step(async () => {
       await tool(page, 'Sign').click();
       await page.getByRole('textbox', { name: 'Your name' }).fill('Tenant');
-      await button(page, 'Use').click();
+      await button(page, 'Use').dblclick();
       await page.getByRole('toolbar').locator('[aria-pressed="true"]').first().waitFor();
       await page.getByRole('dialog').waitFor({ state: 'detached' });
       await window.click([300, 600]);

@@ -1,11 +1,17 @@
-// What an unsteady hand means: a press that moves a little is a click, and no drag.
+// What an unsteady hand means: a press that moves a little is a click, and one that follows at once is its second half.
 
-/** In pixels and milliseconds. A drag over so short a way takes longer. */
+/** In pixels and milliseconds. A drag over so short a way takes longer, and so does a click for its own sake. */
 const REACH = 7;
 const QUICK_MS = 500;
+/** What lies over something else, and may go with a click. */
+const COVERS = '[role="dialog"], [role="menu"], .annot-layer';
+const MOUSE_EVENTS = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click', 'dblclick'] as const;
 
 let press: PointerEvent | undefined;
 let latest: PointerEvent | undefined;
+/** What the press was on, if it lies over something else. */
+let pressedCover: Element | null = null;
+let isStray = false;
 
 function isQuickAndNear(event: MouseEvent | undefined): boolean {
   if (!press || !event || event.timeStamp - press.timeStamp >= QUICK_MS) return false;
@@ -20,14 +26,27 @@ export function followPresses(): void {
   const options = { capture: true };
   window.addEventListener('pointermove', event => (latest = event), options);
   window.addEventListener('pointerup', event => (latest = event), options);
-  window.addEventListener('pointerdown', event => (press = latest = event), options);
+  window.addEventListener('pointerdown', onPress, options);
+  for (const type of MOUSE_EVENTS) window.addEventListener(type, keepStray, options);
   // The browser takes it for a drag of the page, tab or bookmark there, and makes no click of it.
   window.addEventListener('drop', event => isQuickAndNear(event) && keep(event), options);
   window.addEventListener('dragend', event => isQuickAndNear(event) && clickAgain(press!), options);
 }
 
+function onPress(event: PointerEvent): void {
+  isStray = isQuickAndNear(event) && pressedCover?.isConnected === false;
+  pressedCover = (event.target as Element).closest(COVERS);
+  press = latest = event;
+}
+
 function clickAgain(at: PointerEvent): void {
   document.elementFromPoint(at.clientX, at.clientY)?.dispatchEvent(new MouseEvent('click', at));
+}
+
+/** The second half of a double-click isn't meant for what has come to light by the first. */
+function keepStray(event: MouseEvent): void {
+  const isByKey = event.type === 'click' && event.detail === 0;
+  if (isStray && !isByKey) keep(event);
 }
 
 function keep(event: Event): void {
