@@ -150,7 +150,8 @@ test('no letter is lost to printing, a switch of tabs or closing, Escape gives t
   const radio = field(page, 'size').first();
   // By the field's own name alone, nobody who doesn't see the page could tell one from the other.
   for (const name of ['size: small', 'size: large']) await page.getByRole('radio', { name, exact: true }).waitFor();
-  await radio.check();
+  await radio.dblclick();
+  expect(await radio.isChecked()).toBe(true);
   await radio.click();
   await field(page, 'region').click();
   await pressAll(page, 'ArrowDown', 'Tab');

@@ -277,7 +277,7 @@ test('text in an open editor is on the copy of its page', async () => {
 
 test('the bookmarks follow their pages, and a dragged tile keeps no buttons', async () => {
   const { page, list, press } = await start('grid', { 'a.pdf': bookmarkedPdf([{ title: 'Annex', page: 0 }], { pageCount: 3 }) });
-  await button(page, 'Bookmarks').click();
+  await button(page, 'Bookmarks').dblclick();
   const bookmark = page.getByRole('treeitem');
   await expect.poll(() => bookmark.textContent()).toBe('Annex1');
   await list.pickUp(1);

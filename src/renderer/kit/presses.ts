@@ -12,6 +12,7 @@ let latest: PointerEvent | undefined;
 /** What the press was on, if it lies over something else. */
 let pressedCover: Element | null = null;
 let isStray = false;
+let isSecondBeside = false;
 
 function isQuickAndNear(event: MouseEvent | undefined): boolean {
   if (!press || !event || event.timeStamp - press.timeStamp >= QUICK_MS) return false;
@@ -20,6 +21,9 @@ function isQuickAndNear(event: MouseEvent | undefined): boolean {
 
 /** Whether the pointer that is held, or just released, has so far only clicked. */
 export const isClick = () => isQuickAndNear(latest);
+
+/** For what a double-click would switch on and off again. The browser counts only clicks at the same place. */
+export const isSecondClick = ({ detail }: { detail: number }) => detail > 1 || (detail === 1 && isSecondBeside);
 
 /** Comes before all that hears of the pointer. */
 export function followPresses(): void {
@@ -34,7 +38,9 @@ export function followPresses(): void {
 }
 
 function onPress(event: PointerEvent): void {
-  isStray = isQuickAndNear(event) && pressedCover?.isConnected === false;
+  const isSecond = isQuickAndNear(event);
+  isStray = isSecond && pressedCover?.isConnected === false;
+  isSecondBeside = isSecond && (event.clientX !== press!.clientX || event.clientY !== press!.clientY);
   pressedCover = (event.target as Element).closest(COVERS);
   press = latest = event;
 }

@@ -84,8 +84,7 @@ function ToolButton({ command, label = command.title, isFirst }: ToolButtonProps
       title={titleWithShortcut(command.title, command.shortcut)}
       data-first={isFirst || undefined}
       aria-pressed={pressed}
-      // A double-click would take it in hand and put it away again.
-      onClick={({ detail }) => (command.pressed && detail > 1) || execute(command.id)}
+      onClick={() => execute(command.id)}
     >
       {command.icon && <command.icon />}
       <span>{label}</span>

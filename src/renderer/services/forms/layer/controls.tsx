@@ -13,6 +13,7 @@ import { plural } from '../../../../shared/plural';
 import { pctRect } from '../../../geometry';
 import { shortcutForEvent } from '../../../host/shortcuts';
 import type { PageGeometry } from '../../../host/types';
+import { isSecondClick } from '../../../kit/presses';
 import { toast } from '../../../state/ui';
 import { lineWidth } from '../../annotations/editors/textBoxes';
 import { formsFollower, showToggle, useForms, type Widget } from '../formsStore';
@@ -206,8 +207,8 @@ export function ToggleField(props: ControlProps) {
       style={pctRect(page, widget.rect)}
       checked={widget.checked ?? false}
       disabled={widget.readOnly}
-      onChange={event => set(event.target.checked)}
-      onClick={() => isRadio && widget.checked && !widget.noToggleToOff && set(false)}
+      onChange={event => isSecondClick(event.nativeEvent as MouseEvent) || set(event.target.checked)}
+      onClick={click => isRadio && widget.checked && !widget.noToggleToOff && !isSecondClick(click) && set(false)}
     />
   );
 }
