@@ -110,6 +110,7 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
       onPointerMove={onPointerMove}
       onPointerUp={pointer.onPointerUp}
       onPointerCancel={cancel}
+      onClick={pointer.onClick}
       onPointerLeave={() => setHoverPoint(undefined)}
       onKeyDown={onKeyDown}
       onBlur={sendNudge}

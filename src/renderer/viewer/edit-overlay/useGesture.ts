@@ -1,5 +1,5 @@
 // Follows one press on a page from the providers' hit tests to the step that it becomes, and a run of arrow keys to theirs.
-import { useEffect, useRef, useState, type PointerEvent } from 'react';
+import { useEffect, useRef, useState, type MouseEvent, type PointerEvent } from 'react';
 import type { Point, Rect } from '../../../shared/pageSpaces';
 import { contains, type ResizeHandle } from '../../geometry';
 import type { PageGeometry, SelectionItem } from '../../host/types';
@@ -75,7 +75,7 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
     // One that is released already goes on by itself, or what was typed behind it would be lost.
     if (!press.current?.released) cancel();
     event.currentTarget.focus({ preventScroll: true });
-    event.currentTarget.setPointerCapture(event.pointerId);
+    if (event.buttons > 0) event.currentTarget.setPointerCapture(event.pointerId);
     const start = pointOf(event);
     const own: Press = {
       start,
@@ -181,7 +181,17 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
     sendNudge,
     /** Answers whether there was one. */
     cancelNudge,
-    onPointerDown,
+    onPointerDown(event: PointerEvent<HTMLElement>) {
+      if (event.pointerType !== 'touch' || (event.target as HTMLElement).dataset.handle) void onPointerDown(event);
+    },
+    /** A finger may be about to scroll the pages, or to stop them. Only its tap is a press, and that ends with a click. */
+    onClick(event: MouseEvent<HTMLElement>) {
+      const tap = event as PointerEvent<HTMLElement>;
+      if (event.target !== event.currentTarget || tap.nativeEvent.pointerType !== 'touch') return;
+      void onPointerDown(tap);
+      press.current!.keys.clicks = event.detail;
+      follow(tap, true);
+    },
     onPointerMove: (event: PointerEvent) => follow(event, false),
     onPointerUp: (event: PointerEvent) => follow(event, true),
   };

@@ -112,6 +112,10 @@ export function SelectOverlay({ page }: { page: PageGeometry }) {
     useAnnots.setState({ textSelection: count > 0 ? { docId: page.docId, pageId: page.pageId, quads, text } : null });
   }
   const release = () => setDragging(false);
+  function cancel(): void {
+    release();
+    dropTextSelection();
+  }
   return (
     <AnnotLayer
       page={page}
@@ -120,7 +124,7 @@ export function SelectOverlay({ page }: { page: PageGeometry }) {
       onBackgroundDown={press}
       onBackgroundMove={extend}
       onBackgroundUp={release}
-      onBackgroundCancel={release}
+      onBackgroundCancel={cancel}
     >
       {selection && <SelectionPreview page={page} quads={selection.quads} color="#2876ed" opacity={0.28} />}
       {selection && !isDragging && <SelectionBar page={page} selection={selection} />}

@@ -46,7 +46,7 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
   const isPressed = useRef(false);
   const scale = usePageScale(element, page);
   const pointOf = useCallback((event: { clientX: number; clientY: number }) => eventToP(page, event, element.current!), [page]);
-  const { gesture, begin, move, end, cancel } = useAnnotGesture(page, pointOf);
+  const { gesture, begin, move, end, giveUp } = useAnnotGesture(page, pointOf);
   useEnterAsClick(element, place => {
     on.onPlace?.(pointOf(place), place.found !== undefined);
     if (place.found) on.onFound?.(place.found);
@@ -97,7 +97,7 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
   }
 
   function onPointerCancel(): void {
-    cancel();
+    giveUp();
     if (isPressed.current) on.onBackgroundCancel?.();
     isPressed.current = false;
   }
@@ -107,6 +107,7 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
       ref={element}
       className="annot-layer"
       data-capture={capture}
+      data-draws={isDrawing && !isSelecting}
       onPointerDown={onPointerDown}
       onPointerMove={onPointerMove}
       onPointerUp={onPointerUp}
@@ -115,7 +116,7 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
       onDoubleClick={event => event.target === event.currentTarget && on.onBackgroundDoubleClick?.(pointOf(event))}
     >
       {underlay}
-      <HitAreas page={page} items={items} begin={begin} />
+      <HitAreas page={page} items={items} selected={selected} begin={begin} />
       {selected && <SelectionFrame page={page} scale={scale} item={selected} gesture={gesture} begin={begin} />}
       <OpenEditors page={page} scale={scale} items={items} />
       {children}

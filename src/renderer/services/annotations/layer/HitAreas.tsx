@@ -25,15 +25,17 @@ function padRect([x0, y0, x1, y1]: Rect<'shown'>): Rect<'shown'> {
 interface Props {
   page: PageGeometry;
   items: Annotation[];
+  selected?: Annotation;
   begin: BeginGesture;
 }
 
-export const HitAreas = memo(function HitAreas({ page, items, begin }: Props) {
+export const HitAreas = memo(function HitAreas({ page, items, selected, begin }: Props) {
   const outlined = items.filter(strokeHit);
   const propsOf = (item: Annotation) => ({
     'data-annot-id': item.id,
     'data-annot-type': item.type,
     'data-movable': isMovable(item),
+    'data-selected': item === selected,
     onPointerDown: (event: PointerEvent) => begin(event, item),
     onDoubleClick(event: MouseEvent) {
       event.stopPropagation();

@@ -74,5 +74,11 @@ export function useAnnotGesture(page: PageGeometry, pointOf: (event: PointerEven
     set(undefined);
   }
 
-  return { gesture, begin, move, end, cancel };
+  /** The press was the beginning of something else, such as scrolling by a finger. */
+  function giveUp(): void {
+    if (toInspect.current) select(null);
+    cancel();
+  }
+
+  return { gesture, begin, move, end, giveUp };
 }

@@ -1,0 +1,61 @@
+// The real window under a finger.
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { pdfOfPages } from '../support/fixtures/pdfFile';
+import { ToolWindow, type Place } from '../support/window/ToolWindow';
+import { button } from '../support/window/windowDriver';
+
+/** Places are the window's. What stays in its place is a tap. */
+async function fingerOn(page: Page): Promise<(from: Place, to?: Place) => Promise<void>> {
+  const input = await page.context().newCDPSession(page);
+  await input.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: Place[]) =>
+    input.send('Input.dispatchTouchEvent', { type, touchPoints: points.map(([x, y]) => ({ x, y })) });
+  return async ([x, y], to) => {
+    const pressed = touch('touchStart', [x, y]);
+    for (let share = 1 / 8; to && share <= 1; share += 1 / 8) {
+      await touch('touchMove', [x + (to[0] - x) * share, y + (to[1] - y) * share]);
+    }
+    // The pages would else go on scrolling, and the next tap would only stop them.
+    if (to) await sleep(200);
+    await Promise.all([pressed, touch('touchEnd')]);
+  };
+}
+
+const TEXT = `BT /F1 12 Tf 20 TL 50 720 Td ${"(The quick brown fox jumps over the dog) ' ".repeat(10)} ET`;
+const SQUARE = '/Annots[<</Subtype/Square/Rect[300 300 500 500]/IC[1 1 0]/C[1 0 0]>>]';
+const ON_TEXT: Place = [100, 200];
+const ON_SQUARE: Place = [400, 400];
+
+test('a finger scrolls past text and comments, and acts only on what it has tapped', async () => {
+  const window = await new ToolWindow(600).start('Edit', pdfOfPages([{ size: [600, 800], content: TEXT, entries: SQUARE }, {}]));
+  const { page } = window;
+  const finger = await fingerOn(page);
+  const viewer = page.locator('.viewer');
+  await window.zoom(1);
+  for (const mode of ['Edit', 'Comment', 'Fill & Sign']) {
+    await button(page, mode).click();
+    await window.sharp();
+    for (const place of [ON_TEXT, ON_SQUARE]) {
+      await viewer.evaluate(element => element.scrollTo(0, 0));
+      const [x, y] = await window.inWindow(place);
+      await finger([x, y], [x, y - 100]);
+      await expect.poll(() => viewer.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(50);
+    }
+    expect(await page.locator('.edit-frame, .annot-frame, .comment-selection-bar').count()).toBe(0);
+  }
+  await page.getByText('All changes saved').waitFor();
+
+  await button(page, 'Comment').click();
+  const [x, y] = await window.inWindow(ON_SQUARE);
+  await finger([x, y]);
+  await page.locator('.annot-frame').waitFor();
+  await finger([x, y], [x, y + 60]);
+  await page.getByText('Unsaved changes').waitFor();
+
+  await button(page, 'Edit').click();
+  await window.sharp();
+  await finger(await window.inWindow(ON_TEXT));
+  await page.locator('[contenteditable]:focus').waitFor();
+});
