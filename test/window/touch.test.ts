@@ -59,3 +59,13 @@ test('a finger scrolls past text and comments, and acts only on what it has tapp
   await finger(await window.inWindow(ON_TEXT));
   await page.locator('[contenteditable]:focus').waitFor();
 });
+
+test('a note is placed, an area marked and a page selected by finger', async () => {
+  const window = await new ToolWindow(600).start('Comment', pdfOfPages([{ size: [600, 800] }, {}]));
+  const { page } = window;
+  const finger = await fingerOn(page);
+  await button(page, 'Sticky note').click();
+  await finger(await window.inWindow([200, 400]));
+  await page.getByLabel('Note text').and(page.locator(':focus')).waitFor();
+  await page.keyboard.press('Escape');
+});

@@ -1,5 +1,5 @@
 // The layer over a page through which a tool picks, moves and types into annotations, and hears of the empty page.
-import { useCallback, useEffect, useMemo, useRef, type PointerEvent, type ReactNode } from 'react';
+import { useCallback, useEffect, useMemo, useRef, type MouseEvent, type PointerEvent, type ReactNode } from 'react';
 import type { Point, Quad } from '../../../../shared/pageSpaces';
 import { eventToP, usePageScale } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
@@ -93,7 +93,13 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
     if (!isPressed.current) return;
     isPressed.current = false;
     on.onBackgroundUp?.(pointOf(event), event);
-    on.onPlace?.(pointOf(event));
+    if (event.pointerType !== 'touch') on.onPlace?.(pointOf(event));
+  }
+
+  /** Of a finger only a tap counts, and not what scrolls or stops the pages. The click also comes behind all that takes the focus. */
+  function onClick(event: MouseEvent): void {
+    const { pointerType } = event.nativeEvent as globalThis.PointerEvent;
+    if (pointerType === 'touch' && event.target === event.currentTarget) on.onPlace?.(pointOf(event));
   }
 
   function onPointerCancel(): void {
@@ -111,6 +117,7 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
       onPointerDown={onPointerDown}
       onPointerMove={onPointerMove}
       onPointerUp={onPointerUp}
+      onClick={onClick}
       onPointerCancel={onPointerCancel}
       onPointerLeave={on.onLeave}
       onDoubleClick={event => event.target === event.currentTarget && on.onBackgroundDoubleClick?.(pointOf(event))}
