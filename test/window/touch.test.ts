@@ -68,4 +68,9 @@ test('a note is placed, an area marked and a page selected by finger', async () 
   await finger(await window.inWindow([200, 400]));
   await page.getByLabel('Note text').and(page.locator(':focus')).waitFor();
   await page.keyboard.press('Escape');
+
+  await button(page, 'Protect').click();
+  await button(page, 'Mark area').click();
+  await finger(await window.inWindow([100, 400]), await window.inWindow([300, 500]));
+  await page.getByText('Area marked for redaction.').waitFor();
 });

@@ -22,7 +22,7 @@ export const ToolOverlay = memo(function ToolOverlay({ page, scale }: { page: Pa
     <div
       ref={element}
       className="tool-overlay"
-      style={{ cursor: tool.cursor }}
+      style={{ cursor: tool.cursor, touchAction: tool.onPointerDown && 'none' }}
       onPointerDown={press => {
         // React also brings the presses in a menu that the tool's overlay has opened elsewhere.
         if (!press.currentTarget.contains(press.target as Node)) return;
