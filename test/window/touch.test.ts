@@ -3,6 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { pdfOfPages } from '../support/fixtures/pdfFile';
+import { PageList } from '../support/window/PageList';
 import { ToolWindow, type Place } from '../support/window/ToolWindow';
 import { button } from '../support/window/windowDriver';
 
@@ -13,13 +14,13 @@ async function fingerOn(page: Page): Promise<(from: Place, to?: Place) => Promis
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: Place[]) =>
     input.send('Input.dispatchTouchEvent', { type, touchPoints: points.map(([x, y]) => ({ x, y })) });
   return async ([x, y], to) => {
-    const pressed = touch('touchStart', [x, y]);
+    await touch('touchStart', [x, y]);
     for (let share = 1 / 8; to && share <= 1; share += 1 / 8) {
       await touch('touchMove', [x + (to[0] - x) * share, y + (to[1] - y) * share]);
     }
-    // The pages would else go on scrolling, and the next tap would only stop them.
-    if (to) await sleep(200);
-    await Promise.all([pressed, touch('touchEnd')]);
+    // As a hand does. The pages would else go on scrolling, and the next tap would only stop them.
+    await sleep(100);
+    await touch('touchEnd');
   };
 }
 
@@ -60,7 +61,7 @@ test('a finger scrolls past text and comments, and acts only on what it has tapp
   await page.locator('[contenteditable]:focus').waitFor();
 });
 
-test('a note is placed, an area marked and a page selected by finger', async () => {
+test('a finger places a note, marks an area, and gets no buttons that come under it as it taps a page', async () => {
   const window = await new ToolWindow(600).start('Comment', pdfOfPages([{ size: [600, 800] }, {}]));
   const { page } = window;
   const finger = await fingerOn(page);
@@ -73,4 +74,10 @@ test('a note is placed, an area marked and a page selected by finger', async () 
   await button(page, 'Mark area').click();
   await finger(await window.inWindow([100, 400]), await window.inWindow([300, 500]));
   await page.getByText('Area marked for redaction.').waitFor();
+
+  await button(page, 'Organize').click();
+  const tile = new PageList(page, 'grid').tile(2);
+  await tile.dispatchEvent('pointerover', { pointerType: 'touch' });
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect(await tile.locator('.tile-actions').count()).toBe(0);
 });

@@ -26,7 +26,8 @@ function Tile({ left, top, thumbWidth, bucket, near, ...state }: TileProps) {
       style={{ left, top }}
       paper={paperSize(page, thumbWidth)}
       thumbnail={near && <Thumbnail docId={docId} page={page} bucket={bucket} surface="grid" />}
-      onPointerEnter={() => setHovered(true)}
+      // Under a finger they would come just in time to be tapped unseen.
+      onPointerEnter={({ pointerType }) => setHovered(pointerType !== 'touch')}
       onPointerLeave={() => setHovered(false)}
     >
       {hovered && <TileActions pageId={page.id} />}
