@@ -170,4 +170,15 @@ describe('what is kept when there is much of it', () => {
     readings.keep(4, 3, work, 1000);
     expect([...readings.kept()].map(({ pageId }) => pageId)).toEqual([4]);
   });
+
+  test.each([
+    { deviceMemory: 4, kept: 128 },
+    { deviceMemory: 8, kept: 256 },
+  ])('a computer of $deviceMemory GB keeps $kept MB of a document', ({ deviceMemory, kept }) => {
+    vi.stubGlobal('navigator', { deviceMemory });
+    const readings = new PageReadings();
+    vi.unstubAllGlobals();
+    for (let pageId = 1; pageId <= 300; pageId++) readings.keep(pageId, pageId - 1, text, 2 ** 20);
+    expect(pagesWith(readings, text)).toHaveLength(kept);
+  });
 });

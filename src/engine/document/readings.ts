@@ -40,8 +40,10 @@ export interface Altered {
   part: PagePart;
 }
 
-/** In bytes. The text of a book of 4,000 pages takes about as much. */
+/** In bytes. A full page of text takes about one megabyte. */
 const ROOM = 256 * 2 ** 20;
+/** Every open document keeps as much: a few books that were searched would else fill the computer, and the window crashes. */
+const ROOM_WITH_LITTLE_MEMORY = 128 * 2 ** 20;
 const PAGES_AT_WORK = 8;
 
 interface Kept<Value = unknown> {
@@ -61,7 +63,7 @@ export class PageReadings {
   } satisfies Record<Reading<unknown>['kept'], unknown>;
   private size = 0;
 
-  constructor(private readonly room = ROOM) {}
+  constructor(private readonly room = usualRoom()) {}
 
   obtain<Value>(pdf: PDFDocument, pageId: number, index: number, reading: Reading<Value>): Value {
     const known = this.find(pageId, index, reading);
@@ -147,4 +149,10 @@ export class PageReadings {
     this.size -= ofPage.get(reading)?.size ?? 0;
     ofPage.delete(reading);
   }
+}
+
+function usualRoom(): number {
+  // In gigabytes, as Chromium rounds it.
+  const { deviceMemory = 8 } = (globalThis.navigator ?? {}) as { deviceMemory?: number };
+  return deviceMemory < 8 ? ROOM_WITH_LITTLE_MEMORY : ROOM;
 }
