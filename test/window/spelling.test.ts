@@ -74,7 +74,7 @@ test('switching spelling off and on, and taking a word back, show at once; a bro
   });
   await field.click();
   await expectMarked(field, ['recieve', 'zorblat']);
-  expect(readdirSync(join(userData, 'browser/Dictionaries'))).toEqual(['en-US-10-2.bdic']);
+  expect(readdirSync(join(userData, 'browser/Dictionaries'))).toEqual(['en-US-10-1.bdic', 'en-US-10-2.bdic']);
 });
 
 test('nothing in the profile turns the browser from the chosen language', async () => {

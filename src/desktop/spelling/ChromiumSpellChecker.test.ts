@@ -18,12 +18,13 @@ function checkerFor(languages: string[], words = '') {
   return { checker, profile };
 }
 
-test('the browser is never given a language whose dictionary it would fetch', () => {
-  const { checker } = checkerFor(['de', 'fr']);
+test('the browser is never given a language whose dictionary it would fetch, and finds English under either name', () => {
+  const { checker, profile } = checkerFor(['de', 'fr']);
   const onDownload = vi.fn();
   checker.on('download-begins', onDownload);
   expect(checker.preferencesAtStart()).toMatchObject({ 'spellcheck.dictionaries': ['de'] });
   expect(onDownload.mock.calls).toEqual([['fr']]);
+  expect(textIn(profile, 'Dictionaries/en-US-10-1.bdic')).toBe('');
 });
 
 test("the word list is the browser's own file, and takes only what the browser would keep", async () => {

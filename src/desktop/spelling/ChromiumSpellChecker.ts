@@ -1,6 +1,6 @@
 // The browser's spell checker. It takes its languages and the user's words only at its start. Later the page can still
 // accept more words and hide the marks; other languages, and taking back a word that it began with, wait for the next start.
-import { readdirSync } from 'node:fs';
+import { readdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import type { FieldAtCaret, SpellingMarks } from '../../shared/bridgeMessages';
 import { Emitter } from '../Emitter';
@@ -60,7 +60,9 @@ export class ChromiumSpellChecker extends Emitter<Events> implements SpellChecke
 
   /** For a browser that is about to start. It is never told of a language whose dictionary it would have to fetch. */
   preferencesAtStart(): Record<string, unknown> {
-    const files = namesIn(join(this.profile(), 'Dictionaries'));
+    const folder = join(this.profile(), 'Dictionaries');
+    const files = namesIn(folder);
+    for (const name of files) addEarlierName(folder, name);
     const hasFile = (code: string) => files.some(name => name.startsWith(`${code}-`) && name.endsWith('.bdic'));
     const languages = this.wanted().filter(hasFile);
     for (const code of this.wanted()) if (!hasFile(code)) this.emit('download-begins', code);
@@ -113,5 +115,15 @@ function namesIn(folder: string): string[] {
     return readdirSync(folder);
   } catch {
     return [];
+  }
+}
+
+/** Chromium 150 still looks for the English dictionaries as "10-1". Without them it marks nothing, and tries to fetch them. */
+function addEarlierName(folder: string, name: string): void {
+  if (!name.endsWith('-10-2.bdic')) return;
+  try {
+    symlinkSync(name, join(folder, name.replace('-10-2.', '-10-1.')));
+  } catch {
+    // It has that name already. Or it can't get one, and only such a browser goes without.
   }
 }
