@@ -7,6 +7,8 @@ import { joined, plainText, sliced, spansOf, type Marks, type StyledText } from 
 
 const UNSEEN = 'script, style, template, noscript, title, svg, object, iframe, select, textarea, [hidden]';
 const BLOCKS = 'p, div, li, tr, h1, h2, h3, h4, h5, h6, pre, blockquote, section, article, dt, dd';
+/** Word processors wrap the text of a cell in a paragraph, and the cells of a row share a line. */
+const WHOLE_CELL = 'td > :only-child, th > :only-child';
 /**
  * Letters with their accents apart, as some programs and file names store them: fonts have them whole. The letters of other scripts
  * would become others.
@@ -66,12 +68,13 @@ function readMarkup(markup: string, around: Marks): StyledText {
     if (!(node instanceof Element) || node.matches(UNSEEN)) return;
     const style = inlineStyle(node);
     const inner = { ...marks, ...marksOf(node, style) };
+    const isBlock = node.matches(BLOCKS) && !node.matches(WHOLE_CELL);
     if (node.matches('br')) parts.push(plainText('\n', marks));
     if (node.matches('td + td, th + *')) parts.push(plainText(' ', marks));
-    if (node.matches(BLOCKS)) endLine();
+    if (isBlock) endLine();
     for (const child of node.childNodes)
       walk(child, inner, keepsSpace || node.matches('pre') || style.whiteSpace.startsWith('pre'));
-    if (node.matches(BLOCKS)) endLine();
+    if (isBlock) endLine();
   }
 
   walk(new DOMParser().parseFromString(markup, 'text/html').body, around, false);
