@@ -114,7 +114,7 @@ test('a date is corrected, a sentence added, a word made bold and red, and the t
   expect(await wordsOf(readFileSync(window.path))).toContain('March 2025 a');
 });
 
-test('what is retyped, pasted or composed at 200 % is applied as it was shown', async () => {
+test('what is retyped, pasted, dropped or composed at 200 % is applied as it was shown', async () => {
   const window = await EditWindow.open(paper(), 600);
   const { page } = window;
   await window.zoom(2);
@@ -142,10 +142,15 @@ test('what is retyped, pasted or composed at 200 % is applied as it was shown', 
   const input = await page.context().newCDPSession(page);
   await input.send('Input.imeSetComposition', { text: 'e', selectionStart: 1, selectionEnd: 1 });
   await input.send('Input.insertText', { text: 'é' });
+  const { x, y } = (await editorOf(window).boundingBox())!;
+  const data = { items: [{ mimeType: 'text/plain', data: 'Dropped ' }], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await input.send('Input.dispatchDragEvent', { type, x: x + 3, y: y + 5, data });
+  await press(window, 'End');
   await input.send('Input.imeSetComposition', { text: 'té', selectionStart: 2, selectionEnd: 2 });
   await window.click([200, 230]);
   await page.locator('[data-open-editor]').waitFor({ state: 'detached' });
-  expect(await wordsOf(await window.save())).toContain('2024 été');
+  expect(await wordsOf(await window.save())).toMatch(/Dropped Signed.* 2024 été/);
 });
 
 test('a word goes through the clipboard, and a family that is chosen for it is shown and applied for it alone', async () => {

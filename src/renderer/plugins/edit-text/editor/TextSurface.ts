@@ -94,6 +94,8 @@ export class TextSurface {
   private lastRange?: TextRange;
   /** The kind of the last input and where it ended: one that goes on from there joins its undo step. */
   private lastInput?: { type: string; caret: number; endsWord?: boolean };
+  /** Text that is dragged from here stays where it is. */
+  private isOwnDrag = false;
 
   constructor(
     readonly element: HTMLElement,
@@ -114,6 +116,8 @@ export class TextSurface {
     element.addEventListener('copy', event => this.onCopy(event), options);
     element.addEventListener('cut', event => this.onCopy(event), options);
     element.addEventListener('paste', event => this.onPaste(event), options);
+    element.addEventListener('dragstart', () => (this.isOwnDrag = true), options);
+    element.addEventListener('dragend', () => (this.isOwnDrag = false), options);
     document.addEventListener('selectionchange', () => this.saveRange(), options);
   }
 
@@ -277,6 +281,8 @@ export class TextSurface {
     if (type.startsWith('history')) this.travel(type === 'historyUndo');
     if (type.startsWith('delete') && this.deleteAtSeam(!type.includes('Forward'))) event.preventDefault();
     if (type === 'insertParagraph' || type === 'insertLineBreak') this.insert(marks => plainText('\n', marks));
+    // The caret is by now where the text was let go.
+    if (type === 'insertFromDrop' && !this.isOwnDrag) this.insert(marks => pastedText(event.dataTransfer!, marks));
   }
 
   /** The browser would only join the two rows, which the next drawing parts again. False where there is no seam. */
