@@ -9,6 +9,7 @@ import { exif, jpeg, tiff } from '../support/fixtures/imageFiles';
 import { book, numberedPages, pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
 import { withSecondReader } from '../support/secondReader';
 import { temporaryFolder } from '../support/temporaryFolder';
+import { PageList } from '../support/window/PageList';
 import { button, drawnPage, putFile, runCommand, startForTest, tabNames } from '../support/window/windowDriver';
 import { unpackWordFile, wordParagraphs } from '../support/wordFile';
 
@@ -93,9 +94,12 @@ test('from the start screen, pictures are put in order and become a new document
   await button(page, 'Create PDF from images').click();
   await button(page, 'Add images').click();
   await button(page, 'Move photo.jpg up').click();
+  const row = (await page.getByText('web.webp').boundingBox())!;
+  await new PageList(page, 'grid').dropFiles([putFile(folder, 'a.pdf', numberedPages(1))], [row.x, row.y]);
+  await expect.poll(() => tabNames(page)).toEqual(['a.pdf']);
   await button(page, 'Create PDF').click();
   await page.getByText('Created a PDF with 5 pages. Skipped files that are not images: notes.txt.').waitFor();
-  expect(await tabNames(page)).toEqual(['photo.pdf']);
+  expect(await tabNames(page)).toEqual(['a.pdf', 'photo.pdf']);
   await page.getByText('595 × 842 pt').waitFor();
 });
 

@@ -24,8 +24,10 @@ export function ImageList({ images, onChange }: { images: ImageItem[]; onChange(
           onDragEnd={() => setDragged(undefined)}
           onDragOver={event => event.preventDefault()}
           onDrop={event => {
+            // The window opens a file, wherever that is dropped.
+            if (dragged === undefined) return;
             event.preventDefault();
-            if (dragged !== undefined) onChange(withItemMoved(images, dragged, index));
+            onChange(withItemMoved(images, dragged, index));
           }}
         >
           <small className="muted">{index + 1}</small>
