@@ -403,7 +403,11 @@ export const SURFACES: Record<string, Surfaces> = {
         await page.getByText('1 of ').waitFor();
       }),
       'Start screen': async ({ page }) => {
-        for (const _ of await page.getByRole('tab').all()) await page.keyboard.press('Control+w');
+        const tabs = page.getByRole('tab');
+        for (let left = await tabs.count(); left > 0; left--) {
+          await page.keyboard.press('Control+w');
+          await tabs.nth(left - 1).waitFor({ state: 'detached' });
+        }
         await page.locator('.start').waitFor();
       },
     },
