@@ -37,10 +37,14 @@ export function followPresses(): void {
   window.addEventListener('dragend', event => isQuickAndNear(event) && clickAgain(press!), options);
 }
 
+const controlOf = ({ target }: PointerEvent) => (target as Element).closest('button, input');
+
 function onPress(event: PointerEvent): void {
   const isSecond = isQuickAndNear(event);
   isStray = isSecond && pressedCover?.isConnected === false;
-  isSecondBeside = isSecond && (event.clientX !== press!.clientX || event.clientY !== press!.clientY);
+  const isBeside = event.clientX !== press?.clientX || event.clientY !== press.clientY;
+  // On a page that is shown small, the next tick box of a form may be as near.
+  isSecondBeside = isSecond && isBeside && controlOf(event) === controlOf(press!);
   pressedCover = (event.target as Element).closest(COVERS);
   press = latest = event;
 }
