@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import { followPresses, isSecondClick } from './presses';
+import { followPresses, isClick, isSecondClick } from './presses';
+
+followPresses();
 
 test('the second half of a double-click is on what the first was on, and not on the tick box beside it', () => {
-  followPresses();
   document.body.innerHTML = '<input type="checkbox"><input type="checkbox">';
   const [first, next] = document.querySelectorAll('input');
   const isSecond = [first!, next!, next!].map((box, index) => {
@@ -11,4 +12,18 @@ test('the second half of a double-click is on what the first was on, and not on 
     return isSecondClick({ detail: 1 });
   });
   expect(isSecond).toEqual([false, false, true]);
+});
+
+test.each([
+  { by: 'an unsteady click', milliseconds: 200, click: true },
+  { by: 'a drag over a single digit', milliseconds: 400, click: false },
+])('a pointer that is held for $milliseconds ms and moves a little is $by', ({ milliseconds, click }) => {
+  for (const [type, timeStamp, clientX] of [
+    ['pointerdown', 0, 0],
+    ['pointerup', milliseconds, 6],
+  ] as const) {
+    const event = new PointerEvent(type, { clientX, bubbles: true });
+    document.body.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }));
+  }
+  expect(isClick()).toBe(click);
 });

@@ -1,7 +1,10 @@
 // What an unsteady hand means: a press that moves a little is a click, and one that follows at once is its second half.
 
-/** In pixels and milliseconds. A drag over so short a way takes longer, and so does a click for its own sake. */
+/** In pixels. */
 const REACH = 7;
+/** In milliseconds, from press to release. A drag over so short a way, as over a single digit, takes longer. */
+const CLICK_MS = 300;
+/** In milliseconds, from press to press. A click for its own sake takes longer. */
 const QUICK_MS = 500;
 /** What lies over something else, and may go with a click. */
 const COVERS = '[role="dialog"], [role="menu"], .annot-layer';
@@ -14,13 +17,13 @@ let pressedCover: Element | null = null;
 let isStray = false;
 let isSecondBeside = false;
 
-function isQuickAndNear(event: MouseEvent | undefined): boolean {
-  if (!press || !event || event.timeStamp - press.timeStamp >= QUICK_MS) return false;
+function isQuickAndNear(event: MouseEvent | undefined, longest = QUICK_MS): boolean {
+  if (!press || !event || event.timeStamp - press.timeStamp >= longest) return false;
   return Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) <= REACH;
 }
 
 /** Whether the pointer that is held, or just released, has so far only clicked. */
-export const isClick = () => isQuickAndNear(latest);
+export const isClick = () => isQuickAndNear(latest, CLICK_MS);
 
 /** For what a double-click would switch on and off again. The browser counts only clicks at the same place. */
 export const isSecondClick = ({ detail }: { detail: number }) => detail > 1 || (detail === 1 && isSecondBeside);
