@@ -280,9 +280,13 @@ test('the bookmarks follow their pages, and a dragged tile keeps no buttons', as
   await button(page, 'Bookmarks').dblclick();
   const bookmark = page.getByRole('treeitem');
   await expect.poll(() => bookmark.textContent()).toBe('Annex1');
+  await list.tile(3).click();
+  await page.keyboard.down('Control');
   await list.pickUp(1);
   await list.dropAt(await list.before(3));
+  await page.keyboard.up('Control');
   await expect.poll(() => bookmark.textContent()).toBe('Annex2');
+  await list.expectSelected([2], 3);
   await page.mouse.move(0, 0);
   await button(page, 'Delete this page').waitFor({ state: 'hidden' });
   await press('Control+z');

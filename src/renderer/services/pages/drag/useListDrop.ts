@@ -8,7 +8,7 @@ import { copyPagesTo, insertFiles } from '../commands/insertFiles';
 import { movePages } from '../commands/movePages';
 import { notifyCopied } from '../commands/pageClipboard';
 import { readDroppedFiles } from '../commands/sourceFiles';
-import { selectionToCome } from '../store';
+import { selectionOf, selectionToCome, selectPages } from '../store';
 import { edgeScroller } from './edgeScroller';
 import { acceptsDrop, draggedPages, droppedPages, endPageDrag, onDragPointer, usePageDrag, type PageDrag } from './pageDrag';
 
@@ -29,7 +29,14 @@ interface ListDropOptions<Mark> {
 /** Pages win over files. Answers the pages that have moved within the document. */
 async function dropAt(docId: string, gap: () => number, drag: PageDrag | null, files: File[]): Promise<number[]> {
   const queue = queueOf(docId);
-  if (drag?.docId === docId) return (await queue.changeAll(turn => movePages(docId, drag.ids, gap(), turn))) ? drag.ids : [];
+  if (drag?.docId === docId) {
+    const haveMoved = await queue.changeAll(turn => {
+      // With a key held that adds to what is selected, the press has left that as it was.
+      if (!selectionOf(docId).ids.includes(drag.ids[0]!)) selectPages(docId, drag.ids);
+      return movePages(docId, drag.ids, gap(), turn);
+    });
+    return haveMoved ? drag.ids : [];
+  }
   if (drag) {
     const count = await copyPagesTo(drag.docId, drag.ids, docId, gap);
     if (count) notifyCopied(count);
