@@ -4,14 +4,15 @@ import { followPresses, isClick, isSecondClick } from './presses';
 
 followPresses();
 
-test('the second half of a double-click is on what the first was on, and not on the tick box beside it', () => {
+test('the second half of a double-click is on what the first was on, not on the tick box beside it, and no third click', () => {
   document.body.innerHTML = '<input type="checkbox"><input type="checkbox">';
   const [first, next] = document.querySelectorAll('input');
-  const isSecond = [first!, next!, next!].map((box, index) => {
+  const isSecond = [first!, next!, next!, next!].map((box, index) => {
     box.dispatchEvent(new PointerEvent('pointerdown', { clientX: 5 * index, bubbles: true }));
     return isSecondClick({ detail: 1 });
   });
-  expect(isSecond).toEqual([false, false, true]);
+  expect(isSecond).toEqual([false, false, true, false]);
+  expect(isSecondClick({ detail: 3 })).toBe(false);
 });
 
 test.each([

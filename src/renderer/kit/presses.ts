@@ -25,8 +25,11 @@ function isQuickAndNear(event: MouseEvent | undefined, longest = QUICK_MS): bool
 /** Whether the pointer that is held, or just released, has so far only clicked. */
 export const isClick = () => isQuickAndNear(latest, CLICK_MS);
 
-/** For what a double-click would switch on and off again. The browser counts only clicks at the same place. */
-export const isSecondClick = ({ detail }: { detail: number }) => detail > 1 || (detail === 1 && isSecondBeside);
+/**
+ * For what a double-click would switch on and off again. The browser counts only clicks at the same place. Who goes on clicking means
+ * each further one.
+ */
+export const isSecondClick = ({ detail }: { detail: number }) => detail === 2 || (detail === 1 && isSecondBeside);
 
 /** Comes before all that hears of the pointer. */
 export function followPresses(): void {
@@ -47,7 +50,7 @@ function onPress(event: PointerEvent): void {
   isStray = isSecond && pressedCover?.isConnected === false;
   const isBeside = event.clientX !== press?.clientX || event.clientY !== press.clientY;
   // On a page that is shown small, the next tick box of a form may be as near.
-  isSecondBeside = isSecond && isBeside && controlOf(event) === controlOf(press!);
+  isSecondBeside = isSecond && isBeside && !isSecondBeside && controlOf(event) === controlOf(press!);
   pressedCover = (event.target as Element).closest(COVERS);
   press = latest = event;
 }
