@@ -59,6 +59,10 @@ test('a finger scrolls past text and comments, and acts only on what it has tapp
   await window.sharp();
   await finger(await window.inWindow(ON_TEXT));
   await page.locator('[contenteditable]:focus').waitFor();
+  await page.keyboard.press('Escape');
+  await button(page, 'Add text').click();
+  await finger(await window.inWindow(ON_TEXT));
+  await expect.poll(() => page.locator('[contenteditable]:focus').allInnerTexts()).toEqual(['\n']);
 });
 
 test('a finger places a note, marks an area, and gets no buttons that come under it as it taps a page', async () => {

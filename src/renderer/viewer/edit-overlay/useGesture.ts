@@ -51,6 +51,8 @@ interface Nudge {
 
 export function useGesture(page: PageGeometry, scale: number, candidates: SelectionItem[]) {
   const press = useRef<Press>(undefined);
+  /** The last that was put on the page. Each touch has its own id. */
+  const finger = useRef<number>(undefined);
   const nudge = useRef<Nudge>(undefined);
   const [gesture, setGesture] = useState<EditGesture>();
   const pointOf = (event: PointerEvent) => pointOnPage(page, event.currentTarget, scale, event);
@@ -183,11 +185,13 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
     cancelNudge,
     onPointerDown(event: PointerEvent<HTMLElement>) {
       if (event.pointerType !== 'touch' || (event.target as HTMLElement).dataset.handle) void onPointerDown(event);
+      else finger.current = event.pointerId;
     },
     /** A finger may be about to scroll the pages, or to stop them. Only its tap is a press, and that ends with a click. */
     onClick(event: MouseEvent<HTMLElement>) {
       const tap = event as PointerEvent<HTMLElement>;
-      if (event.target !== event.currentTarget || tap.nativeEvent.pointerType !== 'touch') return;
+      // A tool may have taken the tap's beginning, and be gone since.
+      if (event.target !== event.currentTarget || tap.nativeEvent.pointerId !== finger.current) return;
       void onPointerDown(tap);
       press.current!.keys.clicks = event.detail;
       follow(tap, true);
