@@ -24,10 +24,11 @@ async function fingerOn(page: Page): Promise<(from: Place, to?: Place) => Promis
   };
 }
 
-const TEXT = `BT /F1 12 Tf 20 TL 50 720 Td ${"(The quick brown fox jumps over the dog) ' ".repeat(10)} ET`;
+const TEXT = `50 440 60 60 re f BT /F1 12 Tf 20 TL 50 720 Td ${"(The quick brown fox jumps over the dog) ' ".repeat(10)} ET`;
 const SQUARE = '/Annots[<</Subtype/Square/Rect[300 300 500 500]/IC[1 1 0]/C[1 0 0]>>]';
 const ON_TEXT: Place = [100, 200];
 const ON_SQUARE: Place = [400, 400];
+const ON_DRAWING: Place = [80, 330];
 
 test('a finger scrolls past text and comments, and acts only on what it has tapped', async () => {
   const window = await new ToolWindow(600).start('Edit', pdfOfPages([{ size: [600, 800], content: TEXT, entries: SQUARE }, {}]));
@@ -57,6 +58,13 @@ test('a finger scrolls past text and comments, and acts only on what it has tapp
 
   await button(page, 'Edit').click();
   await window.sharp();
+  const drawing = await window.inWindow(ON_DRAWING);
+  await finger(drawing);
+  const left = async () => (await page.locator('.edit-frame').boundingBox())!.x;
+  const before = await left();
+  await finger(drawing, [drawing[0] + 100, drawing[1]]);
+  await expect.poll(left).toBeGreaterThan(before + 50);
+
   await finger(await window.inWindow(ON_TEXT));
   await page.locator('[contenteditable]:focus').waitFor();
   await page.keyboard.press('Escape');

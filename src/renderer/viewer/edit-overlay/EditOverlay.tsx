@@ -17,7 +17,7 @@ import { arrowStep, isDeleteKey, pointOnPage, takesOwnKeys } from './pageInput';
 import { activateSelected } from './selectByKey';
 import { boundsOf, isAnyInSight, transformItem } from './selectionItems';
 import { Guide, ItemOutlines, PageBox, SelectionFrame } from './SelectionMarks';
-import { useGesture } from './useGesture';
+import { isOnSelected, useGesture } from './useGesture';
 import './EditOverlay.css';
 
 interface OpenMenu {
@@ -32,6 +32,12 @@ function leaveFocusToViewer(layer: HTMLDivElement): () => void {
   return () => {
     if (document.activeElement === layer) viewer?.focus({ preventScroll: true });
   };
+}
+
+/** Not by React, whose listeners can't keep the pages from scrolling. */
+function followFingers(layer: HTMLDivElement): () => void {
+  layer.addEventListener('touchstart', touch => isOnSelected(layer, touch.touches[0]!) && touch.preventDefault());
+  return leaveFocusToViewer(layer);
 }
 
 export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: PageGeometry; scale: number }) {
@@ -98,7 +104,7 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
 
   return (
     <div
-      ref={leaveFocusToViewer}
+      ref={followFingers}
       className="edit-overlay"
       role="group"
       aria-label="Selection"

@@ -184,7 +184,8 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
     /** Answers whether there was one. */
     cancelNudge,
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      if (event.pointerType !== 'touch' || (event.target as HTMLElement).dataset.handle) void onPointerDown(event);
+      const isHeld = (event.target as HTMLElement).dataset.handle || isOnSelected(event.currentTarget, event);
+      if (event.pointerType !== 'touch' || isHeld) void onPointerDown(event);
       else finger.current = event.pointerId;
     },
     /** A finger may be about to scroll the pages, or to stop them. Only its tap is a press, and that ends with a click. */
@@ -199,6 +200,16 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
     onPointerMove: (event: PointerEvent) => follow(event, false),
     onPointerUp: (event: PointerEvent) => follow(event, true),
   };
+}
+
+/** There a finger moves it, and scrolls no page. But who has selected a scanned page still has to get on. */
+export function isOnSelected(
+  surface: Element,
+  { target, clientX, clientY }: Pick<Touch, 'target' | 'clientX' | 'clientY'>,
+): boolean {
+  const frame = surface.querySelector(':scope > .edit-frame')?.getBoundingClientRect();
+  if (!frame || target !== surface || frame.height > surface.clientHeight / 2) return false;
+  return contains([frame.left, frame.top, frame.right, frame.bottom], [clientX, clientY]);
 }
 
 function labelOf({ kind }: EditGesture): string {
