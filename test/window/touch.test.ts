@@ -81,6 +81,10 @@ test('a finger places a note, marks an area, and gets no buttons that come under
   await finger(await window.inWindow([200, 400]));
   await page.getByLabel('Note text').and(page.locator(':focus')).waitFor();
   await page.keyboard.press('Escape');
+  await button(page, 'Callout').click();
+  await finger(await window.inWindow([200, 400]));
+  await page.getByLabel('New text').and(page.locator(':focus')).waitFor();
+  await page.keyboard.press('Escape');
 
   await button(page, 'Protect').click();
   await button(page, 'Mark area').click();

@@ -73,6 +73,8 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
   function onPointerDown(event: PointerEvent): void {
     if (event.button !== 0 || event.target !== event.currentTarget) return;
     event.stopPropagation();
+    // A tap ends with a press of the mouse, which would take the focus from what it has opened.
+    if (event.pointerType === 'touch' && isDrawing && !isSelecting) event.preventDefault();
     event.currentTarget.setPointerCapture(event.pointerId);
     isPressed.current = true;
     // The second press of a double-click doesn't give up what the first has placed.
