@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { followPresses, isClick, isSecondClick } from './presses';
 
 followPresses();
@@ -27,4 +27,21 @@ test.each([
     document.body.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }));
   }
   expect(isClick()).toBe(click);
+});
+
+test('the second tap of a finger reaches nothing that the first has uncovered, a little beside it either', () => {
+  const onPage = vi.fn();
+  document.body.addEventListener('pointerdown', onPage);
+  for (const [pointerType, reached] of [
+    ['touch', 0],
+    ['mouse', 1],
+  ] as const) {
+    document.body.innerHTML = '<div role="dialog"></div>';
+    const press = (clientX: number) => new PointerEvent('pointerdown', { pointerType, clientX, bubbles: true, cancelable: true });
+    document.body.firstElementChild!.dispatchEvent(press(100));
+    document.body.innerHTML = '';
+    onPage.mockClear();
+    document.body.dispatchEvent(press(115));
+    expect(onPage).toHaveBeenCalledTimes(reached);
+  }
 });

@@ -2,6 +2,8 @@
 
 /** In pixels. */
 const REACH = 7;
+/** Two taps of a finger lie further apart. */
+const REACH_OF_TAPS = 25;
 /** In milliseconds, from press to release. A drag over so short a way, as over a single digit, takes longer. */
 const CLICK_MS = 300;
 /** In milliseconds, from press to press. A click for its own sake takes longer. */
@@ -17,9 +19,9 @@ let pressedCover: Element | null = null;
 let isStray = false;
 let isSecondBeside = false;
 
-function isQuickAndNear(event: MouseEvent | undefined, longest = QUICK_MS): boolean {
+function isQuickAndNear(event: MouseEvent | undefined, longest = QUICK_MS, reach = REACH): boolean {
   if (!press || !event || event.timeStamp - press.timeStamp >= longest) return false;
-  return Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) <= REACH;
+  return Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) <= reach;
 }
 
 /** Whether the pointer that is held, or just released, has so far only clicked. */
@@ -47,7 +49,8 @@ const controlOf = ({ target }: PointerEvent) => (target as Element).closest('but
 
 function onPress(event: PointerEvent): void {
   const isSecond = isQuickAndNear(event);
-  isStray = isSecond && pressedCover?.isConnected === false;
+  const reach = event.pointerType === 'touch' ? REACH_OF_TAPS : REACH;
+  isStray = pressedCover?.isConnected === false && isQuickAndNear(event, QUICK_MS, reach);
   const isBeside = event.clientX !== press?.clientX || event.clientY !== press.clientY;
   // On a page that is shown small, the next tick box of a form may be as near.
   isSecondBeside = isSecond && isBeside && !isSecondBeside && controlOf(event) === controlOf(press!);
