@@ -66,7 +66,7 @@ test('a protected document keeps its protection, but only with the right passwor
   const { page } = await startForTest({ args: [file] });
   async function saveKeeping(ownerPassword: string): Promise<void> {
     await page.keyboard.press('Control+s');
-    await button(page, 'Keep protection').click();
+    await button(page, 'Keep protection').press('Enter'); // not by a second click within half a second
     await answerPrompt(page, 'Current password for opening the document', 'open');
     await answerPrompt(page, 'Current owner password', ownerPassword);
   }

@@ -27,6 +27,7 @@ test('who saves on closing is told before of redaction marks that were never app
 test.each([
   { kind: 'close', answer: "Don't save", given: 'discard' },
   { kind: 'confirm', answer: 'Continue', given: 'yes' },
+  { kind: 'encryption', answer: 'Remove protection', given: 'remove' },
 ] as const)('a double-click on what lay there before is no "$answer"', ({ kind, answer, given }) => {
   engineAnswers.mockReturnValue([]);
   const resolve = vi.fn();

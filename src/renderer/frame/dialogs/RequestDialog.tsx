@@ -1,8 +1,8 @@
 // Draws the window's one pending question.
-import { useMemo, useState, type MouseEvent } from 'react';
+import { useMemo, useState } from 'react';
 import { RESTORED, RESTRICTED, UNEXPECTED } from '../../app/questions';
 import { Button } from '../../kit/Button';
-import { Dialog, DOUBLE_CLICK_MS } from '../../kit/dialogs/Dialog';
+import { Dialog } from '../../kit/dialogs/Dialog';
 import { PluginBoundary } from '../../kit/PluginBoundary';
 import { UnappliedMarksNotice } from '../../services/export/UnappliedMarksNotice';
 import type { UiRequest } from '../../state/ui';
@@ -53,22 +53,10 @@ function Prompt({ title, initial = '', content, resolve }: UiRequest) {
   );
 }
 
-/**
- * That of a double-click: it was meant for what lay here before, such as the same question about another document. Who goes on clicking
- * has seen this one by then.
- */
-function useIgnoreSecondClick(): (click: MouseEvent) => void {
-  const [shownAt] = useState(() => performance.now());
-  return click => {
-    if (click.detail > 1 && performance.now() - shownAt < DOUBLE_CLICK_MS) click.stopPropagation();
-  };
-}
-
 function Confirm({ initial, resolve }: UiRequest) {
   const isExpected = initial !== UNEXPECTED;
-  const ignoreSecondClick = useIgnoreSecondClick();
   return (
-    <footer onClickCapture={ignoreSecondClick}>
+    <footer>
       <Button autoFocus={!isExpected} onClick={() => resolve(null)}>
         Cancel
       </Button>
@@ -80,7 +68,6 @@ function Confirm({ initial, resolve }: UiRequest) {
 }
 
 function Close({ initial: docId, resolve }: UiRequest) {
-  const ignoreSecondClick = useIgnoreSecondClick();
   return (
     <>
       <div className="body">
@@ -88,7 +75,7 @@ function Close({ initial: docId, resolve }: UiRequest) {
         {/* What the save answers is gone with the window. */}
         <UnappliedMarksNotice docId={docId!} />
       </div>
-      <footer onClickCapture={ignoreSecondClick}>
+      <footer>
         <Button onClick={() => resolve(null)}>Cancel</Button>
         <Button onClick={() => resolve('discard')}>Don't save</Button>
         <Button className="primary" autoFocus onClick={() => resolve('save')}>

@@ -5,6 +5,7 @@ import { createPortal } from 'react-dom';
 import { IconButton } from '../Button';
 import { classNames } from '../classNames';
 import { hasStopBeyond, returnFocusTo, tabStops, useFocusReturn } from '../focus';
+import { isSecondClick } from '../presses';
 import { typeHeldKeys } from './keysForDialog';
 
 interface DialogProps {
@@ -72,16 +73,30 @@ export function Dialog({ title, onClose, children, wide, top, clickBesideCloses,
     return () => document.removeEventListener('keydown', listener, true);
   }, []);
 
+  /**
+   * That of a double-click: it was meant for what lay here before, such as the same question about another document. Who goes on clicking
+   * has seen this one by then.
+   */
+  function ignoreSecondClick(event: MouseEvent): void {
+    if (!isSecondClick(event) || performance.now() - shownAt >= DOUBLE_CLICK_MS) return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
   function onBackdropPress(event: MouseEvent): void {
     if (event.target !== event.currentTarget) return;
     event.preventDefault(); // or the press would take the focus from where it is given back to
-    if (event.detail > 1 && performance.now() - shownAt < DOUBLE_CLICK_MS) return;
     if (clickBesideCloses ?? !(wasChanged.current || isWorking(ref.current!))) onClose();
   }
 
   // At the end of the body, a later dialog lies above an earlier one, whichever component has opened it.
   return createPortal(
-    <div className={classNames('backdrop', top && 'top')} onMouseDown={onBackdropPress}>
+    <div
+      className={classNames('backdrop', top && 'top')}
+      onMouseDownCapture={ignoreSecondClick}
+      onClickCapture={ignoreSecondClick}
+      onMouseDown={onBackdropPress}
+    >
       <div
         ref={ref}
         role="dialog"
