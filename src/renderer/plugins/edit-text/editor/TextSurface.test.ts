@@ -57,13 +57,16 @@ test('all words that are typed over bold ones are bold, whatever follows, and ea
   expect(session.history.past).toHaveLength(2);
 });
 
-test('a table that is pasted from a word processor keeps the cells of a row on one line', () => {
+test('a table that is pasted from a word processor keeps the cells of a row on one line, and the words of a cell apart', () => {
   const { editor, session } = surfaceOf(plainText('a'));
   select(editor, { from: 0, to: 1 });
   const clipboardData = new DataTransfer();
   const cell = (text: string) => `<td width="41"><p>\n\t\t${text}</p>\n\t</td>`;
   const rows = ['Fruit', 'Plums'].map(name => `<tr>\n\t${cell(name)}${cell('7')}\n</tr>`);
-  clipboardData.setData('text/html', `<table>${rows.join('')}</table><p>Kind regards</p>`);
+  clipboardData.setData(
+    'text/html',
+    `<table>${rows.join('')}<tr><td>Total<div>in euros</div></td></tr></table><p>Kind regards</p>`,
+  );
   editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
-  expect(session.content.text.replace(/ +/g, ' ')).toBe('Fruit 7 \nPlums 7 \nKind regards');
+  expect(session.content.text.replace(/ +/g, ' ')).toBe('Fruit 7 \nPlums 7 \nTotal\nin euros\nKind regards');
 });

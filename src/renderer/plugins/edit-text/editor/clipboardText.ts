@@ -7,8 +7,6 @@ import { joined, plainText, sliced, spansOf, type Marks, type StyledText } from 
 
 const UNSEEN = 'script, style, template, noscript, title, svg, object, iframe, select, textarea, [hidden]';
 const BLOCKS = 'p, div, li, tr, h1, h2, h3, h4, h5, h6, pre, blockquote, section, article, dt, dd';
-/** Word processors wrap the text of a cell in a paragraph, and the cells of a row share a line. */
-const WHOLE_CELL = 'td > :only-child, th > :only-child';
 /**
  * Letters with their accents apart, as some programs and file names store them: fonts have them whole. The letters of other scripts
  * would become others.
@@ -68,7 +66,7 @@ function readMarkup(markup: string, around: Marks): StyledText {
     if (!(node instanceof Element) || node.matches(UNSEEN)) return;
     const style = inlineStyle(node);
     const inner = { ...marks, ...marksOf(node, style) };
-    const isBlock = node.matches(BLOCKS) && !node.matches(WHOLE_CELL);
+    const isBlock = node.matches(BLOCKS) && !isWholeCell(node);
     if (node.matches('br')) parts.push(plainText('\n', marks));
     if (node.matches('td + td, th + *')) parts.push(plainText(' ', marks));
     if (isBlock) endLine();
@@ -80,6 +78,11 @@ function readMarkup(markup: string, around: Marks): StyledText {
   walk(new DOMParser().parseFromString(markup, 'text/html').body, around, false);
   const whole = joined(parts);
   return sliced(whole, 0, whole.text.replace(/\n+$/, '').length);
+}
+
+/** Word processors wrap the text of a cell in a paragraph, and the cells of a row share a line. */
+function isWholeCell({ parentElement, textContent }: Element): boolean {
+  return parentElement!.matches('td, th') && parentElement!.textContent.trim() === textContent.trim();
 }
 
 function inlineStyle(element: Element): CSSStyleDeclaration {
