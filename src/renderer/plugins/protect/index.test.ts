@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { engineAnswers } from '../../../../test/support/fakeEngineClient';
 import { openTab, resetWindow } from '../../../../test/support/fakeWindow';
 import { anyDialogOpen } from '../../kit/dialogs/Dialog';
+import { followPresses } from '../../kit/presses';
 import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
 import { activateTab } from '../../state/store';
@@ -37,8 +38,19 @@ test('a double click removes one redaction mark, and not the next too, which has
     return method === 'redact.marks' ? marks : undefined;
   });
   void host.execute('protect.apply');
-  for (const detail of [1, 2]) {
-    fireEvent.click((await screen.findAllByText('Remove'))[0]!, { detail });
+  followPresses();
+  await screen.findAllByText('Remove');
+  const later = performance.now() + 600; // a dialog that has just come ignores every second click
+  vi.spyOn(performance, 'now').mockReturnValue(later);
+  // The browser counts only what is at the same place.
+  for (const { clientX, detail } of [
+    { clientX: 0, detail: 1 },
+    { clientX: 0, detail: 2 },
+    { clientX: 5, detail: 1 },
+  ]) {
+    const [first] = await screen.findAllByText('Remove');
+    fireEvent.pointerDown(first!, { clientX });
+    fireEvent.click(first!, { clientX, detail });
     await waitFor(() => expect(screen.getByText('2 marks on 1 page')).toBeDefined());
   }
   expect(marks.map(({ text }) => text)).toEqual(['Grace', 'Joan']);

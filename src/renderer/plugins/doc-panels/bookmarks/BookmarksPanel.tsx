@@ -7,6 +7,7 @@ import type { Icon } from '../../../host/types';
 import { IconButton } from '../../../kit/Button';
 import { Toolbar } from '../../../kit/groups';
 import { EmptyState } from '../../../kit/messages';
+import { isSecondClick } from '../../../kit/presses';
 import type { PanelProps } from '../documentPanel';
 import { BookmarkEditor } from './BookmarkEditor';
 import { BookmarkTree } from './BookmarkTree';
@@ -42,7 +43,7 @@ export function BookmarksPanel({ context, docId }: PanelProps) {
 /** `chosen` is the selected bookmark, while it can be acted on. */
 function Actions({ editor, chosen }: { editor: BookmarkEditor; chosen?: OutlineNode }) {
   // The second press of a double-click would end the naming, and add another.
-  const keepNaming = (press: MouseEvent) => press.detail > 1 && press.preventDefault();
+  const keepNaming = (press: MouseEvent) => isSecondClick(press) && press.preventDefault();
   const onChosen = (act: (node: OutlineNode) => unknown) => ({ disabled: !chosen, onClick: chosen && (() => act(chosen)) });
   return (
     <Toolbar label="Bookmark actions">

@@ -12,6 +12,7 @@ import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { Check, Field, Section } from '../../../kit/forms';
 import { EmptyState, Notice } from '../../../kit/messages';
+import { isSecondClick } from '../../../kit/presses';
 import { sendFieldFonts, useLackingLetter } from '../../../services/fonts/fieldFonts';
 import { queueOf } from '../../../state/engine';
 import { makePermanentAtSave } from '../permanence';
@@ -143,7 +144,7 @@ function Marks({ marks, onRemove }: { marks: RedactionMark[] | undefined; onRemo
               className="link"
               aria-label={`Remove mark on page ${pageIndex + 1}`}
               // The second click of a double click would take the next mark, which has moved up.
-              onClick={({ detail }) => detail !== 2 && onRemove([id])}
+              onClick={click => (isSecondClick(click) && click.detail < 3) || onRemove([id])}
             >
               Remove
             </Button>
