@@ -19,7 +19,8 @@ const recentNames = async () => (await program.ask('recent-list')).map(file => f
 
 test('the open dialog hands over all chosen files or none, and only a document that is opened becomes recent', async () => {
   program.dialogs.answers.open.push([], [at('a.pdf'), at('c.txt')], [at('b.png'), at('a.pdf')]);
-  expect(await program.ask('open-dialog')).toEqual([]);
+  const doubleClick = [program.ask('open-dialog'), program.ask('open-dialog')];
+  expect(await Promise.all(doubleClick)).toEqual([[], []]);
   await expect(program.ask('open-dialog')).rejects.toThrow('Choose a PDF or supported image file.');
   expect(await recentNames()).toEqual([]);
   const chosen = await program.ask('open-dialog');

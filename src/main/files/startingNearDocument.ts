@@ -10,6 +10,7 @@ import { inTime, isTaken } from './disk';
  */
 export function startingNearDocument(dialogs: Dialogs, documentPath: () => string | undefined): Dialogs {
   let lastPick: { folder: string; documentPath?: string } | undefined;
+  let isOpening = false;
   function near(defaultPath = ''): string {
     const path = documentPath();
     return resolve(path ? dirname(path) : homedir(), defaultPath);
@@ -23,12 +24,19 @@ export function startingNearDocument(dialogs: Dialogs, documentPath: () => strin
 
   return {
     async open(options) {
-      const document = documentPath();
-      const isAsBefore = !options.defaultPath && lastPick?.documentPath === document;
-      const defaultPath = (isAsBefore && lastPick?.folder) || near(options.defaultPath);
-      const picked = await dialogs.open({ ...options, defaultPath: (await answers(defaultPath)) ? defaultPath : homedir() });
-      if (picked[0]) lastPick = { folder: dirname(picked[0]), documentPath: document };
-      return picked;
+      // Only once it comes, it covers the window: a double-click on its button asks for another.
+      if (isOpening) return [];
+      isOpening = true;
+      try {
+        const document = documentPath();
+        const isAsBefore = !options.defaultPath && lastPick?.documentPath === document;
+        const defaultPath = (isAsBefore && lastPick?.folder) || near(options.defaultPath);
+        const picked = await dialogs.open({ ...options, defaultPath: (await answers(defaultPath)) ? defaultPath : homedir() });
+        if (picked[0]) lastPick = { folder: dirname(picked[0]), documentPath: document };
+        return picked;
+      } finally {
+        isOpening = false;
+      }
     },
     message: options => dialogs.message(options),
     async save(options) {
