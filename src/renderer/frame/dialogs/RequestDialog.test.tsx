@@ -32,7 +32,7 @@ test.each([
   engineAnswers.mockReturnValue([]);
   const resolve = vi.fn();
   const { unmount } = render(<RequestDialog request={{ kind, title: 'Really?', initial: 'a', resolve }} />);
-  for (const detail of [2, 1]) fireEvent.click(screen.getByText(answer), { detail });
+  for (const detail of [2, 3, 1]) fireEvent.click(screen.getByText(answer), { detail });
   expect(resolve.mock.calls).toEqual([[given]]);
   // A Mac counts on for as long as somebody goes on clicking.
   const later = performance.now() + 600;

@@ -78,7 +78,8 @@ export function Dialog({ title, onClose, children, wide, top, clickBesideCloses,
    * has seen this one by then.
    */
   function ignoreSecondClick(event: MouseEvent): void {
-    if (!isSecondClick(event) || performance.now() - shownAt >= DOUBLE_CLICK_MS) return;
+    const isRepeated = event.detail > 1 || isSecondClick(event);
+    if (!isRepeated || performance.now() - shownAt >= DOUBLE_CLICK_MS) return;
     event.preventDefault();
     event.stopPropagation();
   }
