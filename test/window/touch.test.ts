@@ -24,6 +24,13 @@ async function fingerOn(page: Page): Promise<(from: Place, to?: Place) => Promis
   };
 }
 
+/** Only a touch that the browser makes of the mouse becomes a long one. */
+async function holdFinger(page: Page, [x, y]: Place): Promise<void> {
+  const input = await page.context().newCDPSession(page);
+  await input.send('Emulation.setEmitTouchEventsForMouse', { enabled: true, configuration: 'mobile' });
+  input.send('Input.dispatchMouseEvent', { type: 'mousePressed', x, y, button: 'left', clickCount: 1 }).catch(() => {});
+}
+
 const TEXT = `50 440 60 60 re f BT /F1 12 Tf 20 TL 50 720 Td ${"(The quick brown fox jumps over the dog) ' ".repeat(10)} ET`;
 const SQUARE = '/Annots[<</Subtype/Square/Rect[300 300 500 500]/IC[1 1 0]/C[1 0 0]>>]';
 const ON_TEXT: Place = [100, 200];
@@ -71,6 +78,13 @@ test('a finger scrolls past text and comments, and acts only on what it has tapp
   await button(page, 'Add text').click();
   await finger(await window.inWindow(ON_TEXT));
   await expect.poll(() => page.locator('[contenteditable]:focus').allInnerTexts()).toEqual(['\n']);
+  await page.keyboard.press('Escape');
+
+  const moved: Place = [drawing[0] + 100, drawing[1]];
+  await finger(moved);
+  await page.locator('.edit-frame').waitFor();
+  await holdFinger(page, moved);
+  await page.getByRole('menuitem', { name: 'Bring to front' }).waitFor();
 });
 
 test('a finger places a note, marks an area, and gets no buttons that come under it as it taps a page', async () => {

@@ -36,7 +36,10 @@ function leaveFocusToViewer(layer: HTMLDivElement): () => void {
 
 /** Not by React, whose listeners can't keep the pages from scrolling. */
 function followFingers(layer: HTMLDivElement): () => void {
-  layer.addEventListener('touchstart', touch => isOnSelected(layer, touch.touches[0]!) && touch.preventDefault());
+  let isMoving = false;
+  layer.addEventListener('touchstart', ({ touches }) => (isMoving = isOnSelected(layer, touches[0]!)));
+  // Prevented from its start on, a finger that is held still would bring no menu.
+  layer.addEventListener('touchmove', touch => isMoving && touch.preventDefault());
   return leaveFocusToViewer(layer);
 }
 
