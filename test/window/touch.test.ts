@@ -28,7 +28,11 @@ async function fingerOn(page: Page): Promise<(from: Place, to?: Place) => Promis
 async function holdFinger(page: Page, [x, y]: Place): Promise<void> {
   const input = await page.context().newCDPSession(page);
   await input.send('Emulation.setEmitTouchEventsForMouse', { enabled: true, configuration: 'mobile' });
-  input.send('Input.dispatchMouseEvent', { type: 'mousePressed', x, y, button: 'left', clickCount: 1 }).catch(() => {});
+  const send = (type: 'mousePressed' | 'mouseReleased') =>
+    input.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 }).catch(() => {});
+  void send('mousePressed');
+  await sleep(800);
+  void send('mouseReleased');
 }
 
 const TEXT = `50 440 60 60 re f BT /F1 12 Tf 20 TL 50 720 Td ${"(The quick brown fox jumps over the dog) ' ".repeat(10)} ET`;
@@ -85,6 +89,14 @@ test('a finger scrolls past text and comments, and acts only on what it has tapp
   await page.locator('.edit-frame').waitFor();
   await holdFinger(page, moved);
   await page.getByRole('menuitem', { name: 'Bring to front' }).waitFor();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await holdFinger(page, await window.inWindow(ON_TEXT));
+  await page.locator('[contenteditable]:focus').waitFor();
+  await button(page, 'Comment').press('Enter');
+  await button(page, 'Sticky note').press('Enter');
+  await holdFinger(page, await window.inWindow([400, 200]));
+  await page.getByLabel('Note text').and(page.locator(':focus')).waitFor();
 });
 
 test('a finger places a note, marks an area, and gets no buttons that come under it as it taps a page', async () => {

@@ -95,10 +95,11 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
     );
   }
 
-  function onContextMenu(event: MouseEvent): void {
+  function onContextMenu(event: MouseEvent<HTMLElement>): void {
     event.stopPropagation();
     if (takesOwnKeys(event.target)) return;
     event.preventDefault();
+    if (pointer.onTap(event)) return;
     const entries = [...host.providers.values()].flatMap(
       provider => provider.contextMenu?.(itemsOf(provider, selected), page) ?? [],
     );
@@ -119,7 +120,7 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
       onPointerMove={onPointerMove}
       onPointerUp={pointer.onPointerUp}
       onPointerCancel={cancel}
-      onClick={pointer.onClick}
+      onClick={pointer.onTap}
       onPointerLeave={() => setHoverPoint(undefined)}
       onKeyDown={onKeyDown}
       onBlur={sendNudge}

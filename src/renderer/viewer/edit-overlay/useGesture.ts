@@ -73,7 +73,7 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
 
   async function onPointerDown(event: PointerEvent<HTMLElement>): Promise<void> {
     const target = event.target as HTMLElement;
-    if (event.button !== 0 || !event.currentTarget.contains(target)) return;
+    if (event.button > 0 || !event.currentTarget.contains(target)) return;
     // One that is released already goes on by itself, or what was typed behind it would be lost.
     if (!press.current?.released) cancel();
     event.currentTarget.focus({ preventScroll: true });
@@ -188,14 +188,18 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
       if (event.pointerType !== 'touch' || isHeld) void onPointerDown(event);
       else finger.current = event.pointerId;
     },
-    /** A finger may be about to scroll the pages, or to stop them. Only its tap is a press, and that ends with a click. */
-    onClick(event: MouseEvent<HTMLElement>) {
+    /**
+     * A finger may be about to scroll the pages, or to stop them. Only its tap is a press, and that ends with a click, or asks for a menu
+     * when it takes long. Answers whether it was one.
+     */
+    onTap(event: MouseEvent<HTMLElement>): boolean {
       const tap = event as PointerEvent<HTMLElement>;
       // A tool may have taken the tap's beginning, and be gone since.
-      if (event.target !== event.currentTarget || tap.nativeEvent.pointerId !== finger.current) return;
+      if (event.target !== event.currentTarget || tap.nativeEvent.pointerId !== finger.current) return false;
       void onPointerDown(tap);
-      press.current!.keys.clicks = event.detail;
+      press.current!.keys.clicks = event.detail || 1;
       follow(tap, true);
+      return true;
     },
     onPointerMove: (event: PointerEvent) => follow(event, false),
     onPointerUp: (event: PointerEvent) => follow(event, true),

@@ -120,6 +120,7 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
       onPointerMove={onPointerMove}
       onPointerUp={onPointerUp}
       onClick={onClick}
+      onContextMenu={onClick} // a finger that is held for long makes no click
       onPointerCancel={onPointerCancel}
       onPointerLeave={on.onLeave}
       onDoubleClick={event => event.target === event.currentTarget && on.onBackgroundDoubleClick?.(pointOf(event))}
