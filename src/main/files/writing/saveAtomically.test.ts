@@ -17,9 +17,9 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import { beforeDiskSteps, diskError } from '../../../../test/support/diskSteps';
+import { beforeDiskSteps, diskError, type DiskStep } from '../../../../test/support/diskSteps';
 import { temporaryFolder } from '../../../../test/support/temporaryFolder';
-import { isNameTaken, saveAtomically, type SaveOptions } from './saveAtomically';
+import { deleteLeftovers, isNameTaken, saveAtomically, type SaveOptions } from './saveAtomically';
 
 let folder: string;
 let target: string;
@@ -31,6 +31,12 @@ beforeEach(() => {
 const save = (path: string, options?: SaveOptions) => saveAtomically(path, Buffer.from('new'), () => {}, options);
 const textOf = (path: string) => readFileSync(path, 'utf8');
 const modeOf = (path: string) => statSync(path).mode & 0o777;
+
+function withoutWaiting() {
+  const timer = vi.spyOn(globalThis, 'setTimeout').mockImplementation(resume => setImmediate(resume) as never);
+  onTestFinished(() => timer.mockRestore());
+  return timer;
+}
 
 test('a new file is private unless it is a document, and a replaced one keeps its permissions', async () => {
   await save(target);
@@ -171,16 +177,47 @@ describe('a file that another program holds', () => {
 
   test.each([
     { code: 'EBUSY', refusals: 2, waits: [100, 200], text: 'new' },
-    { code: 'EPERM', refusals: 6, waits: [100, 200, 400, 800, 1600], text: 'old' },
+    { code: 'EPERM', refusals: Infinity, waits: [100, 200, 400, 800, 1600], text: 'old' },
     { code: 'EIO', refusals: 1, waits: [], text: 'old' },
   ])('with $refusals times $code holds the $text version', async ({ code, refusals, waits, text }) => {
     writeFileSync(target, 'old');
-    const timer = vi.spyOn(globalThis, 'setTimeout').mockImplementation(resume => setImmediate(resume) as never);
-    onTestFinished(() => timer.mockRestore());
+    const timer = withoutWaiting();
     onTestFinished(beforeDiskSteps(({ name }) => name === 'rename' && refusals-- > 0 && Promise.reject(diskError(code))));
     const failure = await save(target).catch((error: Error) => error.message);
     expect(failure).toBe(text === 'new' ? undefined : 'The file is locked or could not be replaced. The original is unchanged.');
     expect([timer.mock.calls.map(([, delay]) => delay), textOf(target), readdirSync(folder)]).toEqual([waits, text, ['a.pdf']]);
+  });
+});
+
+describe('on a drive that renames nothing over a file', () => {
+  const isOver = ({ name, path }: DiskStep) => name === 'link' || (name === 'rename' && existsSync(path));
+
+  test.each([true, false])('a file is saved (it must be new: %s)', async mustBeNew => {
+    if (!mustBeNew) writeFileSync(target, 'old');
+    onTestFinished(beforeDiskSteps(step => isOver(step) && Promise.reject(diskError('EPERM'))));
+    await save(target, { mustBeNew });
+    expect([textOf(target), readdirSync(folder)]).toEqual(['new', ['a.pdf']]);
+  });
+
+  test('the old version comes back when the new one cannot take its place', async () => {
+    writeFileSync(target, 'old');
+    withoutWaiting();
+    let arrivals = 0;
+    const fails = (step: DiskStep) => isOver(step) || (step.name === 'rename' && step.path === target && ++arrivals % 2 === 1);
+    onTestFinished(beforeDiskSteps(step => fails(step) && Promise.reject(diskError('EPERM'))));
+    await expect(save(target)).rejects.toMatchObject({ reason: 'locked' });
+    expect([textOf(target), readdirSync(folder)]).toEqual(['old', ['a.pdf']]);
+  });
+
+  test('no old version that could not come back is deleted as a leftover', async () => {
+    writeFileSync(target, 'old');
+    onTestFinished(
+      beforeDiskSteps(({ name, path }) => name === 'rename' && path === target && Promise.reject(diskError('EPERM'))),
+    );
+    await expect(save(target)).rejects.toThrow('The earlier version is now called a.pdf.earlier-');
+    writeFileSync(target, 'another');
+    await deleteLeftovers(target);
+    expect(readdirSync(folder).map(name => textOf(join(folder, name)))).toEqual(['another', 'old']);
   });
 });
 

@@ -23,10 +23,14 @@ export interface SaveOptions {
 
 const NOT_SAVED = 'The file could not be saved. The original is unchanged.';
 const TEMPORARY_MARK = '.pellix-tmp-';
+/** Not that of a leftover, which is deleted without a question. */
+const ASIDE_MARK = '.earlier-';
 const UUID_LENGTH = 36;
 const LONGEST_NAME_BYTES = 255;
 /** Virus scanners and indexers hold a file for a moment. */
 const BUSY_CODES = ['EBUSY', 'EPERM', 'EACCES'];
+/** How network drives answer that rename nothing over a file. */
+const NEVER_OVER_CODES = ['EPERM', 'EEXIST'];
 const RETRY_DELAYS_MS = [100, 200, 400, 800, 1600];
 
 export const isTemporaryName = (name: string) => name.includes(TEMPORARY_MARK);
@@ -209,6 +213,7 @@ export async function replace(temporary: string, path: string): Promise<void> {
     try {
       return await rename(temporary, path);
     } catch (error) {
+      if (NEVER_OVER_CODES.includes(errorCodeOf(error) ?? '') && (await replaceInTwoSteps(temporary, path))) return;
       const delay = BUSY_CODES.includes(errorCodeOf(error) ?? '') ? RETRY_DELAYS_MS[attempt] : undefined;
       if (delay === undefined) {
         throw new SaveError('The file is locked or could not be replaced. The original is unchanged.', {
@@ -219,6 +224,26 @@ export async function replace(temporary: string, path: string): Promise<void> {
       await new Promise(resume => setTimeout(resume, delay));
     }
   }
+}
+
+/** The old file steps aside first. Answers false when it can't, because somebody holds it, say. */
+async function replaceInTwoSteps(temporary: string, path: string): Promise<boolean> {
+  const aside = join(dirname(path), basename(temporaryPathFor(path)).replace(TEMPORARY_MARK, ASIDE_MARK));
+  try {
+    await rename(path, aside);
+  } catch {
+    return false;
+  }
+  try {
+    await rename(temporary, path);
+  } catch (cause) {
+    await rename(aside, path).catch(() => {
+      throw new SaveError(`The drive failed. The earlier version is now called ${basename(aside)}.`, { cause });
+    });
+    return false;
+  }
+  await rename(aside, temporary).catch(() => {}); // from now on it is a leftover
+  return true;
 }
 
 /** A hard link takes a name only if it is free. Where there are none (memory sticks), an empty file reserves the name. */
