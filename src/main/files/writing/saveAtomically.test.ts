@@ -15,7 +15,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { beforeDiskSteps, diskError, type DiskStep } from '../../../../test/support/diskSteps';
 import { temporaryFolder } from '../../../../test/support/temporaryFolder';
@@ -162,8 +162,11 @@ test.each([true, false])('a link stays a link, and the file behind it is written
 });
 
 test.each(['n'.repeat(251), `n${'ü'.repeat(125)}`])('saves under a name of 255 bytes (%#)', async stem => {
+  const lengths: number[] = [];
+  onTestFinished(beforeDiskSteps(({ name, path }) => name === 'create' && lengths.push(Buffer.byteLength(basename(path)))));
   await save(join(folder, `${stem}.pdf`));
   expect(readdirSync(folder)).toEqual([`${stem}.pdf`]);
+  expect(Math.max(...lengths)).toBeLessThanOrEqual(143); // the most that an encrypted folder takes
 });
 
 describe('a file that another program holds', () => {

@@ -1,10 +1,10 @@
 // Writes a file so that, whatever fails, the target is either as it was or whole and verified.
 import { execFile } from 'node:child_process';
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { access, constants, link, open, readFile, rename, rm, stat, writeFile, type FileHandle } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { promisify } from 'node:util';
-import { cutToBytes } from '../../../shared/fileNames';
+import { cutToBytes, utf8Length } from '../../../shared/fileNames';
 import { deleteFiles, errorCodeOf, isReadOnly, namesIn, realPathOf, unlessMissing } from '../disk';
 import { onDrive } from '../drives/onDrive';
 import { SaveError, SilentDriveError } from './SaveError';
@@ -26,7 +26,9 @@ const TEMPORARY_MARK = '.pellix-tmp-';
 /** Not that of a leftover, which is deleted without a question. */
 const ASIDE_MARK = '.earlier-';
 const UUID_LENGTH = 36;
-const LONGEST_NAME_BYTES = 255;
+/** Where names are shortest: in encrypted folders. Elsewhere they may have 255 bytes. */
+const LONGEST_NAME_BYTES = 143;
+const DIGEST_LENGTH = 8;
 /** Virus scanners and indexers hold a file for a moment. */
 const BUSY_CODES = ['EBUSY', 'EPERM', 'EACCES'];
 /** How network drives answer that rename nothing over a file. */
@@ -133,8 +135,12 @@ export const deleteLeftovers = onDrive('deleteLeftovers', async (target: string,
 });
 
 function temporaryPathFor(path: string, uuid: string = randomUUID()): string {
-  const ending = TEMPORARY_MARK + uuid;
-  return join(dirname(path), cutToBytes(basename(path), LONGEST_NAME_BYTES - ending.length) + ending);
+  const [name, ending] = [basename(path), TEMPORARY_MARK + uuid];
+  const room = LONGEST_NAME_BYTES - ending.length;
+  // Long names often differ only in what is cut off.
+  const digest = () => createHash('sha256').update(name).digest('hex').slice(0, DIGEST_LENGTH);
+  const beginning = utf8Length(name) > room ? cutToBytes(name, room - DIGEST_LENGTH) + digest() : name;
+  return join(dirname(path), beginning + ending);
 }
 
 /** Answers the bytes as the disk holds them. */
