@@ -6,9 +6,13 @@ import { createHandle } from './handle';
 import { START_PAGE } from './installProtocol';
 import { plainFailure } from './plainFailure';
 
-test('a lack of space is told behind the sentence of the failure, and no other cause is', () => {
+test('a lack of space and a refused name are told behind the sentence of the failure, and no other cause is', () => {
   const saying = (code: string) => messageOf(plainFailure(new Error('Not saved.', { cause: { cause: { code } } })));
-  expect([saying('ENOSPC'), saying('EACCES')]).toEqual(['Not saved. There is not enough space on the disk.', 'Not saved.']);
+  expect(['ENOSPC', 'EINVAL', 'EACCES'].map(saying)).toEqual([
+    'Not saved. There is not enough space on the disk.',
+    expect.stringMatching(/^Not saved\. The drive may not take this name\./),
+    'Not saved.',
+  ]);
 });
 
 test('a vanished file, one with an unreadable name and a refused payload are told in a sentence, and the reason in the log', async () => {
