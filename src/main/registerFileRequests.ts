@@ -33,7 +33,7 @@ export function registerFileRequests(handle: Handle, runtime: FileRuntime, fonts
   const stores = openStores(app.userData, keyring, app.platform);
   const dialogs = startingNearDocument(runtime.dialogs, () => {
     const path = stores.openFiles.first();
-    return path && !stores.isOurs(path) ? path : undefined;
+    return path && !stores.isPassing(path) ? path : undefined;
   });
   const saver = new DocumentSaver(stores, dialogs);
   registerDocuments(handle, stores, saver, { ...runtime, dialogs });

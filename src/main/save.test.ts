@@ -216,6 +216,18 @@ describe('Save As', () => {
     expect(dialogs.shown.message.map(box => box.message)).toEqual(['a.pdf is newer than the restored copy.']);
   });
 
+  test('leads out of the temporary folder and the cache for an attachment, which its mail program deletes', async () => {
+    dialogs.answers.save.push(undefined, undefined, undefined);
+    vi.stubEnv('XDG_CACHE_HOME', folder);
+    await save({ saveAs: true });
+    vi.unstubAllEnvs();
+    chmodSync(path, 0o400);
+    await save({ saveAs: true });
+    rmSync(path);
+    await save({ saveAs: true });
+    expect(dialogs.shown.save.map(({ defaultPath }) => defaultPath)).toEqual(Array(3).fill(join(homedir(), 'a.pdf')));
+  });
+
   test('is offered once for a file that cannot be replaced', async () => {
     chmodSync(path, 0o444);
     mkdirSync(at('folder.pdf'));

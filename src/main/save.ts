@@ -107,7 +107,7 @@ export class DocumentSaver {
     const { handle, suggestedName, copiedAt } = request;
     const { files, openFiles } = this.stores;
     const ownPath = handle && files.has(handle) ? files.path(handle) : undefined;
-    const defaultPath = proposedPath(ownPath, suggestedName, ownPath !== undefined && this.stores.isOurs(ownPath));
+    const defaultPath = proposedPath(ownPath, suggestedName, ownPath !== undefined && this.stores.isPassing(ownPath));
     const path = await chooseUnopenedPath(
       this.dialogs,
       () => choosePathEndingIn(['pdf'], this.dialogs, { title: 'Save PDF As', defaultPath, filters: [PDF_FILTER] }),
@@ -243,11 +243,11 @@ export class DocumentSaver {
 
 /**
  * The window knows no paths and suggests only a name. The dialog starts beside the document's own file, or in the home folder for one
- * from ours, whose name may tell nothing.
+ * that won't stay. The name of an earlier version may tell nothing.
  */
-function proposedPath(ownPath: string | undefined, suggestedName = '', isOurs: boolean): string {
+function proposedPath(ownPath: string | undefined, suggestedName = '', isPassing: boolean): string {
   const name = basename(suggestedName || ownPath || 'Untitled.pdf');
-  if (isOurs) return join(homedir(), OWN_NAME.test(name) ? 'Earlier version.pdf' : name);
+  if (isPassing) return join(homedir(), OWN_NAME.test(name) ? 'Earlier version.pdf' : name);
   return ownPath ? join(dirname(ownPath), name) : name;
 }
 

@@ -1,11 +1,13 @@
 // The stores of one run, and where each keeps its files in the user-data folder.
-import { existsSync, realpathSync } from 'node:fs';
+import { existsSync, realpathSync, statSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
 import { join, sep } from 'node:path';
 import type { Keyring } from '../../desktop/types';
 import type { FileHandle } from '../../shared/files';
 import { logFailure } from '../logFailure';
 import { BackupStore } from './BackupStore';
-import { realPathOf } from './disk';
+import { isReadOnly, realPathOf } from './disk';
+import { driveOf } from './drives/driveOf';
 import { FileStore } from './FileStore';
 import { OpenFiles } from './OpenFiles';
 import { RecentStore } from './RecentStore';
@@ -23,6 +25,8 @@ export interface Stores {
   backups: BackupStore;
   /** Whether the file lies in the user-data folder, where each may be deleted any day. */
   isOurs(path: string): boolean;
+  /** Whether the file won't stay: one of ours, or a copy such as that of an attachment, which its mail program deletes later. */
+  isPassing(path: string): boolean;
   /** Deletes the backups and the picture of a file. Never fails: the results tell what stays. */
   deleteVersions(path: string): Promise<PromiseSettledResult<void>[]>;
   /** Notes the files as opened now, without waiting for the list. Unknown handles are skipped. */
@@ -50,6 +54,17 @@ export function openStores(userData: string, keyring: Keyring, platform: string)
     return [userData, real].some(folder => path.startsWith(join(folder, sep)));
   }
 
+  /** Mail programs put one into the temporary folder, read-only, and Plasma one of a file in a network into the cache. */
+  function isCopyOfOthers(path: string): boolean {
+    if (path.startsWith(join(process.env.XDG_CACHE_HOME || join(homedir(), '.cache'), sep))) return true;
+    if (!path.startsWith(join(tmpdir(), sep)) || !driveOf(path).isLocal) return false;
+    try {
+      return isReadOnly(statSync(path).mode);
+    } catch {
+      return true; // deleted by now
+    }
+  }
+
   function rememberRecent(handles: FileHandle[]): void {
     for (const handle of handles.filter(handle => files.has(handle))) {
       recent.touchRecent(handle).catch(error => logFailure('The list of recent files could not be updated', error));
@@ -66,6 +81,7 @@ export function openStores(userData: string, keyring: Keyring, platform: string)
     unsaved,
     backups,
     isOurs,
+    isPassing: path => isOurs(path) || isCopyOfOthers(path),
     deleteVersions,
     rememberRecent,
   };

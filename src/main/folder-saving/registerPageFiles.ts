@@ -11,11 +11,12 @@ import { writeFiles } from './writeFiles';
 
 const MOST_FOLDERS = 50;
 
-export function registerPageFiles(handle: Handle, dialogs: Dialogs, { files, openFiles }: Stores): void {
+export function registerPageFiles(handle: Handle, dialogs: Dialogs, { files, openFiles, isPassing }: Stores): void {
   const tokens = new FolderTokens(MOST_FOLDERS);
 
   function askForFolder({ title, nearHandle }: Payload<'save-folder'>): Promise<string | undefined> {
-    const defaultPath = nearHandle && files.has(nearHandle) ? dirname(files.path(nearHandle)) : undefined;
+    const path = nearHandle && files.has(nearHandle) ? files.path(nearHandle) : undefined;
+    const defaultPath = path && !isPassing(path) ? dirname(path) : undefined;
     return dialogs.folder({ title: title || 'Choose a folder for the new files', buttonLabel: 'Save here', defaultPath });
   }
 
