@@ -268,6 +268,15 @@ describe('a file that changed outside', () => {
     ]);
   });
 
+  test('is told of once before Save As replaces it under its own name', async () => {
+    writeFileSync(path, THEIRS);
+    dialogs.answers.save.push(path, at('b.pdf'), path);
+    dialogs.answers.message.push('Save As', 'Save As');
+    expect([(await save({ saveAs: true }))?.name, readFileSync(path)]).toEqual(['b.pdf', THEIRS]);
+    expect([(await save())?.name, readFileSync(path)]).toEqual(['a.pdf', NEW]);
+    expect(dialogs.shown.message).toHaveLength(2);
+  });
+
   test('is known for one when it is opened again, unless it is gone or the change is our own', async () => {
     const hasChanged = () => program.ask('file-changed', handle);
     const saving = save();

@@ -83,7 +83,8 @@ export class DocumentSaver {
     const present = await this.saveQueues.run(path, () => fingerprintAtPath(path).catch(outOfReach));
     const answer = files.differsFromKnown(handle, present) ? await this.askAboutOutsideChange(present !== null) : undefined;
     if (answer === 'Cancel') return null;
-    if (answer === 'Save As' || (await openFiles.isOpenInTab(path, path))) return this.chooseTarget(request);
+    if (answer === 'Save As' || (await openFiles.isOpenInTab(path, path)))
+      return this.chooseTarget(request, answer !== undefined);
     return { path, isChosen: false, mustBeUnchanged: answer ? undefined : handle };
   }
 
@@ -103,7 +104,7 @@ export class DocumentSaver {
     });
   }
 
-  private async chooseTarget(request: SaveRequest): Promise<Target | null> {
+  private async chooseTarget(request: SaveRequest, knowsOfChange = false): Promise<Target | null> {
     const { handle, suggestedName, copiedAt } = request;
     const { files, openFiles } = this.stores;
     const ownPath = handle && files.has(handle) ? files.path(handle) : undefined;
@@ -119,6 +120,11 @@ export class DocumentSaver {
       }),
     );
     if (path && copiedAt && !(await this.mayReplaceNewer(path, copiedAt))) return this.chooseTarget(request);
+    // The dialog's question about replacing it sounds as if it still held what was opened here.
+    if (path && path === ownPath && !copiedAt && !knowsOfChange && (await this.hasFileChanged(handle!))) {
+      const answer = await this.askAboutOutsideChange(true);
+      if (answer !== 'Overwrite') return answer === 'Save As' ? this.chooseTarget(request, true) : null;
+    }
     return path ? { path, isChosen: true } : null;
   }
 
