@@ -1,7 +1,7 @@
 // The real program beside a second start, a crash and a kill.
 import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, readlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { programFolder } from '../../src/main/programFolder';
@@ -34,9 +34,13 @@ test('a second start hands over its file and leaves; a smoke test runs by itself
 
 test('after a crash of the page a new window offers the snapshots, and closing that ends the program', async () => {
   const home = temporaryFolder();
-  const env = { HOME: home, XDG_CONFIG_HOME: join(home, '.config') };
-  const application = await startForTest({ args: [putFile(temporaryFolder(), 'work.pdf', numberedPages(1))], env });
+  const stick = temporaryFolder();
+  const env = { HOME: home, XDG_CONFIG_HOME: join(home, '.config'), INIT_CWD: stick };
+  const application = await startForTest({ args: [putFile(stick, 'work.pdf', numberedPages(1))], env });
   await drawnPage(application.page, 1).waitFor();
+  // Else a drive could not be taken off.
+  const processes = [application.processId, ...browserProcesses(application.userData)];
+  expect(processes.filter(id => readlinkSync(`/proc/${id}/cwd`) === stick)).toEqual([]);
   await application.page.evaluate(
     numbers => pellix.recovery.write('doc', 'unsaved.pdf', undefined, Uint8Array.from(numbers).buffer, 1, false, false, false),
     [...numberedPages(1)],
