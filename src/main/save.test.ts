@@ -182,12 +182,12 @@ describe('Save As', () => {
   test('never replaces the file of another tab', async () => {
     symlinkSync(path, at('link.pdf'));
     await program.ask('open-files', [handle, await program.open(at('link.pdf'))]);
-    dialogs.answers.save.push(at('link.pdf'), path);
+    dialogs.answers.save.push(at('link.pdf'));
     dialogs.answers.message.push('Choose another name', 'Cancel');
     expect(await save()).toBeNull();
     expect(dialogs.shown.message.map(box => box.message)).toEqual([
-      'link.pdf is open in another tab.',
       'a.pdf is open in another tab.',
+      'link.pdf is open in another tab.',
     ]);
     expect(readFileSync(path)).toEqual(OLD);
   });

@@ -83,8 +83,11 @@ export class DocumentSaver {
     const present = await this.saveQueues.run(path, () => fingerprintAtPath(path).catch(outOfReach));
     const answer = files.differsFromKnown(handle, present) ? await this.askAboutOutsideChange(present !== null) : undefined;
     if (answer === 'Cancel') return null;
-    if (answer === 'Save As' || (await openFiles.isOpenInTab(path, path)))
-      return this.chooseTarget(request, answer !== undefined);
+    if (answer === 'Save As') return this.chooseTarget(request, true);
+    if (await openFiles.isOpenInTab(path, path)) {
+      const next = await warn(this.dialogs, { ...openInOtherTab(basename(path)), buttons: ['Choose another name', 'Cancel'] });
+      return next === 'Cancel' ? null : this.chooseTarget(request, answer !== undefined);
+    }
     return { path, isChosen: false, mustBeUnchanged: answer ? undefined : handle };
   }
 
@@ -114,10 +117,7 @@ export class DocumentSaver {
       () => choosePathEndingIn(['pdf'], this.dialogs, { title: 'Save PDF As', defaultPath, filters: [PDF_FILTER] }),
       // Where another document is just being saved, that one's tab is not yet known to have the file.
       async chosen => (chosen !== ownPath && this.saveQueues.has(chosen)) || openFiles.isOpenInTab(chosen, ownPath),
-      name => ({
-        message: `${name} is open in another tab.`,
-        detail: 'Saving here would replace that document. Choose another name, or close that tab first.',
-      }),
+      openInOtherTab,
     );
     if (path && copiedAt && !(await this.mayReplaceNewer(path, copiedAt))) return this.chooseTarget(request);
     // The dialog's question about replacing it sounds as if it still held what was opened here.
@@ -246,6 +246,12 @@ export class DocumentSaver {
     }).catch(logLateFailure);
   }
 }
+
+/** Under the same path or another one of the file, such as a link. */
+const openInOtherTab = (name: string) => ({
+  message: `${name} is open in another tab.`,
+  detail: 'Saving here would replace that document. Choose another name, or close that tab first.',
+});
 
 /**
  * The window knows no paths and suggests only a name. The dialog starts beside the document's own file, or in the home folder for one
