@@ -113,9 +113,9 @@ test.runIf(process.getuid?.() === 0)('where the group cannot be kept, the new on
   }
 });
 
-test('a file is replaced also where the file system takes no permissions', async () => {
+test.each(['chmod', 'sync'])('a file is replaced also where the file system knows no %s', async unknown => {
   writeFileSync(target, 'old');
-  onTestFinished(beforeDiskSteps(({ name }) => name === 'chmod' && Promise.reject(diskError('ENOTSUP'))));
+  onTestFinished(beforeDiskSteps(({ name }) => name === unknown && Promise.reject(diskError('ENOTSUP'))));
   await save(target);
   expect(textOf(target)).toBe('new');
 });

@@ -152,13 +152,18 @@ const writeToDisk = onDrive(
       await file.writeFile(bytes);
       if (existing)
         await takeOverAccess(file, existing, isDocument ? (...kept) => copyAccessList(existing.path, file, ...kept) : undefined);
-      await file.sync();
+      await file.sync().catch(unlessUnsupported);
     } finally {
       await file.close();
     }
     return readFile(path);
   },
 );
+
+/** Some network drives can't be told to write at once. */
+function unlessUnsupported(error: unknown): void {
+  if (!['EINVAL', 'ENOTSUP', 'ENOSYS'].includes(errorCodeOf(error) ?? '')) throw error;
+}
 
 const discard = onDrive('discard', (temporary: string) => rm(temporary, { force: true }));
 
