@@ -25,7 +25,7 @@ function mayWriteIn(folder) {
 }
 
 function adviceOn({ message }) {
-  if (/ENOSPC|EDQUOT|no space|quota/i.test(message)) return 'There is not enough space on the disk.';
+  if (/ENOSPC|EDQUOT|error -122|no space|quota/i.test(message)) return 'There is not enough space on the disk.';
   if (/EACCES|EPERM|EROFS|denied|read-only/i.test(message))
     return `The owner of its folder can do that: "npm run build" in ${root}`;
   return message;

@@ -8,7 +8,9 @@ import { plainFailure } from './plainFailure';
 
 test('a lack of space and a refused name are told behind the sentence of the failure, and no other cause is', () => {
   const saying = (code: string) => messageOf(plainFailure(new Error('Not saved.', { cause: { cause: { code } } })));
-  expect(['ENOSPC', 'EINVAL', 'EACCES'].map(saying)).toEqual([
+  const quota = 'Unknown system error -122';
+  expect(['ENOSPC', quota, 'EINVAL', 'EACCES'].map(saying)).toEqual([
+    'Not saved. There is not enough space on the disk.',
     'Not saved. There is not enough space on the disk.',
     expect.stringMatching(/^Not saved\. The drive may not take this name\./),
     'Not saved.',

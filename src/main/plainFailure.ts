@@ -42,5 +42,5 @@ export function plainFailure(error: unknown): unknown {
     const mendable = MENDABLE[errorCodeOf(error) ?? ''];
     return mendable ? new Error(`${messageOf(error)} ${mendable}`, { cause: error }) : error;
   }
-  return new Error(SENTENCES[code] ?? 'The file could not be read or written.', { cause: error });
+  return new Error(SENTENCES[errorCodeOf(error)!] ?? 'The file could not be read or written.', { cause: error });
 }

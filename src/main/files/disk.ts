@@ -8,12 +8,14 @@ import { onDrive } from './drives/onDrive';
 const MOST_CAUSES = 5;
 const MOST_LINKS = 40;
 const SOON_MS = 1500;
+/** Node has no name for the error of a full quota. */
+const NAMELESS_EDQUOT = 'Unknown system error -122';
 
 /** The system's code of an error ("ENOENT"), or that of the nearest of its causes. */
 export function errorCodeOf(error: unknown): string | undefined {
   for (let depth = 0; error && depth < MOST_CAUSES; depth++) {
     const { code, cause } = error as { code?: unknown; cause?: unknown };
-    if (typeof code === 'string') return code;
+    if (typeof code === 'string') return code === NAMELESS_EDQUOT ? 'EDQUOT' : code;
     error = cause;
   }
   return undefined;

@@ -116,7 +116,7 @@ test.each([
 
 test.each([
   { name: 'b', code: 'ENOSPC', reason: 'full' },
-  { name: 'b', code: 'EDQUOT', reason: 'full' },
+  { name: 'b', code: 'Unknown system error -122', reason: 'full' },
   { name: 'b', code: 'EROFS', reason: 'folder' },
   { name: 'b', code: 'ENAMETOOLONG', reason: 'name' },
   { name: 'b', code: 'EIO', reason: 'other' },
