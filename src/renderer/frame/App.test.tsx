@@ -160,6 +160,16 @@ test('each prompt starts with its own text, hidden when it asks for a password',
   expect(field('Owner Password').type).toBe('password');
 });
 
+test('a question that comes with its document asks for no frame after frame while it stands', async () => {
+  openTab('a.pdf');
+  void request('confirm', 'Keep it?');
+  render(<App />);
+  const frames = vi.spyOn(window, 'requestAnimationFrame');
+  onTestFinished(() => frames.mockRestore());
+  await act(() => new Promise(resolve => setTimeout(resolve, 250)));
+  expect(frames.mock.calls.length).toBe(0);
+});
+
 test('a restored document cannot keep its protection', () => {
   render(<App />);
   act(() => void encryptionChoice(RESTORED));

@@ -12,6 +12,9 @@ import { OPEN_EDITORS } from '../viewer/pageElements';
 /** Where a list of pages covers the viewer, that takes it; and so does what is being written on a page. */
 const TAKERS = ['.viewer ~ * [role="option"][tabindex="0"]', `.viewer ${OPEN_EDITORS} [role="textbox"]`, '.viewer'];
 
+/** How often a page behind a dialog is looked at. */
+const DIALOG_LOOK_MS = 100;
+
 export function focusViewer(): void {
   if (anyDialogOpen()) return;
   const taker = TAKERS.map(selector => document.querySelector<HTMLElement>(selector)).find(element => element !== null);
@@ -37,14 +40,21 @@ export function focusLineToRead(): void {
  * elsewhere, but for a dialog, which gives the focus back. The answered function ends the waiting.
  */
 export function whenPageIsRead(act: () => void): () => void {
-  let frame = requestAnimationFrame(function look() {
+  let timer: ReturnType<typeof setTimeout>;
+  let frame = requestAnimationFrame(look);
+  function look(): void {
     const viewer = document.activeElement;
     if (!viewer?.matches('.viewer') && !anyDialogOpen()) return;
     const page = viewer?.querySelector(`.page-box[data-page="${(activeTab()?.page ?? 0) + 1}"] > .page:not(.placeholder)`);
     if (page && !page.querySelector('.text-layer[aria-busy="true"]')) act();
+    // A question may stand all night, and each frame that is asked for keeps the whole browser awake.
+    else if (anyDialogOpen()) timer = setTimeout(look, DIALOG_LOOK_MS);
     else frame = requestAnimationFrame(look);
-  });
-  return () => cancelAnimationFrame(frame);
+  }
+  return () => {
+    clearTimeout(timer);
+    cancelAnimationFrame(frame);
+  };
 }
 
 /** Who works by keys would otherwise walk through every control between the tool and the page. */
