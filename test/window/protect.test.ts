@@ -180,6 +180,7 @@ test('a pattern that never ends is stopped for good; the redaction before it is 
   }
   await button(page, 'Protect').click();
   await button(page, 'Mark area').dblclick(); // as many people click on everything
+  await dragOver(page, 1, [0.05, 0.5, 0.9, 0.9], 'right'); // marks nothing
   await redactName(1);
   await page.keyboard.press('Control+s');
   await page.getByText('Undo history cleared').waitFor();

@@ -127,12 +127,17 @@ export async function killWorkers(page: Page): Promise<void> {
 }
 
 /** Between two places of a page, given as shares of its shown size. */
-export async function dragOver(page: Page, number: number, [left, top, right, bottom]: number[]): Promise<void> {
+export async function dragOver(
+  page: Page,
+  number: number,
+  [left, top, right, bottom]: number[],
+  button?: 'right',
+): Promise<void> {
   await page.getByLabel('Page number').fill(String(number));
   await expectCurrentPage(page, number);
   const { x, y, width, height } = (await drawnPage(page, number).boundingBox())!;
   await page.mouse.move(x + left! * width, y + top! * height);
-  await page.mouse.down();
+  await page.mouse.down({ button });
   await page.mouse.move(x + right! * width, y + bottom! * height, { steps: 4 });
-  await page.mouse.up();
+  await page.mouse.up({ button });
 }

@@ -25,7 +25,7 @@ export const ToolOverlay = memo(function ToolOverlay({ page, scale }: { page: Pa
       style={{ cursor: tool.cursor, touchAction: tool.onPointerDown && 'none' }}
       onPointerDown={press => {
         // React also brings the presses in a menu that the tool's overlay has opened elsewhere.
-        if (!press.currentTarget.contains(press.target as Node)) return;
+        if (press.button !== 0 || !press.currentTarget.contains(press.target as Node)) return;
         press.currentTarget.setPointerCapture(press.pointerId);
         tool.onPointerDown?.(page, pointOf(press));
       }}
