@@ -112,7 +112,11 @@ describe('a short document', () => {
     await reader.page.keyboard.down('Space');
     await reader.drag([800, 600], [800, 500]);
     await reader.page.keyboard.up('Space');
+    const release = await reader.page.evaluateHandle(() => ({
+      event: new Promise<Event>(resolve => addEventListener('pointerup', resolve, { once: true })),
+    }));
     await reader.drag([800, 600], [800, 550], 'middle');
+    expect(await release.evaluate(async ({ event }) => (await event).defaultPrevented)).toBe(true); // or Linux would paste what is selected
     await reader.drag([800, 600], [800, 400]);
     expect((await reader.placeOf(1)).y).toEqual(near(24 - 150));
 

@@ -79,6 +79,8 @@ export function useViewerPointer(
   }
 
   function onPointerUp(release: PointerEvent) {
+    // Linux pastes with this button what is selected anywhere, here into the paragraph that is just being opened.
+    if (release.button === MIDDLE_BUTTON) release.preventDefault();
     if (!scene || drag.current?.kind !== 'marquee') return;
     const { x, y, width, height } = areaBetween(drag.current.from, positionOf(release));
     if (width <= NARROWEST_MARQUEE) return;
