@@ -466,7 +466,7 @@ test('who clicks another field while a text box or a note is open goes on there'
   }
 });
 
-test('in the smallest window, neither a note nor the inspector is cut off, and in half of a screen at 200 % no file action', async () => {
+test('in the smallest window, neither a note nor the inspector is cut off, also far zoomed in, and in half of a screen at 200 % no file action', async () => {
   const window = await CommentWindow.open(numberedPages(1));
   const { page } = window;
   await page.setViewportSize({ width: 820, height: 600 });
@@ -482,6 +482,17 @@ test('in the smallest window, neither a note nor the inspector is cut off, and i
   await window.click([420, 300]);
   const viewer = (await page.locator('.viewer').boundingBox())!;
   await expect.poll(async () => (await page.locator('.annot-popup').boundingBox())!.x).toBeGreaterThanOrEqual(viewer.x);
+
+  await window.zoom(4);
+  await window.take('Sticky note');
+  await page.mouse.click(viewer.x + viewer.width - 30, viewer.y + 200);
+  const rightOfNote = () => page.locator('.annot-popup').evaluate(popup => popup.getBoundingClientRect().right);
+  await expect.poll(rightOfNote).toBeLessThanOrEqual(viewer.x + viewer.width);
+  const scrollBy = (way: number) => page.locator('.viewer').evaluate((element, way) => element.scrollBy(0, way), way);
+  await scrollBy(1000);
+  await page.setViewportSize({ width: 780, height: 600 });
+  await scrollBy(-1000);
+  await expect.poll(rightOfNote).toBeLessThanOrEqual(viewer.x + viewer.width - 40);
 
   await page.setViewportSize({ width: 480, height: 500 });
   await expect.poll(async () => (await button(page, 'Settings').boundingBox())!.x).toBeLessThan(450);

@@ -15,16 +15,23 @@ export function useKeptInViewer(ref: RefObject<HTMLElement | null>): void {
   }, [ref]);
 }
 
+/**
+ * One that was scrolled away stays there, but isn't cut off at the side when it comes back. A new one comes into view, though its place on
+ * the page may be beyond the edge.
+ */
 function shiftInto(viewer: Element, popup: HTMLElement): void {
+  const isNew = !popup.style.getPropertyValue('--shift');
+  const [shown, room] = [popup.getBoundingClientRect(), viewer.getBoundingClientRect()];
   popup.style.removeProperty('--shift');
-  const [own, room] = [popup.getBoundingClientRect(), viewer.getBoundingClientRect()];
-  const across = shiftAlong(own.left - room.left, own.width, viewer.clientWidth);
-  const down = shiftAlong(own.top - room.top, own.height, viewer.clientHeight);
+  const own = popup.getBoundingClientRect();
+  const isBeside = !isNew && [shown, own].every(({ left, right }) => right <= room.left || left >= room.right);
+  const isAboveOrBelow = !isNew && [shown, own].every(({ top, bottom }) => bottom <= room.top || top >= room.bottom);
+  const across = isBeside ? 0 : shiftAlong(own.left - room.left, own.width, viewer.clientWidth);
+  const down = isAboveOrBelow ? 0 : shiftAlong(own.top - room.top, own.height, viewer.clientHeight);
   popup.style.setProperty('--shift', `translate(${across}px, ${down}px)`);
 }
 
-/** What is wholly out of sight stays there. What is too long shows its start. */
+/** What is too long shows its start. */
 function shiftAlong(start: number, length: number, room: number): number {
-  if (start + length < 0 || start > room) return 0;
   return Math.max(EDGE_GAP, Math.min(start, room - length - EDGE_GAP)) - start;
 }
