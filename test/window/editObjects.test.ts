@@ -200,6 +200,12 @@ test('new pictures go to the page in view, a crop begins in view, and a cropped 
   await window.drag(page.getByLabel('Crop s', { exact: true }), [100, 100]);
   await button(page, 'Apply crop').click();
   await window.expectBox([50, 50, 100, 50], 1.5);
+  await window.zoom(16);
+  await button(tools, 'Crop image').click();
+  const viewer = (await page.locator('.viewer').boundingBox())!;
+  await expect.poll(async () => (await button(page, 'Apply crop').boundingBox())!.y).toBeGreaterThan(viewer.y);
+  await page.keyboard.press('Escape');
+  await window.zoom('fit-page');
   await button(page, 'Replace from clipboard').click();
   await window.transfer('paste', { png: greyPng(40, 20, 0x40) });
   await page.getByText('Unsaved changes').waitFor();

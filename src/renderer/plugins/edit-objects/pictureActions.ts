@@ -7,10 +7,13 @@ import { inverse, pageSize, transformRect, uToP } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
 import { activeTab } from '../../state/store';
 import { takeBackToast } from '../../state/ui';
+import { CSS_DPI } from '../../viewer/layout/rows';
 import { revealRect } from '../../viewer/viewerHandle';
 import { placement, userToHost } from './objectGeometry';
 import type { ObjectsController } from './ObjectsController';
 
+/** In pixels, from the top of the crop's bar to the picture's. */
+export const BAR_RISE = 46;
 const PASTE_HINT = 'Press Ctrl+V to replace this image. Escape cancels.';
 const NO_PICTURE = 'Choose a PNG or JPEG image.';
 const SIGNATURES = [
@@ -129,7 +132,9 @@ export function beginCrop(controller: ObjectsController): void {
   const [page, [item]] = [controller.page(), controller.own()];
   if (!page || !item) return;
   const { hitBounds } = item.data;
-  reveal(page, transformRect(page.pageToView, hitBounds));
+  const [left, top, right, bottom] = transformRect(page.pageToView, hitBounds);
+  const barHeight = BAR_RISE / ((activeTab()?.zoom ?? 1) * CSS_DPI);
+  reveal(page, [left, Math.max(0, top - barHeight), right, bottom]);
   controller.set({ crop: { page, item: { ...item, bounds: hitBounds }, rect: hitBounds } });
 }
 

@@ -9,10 +9,8 @@ import { handles, handleStyle, userHandle } from '../../../viewer/edit-overlay/h
 import { pointOnPage } from '../../../viewer/edit-overlay/pageInput';
 import { draggedCrop } from '../objectGeometry';
 import type { Crop, ObjectsController } from '../ObjectsController';
-import { applyCrop, cancelCrop } from '../pictureActions';
+import { applyCrop, BAR_RISE, cancelCrop } from '../pictureActions';
 
-/** In pixels, from the bar's top to the picture's. */
-const BAR_RISE = 46;
 /** In pixels, the room that a handle needs beside its edge. */
 const HANDLE_REACH = 12;
 
