@@ -1,5 +1,5 @@
 // Every dialog, panel, menu and tool state in the real window: the rules that hold for all of them.
-import type { Locator } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { namelessControls } from '../support/window/accessibility';
@@ -47,6 +47,7 @@ test.each(Object.entries(SURFACES))('%s', { timeout: 240_000 }, async (_, { regi
     }
     found.push(...(await namelessControls(stage.page)).map(control => `No name: ${control}`));
     if (region === '.dialog') found.push(...(await keyFaults(surface)));
+    if (region === '[role="menu"]') found.push(...(await faintEntry(stage.page)));
     if (found.length) faults[name] = found;
     await closeSurface(stage);
   }
@@ -68,4 +69,11 @@ async function keyFaults(dialog: Locator): Promise<string[]> {
   await button(dialog, 'Close dialog').press('Shift+Tab');
   if (!(await holdsFocus())) faults.push('Tab leaves it.');
   return faults;
+}
+
+/** Not everyone sees the soft ground behind the entry that Enter would take. */
+async function faintEntry(page: Page): Promise<string[]> {
+  await page.keyboard.press('ArrowDown');
+  const outline = await page.evaluate(() => getComputedStyle(document.activeElement!).outlineStyle);
+  return outline === 'none' ? ['No outline follows the keys.'] : [];
 }

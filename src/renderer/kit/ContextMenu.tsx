@@ -11,10 +11,12 @@ import { createPortal } from 'react-dom';
 import { clamp } from '../../shared/clamp';
 import { classNames } from './classNames';
 import { useFocusReturn } from './focus';
+import { isClick } from './presses';
 
 /** The room, in pixels, that a menu leaves itself at the right and at the bottom. A larger one takes what it needs. */
 const ROOM = { width: 220, height: 240 };
 const EDGE_GAP = 4;
+const NO_LINE = { focusVisible: false };
 
 interface ContextMenuProps {
   x: number;
@@ -30,7 +32,8 @@ export function ContextMenu({ x, y, onClose, children, label = 'Menu', className
   const ref = useRef<HTMLDivElement>(null);
   useFocusReturn(ref);
   useLayoutEffect(() => place(ref.current!, x, y));
-  useLayoutEffect(() => (entriesOf(ref.current!)[0] ?? ref.current!).focus(), []);
+  // After typing, the browser would draw the line of the keys for a right-click, too.
+  useLayoutEffect(() => (entriesOf(ref.current!)[0] ?? ref.current!).focus(isClick() ? NO_LINE : undefined), []);
 
   const close = useEffectEvent(onClose);
   useEffect(() => {
@@ -60,7 +63,7 @@ export function ContextMenu({ x, y, onClose, children, label = 'Menu', className
       tabIndex={-1}
       className={classNames('context-menu', className)}
       onKeyDown={moveFocus}
-      onPointerMove={event => (event.target as Element).closest('button')?.focus()}
+      onPointerMove={event => (event.target as Element).closest('button')?.focus(NO_LINE)}
       onContextMenu={event => {
         event.preventDefault();
         event.stopPropagation();
