@@ -48,6 +48,7 @@ test.each(Object.entries(SURFACES))('%s', { timeout: 240_000 }, async (_, { regi
     found.push(...(await namelessControls(stage.page)).map(control => `No name: ${control}`));
     if (region === '.dialog') found.push(...(await keyFaults(surface)));
     if (region === '[role="menu"]') found.push(...(await faintEntry(stage.page)));
+    if (region === 'body') found.push(...(await faintChoices(stage.page)));
     if (found.length) faults[name] = found;
     await closeSurface(stage);
   }
@@ -76,4 +77,18 @@ async function faintEntry(page: Page): Promise<string[]> {
   await page.keyboard.press('ArrowDown');
   const outline = await page.evaluate(() => getComputedStyle(document.activeElement!).outlineStyle);
   return outline === 'none' ? ['No outline follows the keys.'] : [];
+}
+
+/** Who asks the desktop for more contrast sees a line around what is chosen. */
+async function faintChoices(page: Page): Promise<string[]> {
+  await page.emulateMedia({ contrast: 'more' });
+  const faults = await page
+    .locator('button:is([aria-pressed="true"], [aria-selected="true"])')
+    .evaluateAll(chosen =>
+      chosen
+        .filter(button => !getComputedStyle(button).boxShadow.includes('inset'))
+        .map(button => `Faint: ${button.ariaLabel || button.textContent}`),
+    );
+  await page.emulateMedia({ contrast: null });
+  return faults;
 }
