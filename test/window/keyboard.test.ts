@@ -84,6 +84,13 @@ test('found words lead to their paragraph, not to the white box that some progra
   await focused(page, '.edit-overlay');
   await page.keyboard.press('Enter');
   await focused(page, '[aria-label="Paragraph text"]');
+
+  // It can be seen larger, and smaller again.
+  const zoom = () => page.getByLabel('Zoom', { exact: true }).inputValue();
+  expect(await zoom()).toBe('fit-width');
+  await page.keyboard.press('Control+-');
+  await expect.poll(zoom).not.toBe('fit-width');
+  await focused(page, '[aria-label="Paragraph text"]');
 });
 
 test('keys that have lost their control go to the pages, and Tab to what is on the current page', async () => {

@@ -19,8 +19,8 @@ import {
   type TextRange,
 } from './styledText';
 
-/** All others stay in the editor. Saving applies it first, and so does a document that comes to the front. */
-const WINDOW_KEYS = ['ctrl+s', 'ctrl+shift+s', 'ctrl+o', 'ctrl+f'];
+/** All others stay in the editor. Saving applies it first, and so does a document that comes to the front; a zoom leaves it open. */
+const WINDOW_KEYS = ['ctrl+s', 'ctrl+shift+s', 'ctrl+o', 'ctrl+f', 'ctrl+=', 'ctrl+-'];
 const UNDO_KEYS = ['ctrl+z'];
 const REDO_KEYS = ['ctrl+y', 'ctrl+shift+z'];
 /** Where a key takes the caret, and how far. With Ctrl it goes further. */
