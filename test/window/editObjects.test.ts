@@ -55,9 +55,12 @@ test('a logo is snapped, resized, turned and cropped, and all of it is undone', 
   await window.expectBox([250, 150, 100, 50]);
   await window.drag(page.getByLabel('Resize se'), [450, 210]);
   await window.expectBox([250, 150, 200, 100], 1.5);
-  await page.getByLabel('Width', { exact: true }).last().fill('160');
+  const width = page.getByLabel('Width', { exact: true }).last();
+  await width.fill('160');
   await page.keyboard.press('Enter');
   await window.expectBox([250, 150, 160, 80]);
+  await width.fill('50');
+  await page.keyboard.press('Escape');
   await page.keyboard.down('Shift');
   await window.drag(page.getByLabel('Rotate selection'), [500, 195]);
   await page.keyboard.up('Shift');

@@ -6,7 +6,7 @@ type Settled<Props, Value> = Omit<Props, 'value' | 'onChange'> & { value: Value;
 
 export type SettledNumberProps = Settled<ComponentProps<typeof NumberInput>, number>;
 
-/** Settles when it loses the focus, which Enter makes it do. What is no number is dropped. */
+/** Settles when it loses the focus, which Enter makes it do. What is no number is dropped, and Escape drops what was typed. */
 export function SettledNumberInput({ value, onSettle, ...props }: SettledNumberProps) {
   const [draft, setDraft] = useState<string>();
   return (
@@ -14,7 +14,10 @@ export function SettledNumberInput({ value, onSettle, ...props }: SettledNumberP
       {...props}
       value={draft ?? value}
       onChange={event => setDraft(event.target.value)}
-      onKeyDown={event => event.key === 'Enter' && event.currentTarget.blur()}
+      onKeyDown={event => {
+        if (event.key === 'Enter') event.currentTarget.blur();
+        if (event.key === 'Escape') setDraft(undefined);
+      }}
       onBlur={({ target: { valueAsNumber } }) => {
         setDraft(undefined);
         if (Number.isFinite(valueAsNumber) && valueAsNumber !== value) onSettle(valueAsNumber);
