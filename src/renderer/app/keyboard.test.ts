@@ -83,6 +83,7 @@ const [BUTTON, FIELD, DIALOG] = ['<button id="at"></button>', '<input id="at">',
 test.each([
   { why: 'a letter runs its command', at: BUTTON, press: { key: 'h' }, result: 'view.hand' },
   { why: 'but not in Edit, where it was meant as text', mode: 'Edit', at: BUTTON, press: { key: 'h' } },
+  { why: 'nor beside the fields of a form', mode: 'Fill & Sign', at: BUTTON, press: { key: 'h' } },
   { why: 'nor in a field', at: FIELD, press: { key: 'h' } },
   { why: 'a check box is no field', at: '<input id="at" type="checkbox">', press: { key: 'h' }, result: 'view.hand' },
   { why: 'a field may keep its own undo', at: '<input id="at" data-own-undo>', press: { key: 'z', ctrlKey: true } },

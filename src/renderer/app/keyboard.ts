@@ -77,12 +77,12 @@ export function onWindowKey(event: KeyboardEvent): void {
 }
 
 /**
- * In Edit a plain letter is meant as text. One that no editor takes would have the next click pan or zoom; and with a tool in hand,
- * nothing would show that it was put away.
+ * Where one writes on the page, a plain letter is meant as text. One that no field or editor takes would have the next click pan or zoom;
+ * and with a tool in hand, nothing would show that it was put away.
  */
 function isMeantForPage(): boolean {
   const tool = host.tools.get(host.activeTool ?? '');
-  return useApp.getState().mode === 'Edit' || (tool?.cursor ?? 'default') !== 'default';
+  return ['Edit', 'Fill & Sign'].includes(useApp.getState().mode) || (tool?.cursor ?? 'default') !== 'default';
 }
 
 const isHistoryStep = (commandId: string) => commandId === 'view.undo' || commandId === 'view.redo';
