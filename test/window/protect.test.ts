@@ -307,6 +307,9 @@ test('both passwords are added, and removed again after one question for the sec
   await runCommand(page, 'Add password');
   await page.keyboard.type('hz at once');
   await expect.poll(() => page.getByPlaceholder('Password', { exact: true }).inputValue()).toBe('hz at once');
+  await page.keyboard.press('Enter');
+  const refusal = page.getByText('The open passwords do not match.');
+  await refusal.waitFor();
   await page.getByLabel('Restrict printing').check();
   const typed = {
     Password: OPEN,
@@ -315,6 +318,7 @@ test('both passwords are added, and removed again after one question for the sec
     'Confirm permissions password': OWNER,
   };
   for (const [placeholder, text] of Object.entries(typed)) await page.getByPlaceholder(placeholder, { exact: true }).fill(text);
+  expect(await refusal.count()).toBe(0);
   await page.keyboard.press('Enter');
   await page.getByText('Password added. lease.pdf is now encrypted. 1 redaction mark is not applied yet').waitFor();
   await expect(textsOf(file)).rejects.toThrow(/password/i);

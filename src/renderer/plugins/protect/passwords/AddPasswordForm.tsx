@@ -11,7 +11,11 @@ export function AddPasswordForm({ close }: { close(decision?: EncryptionDecision
   const [choices, setChoices] = useState(FIRST_CHOICES);
   const [error, setError] = useState<string | null>(null);
   const { open, owner, permissions } = choices;
-  const choose = (changed: Partial<PasswordChoices>) => setChoices({ ...choices, ...changed });
+
+  function choose(changed: Partial<PasswordChoices>): void {
+    setChoices({ ...choices, ...changed });
+    setError(null);
+  }
 
   function submit(): void {
     const problem = problemOf(choices);
