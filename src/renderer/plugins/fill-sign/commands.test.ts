@@ -41,3 +41,12 @@ test.each([
   await chosen;
   expect(engineAnswers.mock.calls.map(([method]) => method)).toContain(sent);
 });
+
+test('a document without fields has none to highlight, and the button says so', async () => {
+  engineAnswers.mockImplementation(async () => ({ widgets: [] }));
+  openTab('letter.pdf');
+  onTestFinished(connectForms(host.ctx));
+  const { enabled, whyDisabled } = commands(host.ctx).find(({ id }) => id === 'fillsign.highlight')!;
+  await expect.poll(() => enabled?.()).toBe(false);
+  expect(whyDisabled!()).toBe('This document has no form fields.');
+});

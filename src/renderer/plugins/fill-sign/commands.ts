@@ -43,7 +43,7 @@ export function commands(context: PluginContext): CommandSpec[] {
     { id: 'fillsign.tick', title: 'Tick', icon: Check, ...placing('tick') },
     { id: 'fillsign.cross', title: 'Cross', icon: X, ...placing('cross') },
     { id: 'fillsign.dot', title: 'Dot', icon: Dot, ...placing('dot') },
-    { id: 'fillsign.highlight', title: 'Highlight fields', icon: SquareDashed, run: toggleHighlight },
+    { id: 'fillsign.highlight', title: 'Highlight fields', icon: SquareDashed, ...onFields, run: toggleHighlight },
     { id: 'fillsign.reset', title: 'Reset form', icon: RotateCcw, ...onFields, run: asking('askAndReset') },
     { id: 'fillsign.flattenForm', title: 'Flatten form', icon: Layers, ...onFields, run: asking('askAndFlattenForm') },
     {
