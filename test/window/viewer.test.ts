@@ -70,6 +70,12 @@ describe('a short document', () => {
     reader.application.system.dialogs.answers.message.push('Open link');
     await buttons.nth(2).click();
     await expect.poll(() => reader.application.system.openedLinks).toEqual(['https://example.org/']);
+
+    await reader.press('Hand tool');
+    const { x, y } = (await buttons.nth(0).boundingBox())!;
+    await reader.page.mouse.click(x + 5, y + 5);
+    await expect.poll(() => reader.currentPage()).toBe(4);
+    await reader.press('Hand tool');
   });
 
   test('scrolls to a hit in the far corner of its page', async () => {

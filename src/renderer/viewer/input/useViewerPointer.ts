@@ -1,6 +1,7 @@
 // What the pointer does to the view as a whole: panning, and zooming by wheel or by a rectangle.
-import { useEffect, useEffectEvent, useRef, useState, type PointerEvent, type RefObject } from 'react';
-import { setView } from '../../state/store';
+import { useEffect, useEffectEvent, useRef, useState, type MouseEvent, type PointerEvent, type RefObject } from 'react';
+import { isClick } from '../../kit/presses';
+import { setView, useApp } from '../../state/store';
 import type { Area, Position } from '../layout/rows';
 import { centreOf, panned, type Scene, type ZoomAnchor } from '../layout/scene';
 import type { ChangeScene } from '../layout/useScene';
@@ -88,6 +89,19 @@ export function useViewerPointer(
     zoomAround(scene, clampZoom((scene.zoom * scene.size.width) / width), anchor);
   }
 
+  /** The hand tool takes the presses of the whole page, but links are still followed, and fields filled in. */
+  function onClick({ clientX, clientY, target, currentTarget }: MouseEvent) {
+    if (!useApp.getState().hand || !isClick() || target !== currentTarget) return;
+    const { classList } = scroller.current!;
+    classList.remove('hand');
+    const below = document.elementFromPoint(clientX, clientY);
+    classList.add('hand');
+    const control = below?.closest<HTMLElement>('.page-link, .forms-layer :is(input, select, textarea)');
+    control?.focus({ preventScroll: true });
+    if (control instanceof HTMLSelectElement) control.showPicker();
+    else control?.click();
+  }
+
   function onLostPointerCapture() {
     if (drag.current?.kind === 'marquee') disarmMarquee();
     drag.current = undefined;
@@ -95,5 +109,5 @@ export function useViewerPointer(
     setPanning(false);
   }
 
-  return { marquee, panning, handlers: { onPointerDownCapture, onPointerMove, onPointerUp, onLostPointerCapture } };
+  return { marquee, panning, handlers: { onPointerDownCapture, onPointerMove, onPointerUp, onLostPointerCapture, onClick } };
 }
