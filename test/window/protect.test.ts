@@ -283,7 +283,9 @@ test('a letterhead is erased from every page of its size, and Undo brings it bac
   await expect.poll(() => textsOf(file)).toEqual(['Body', 'Body', 'Letterhead Body']);
   await page.getByText('All changes saved').waitFor();
 
-  const body = await page.locator('.text-layer').getByText('Body').first().elementHandle();
+  const text = page.locator('.text-layer').first();
+  await text.getByText('Letterhead').waitFor({ state: 'detached' });
+  const body = await text.getByText('Body').elementHandle();
   await window.whileHeldUp('core.text', async () => {
     await page.keyboard.press('Control+z');
     await page.getByText('Unsaved changes').waitFor();
