@@ -47,13 +47,19 @@ export function followPresses(): void {
 
 const controlOf = ({ target }: PointerEvent) => (target as Element).closest('button, input');
 
+/** Also where the first press has taken its own control away, as in a list whose next row has moved up. */
+function isOnSameControl(first: PointerEvent, second: PointerEvent): boolean {
+  const pressed = controlOf(first);
+  return pressed === controlOf(second) || pressed?.isConnected === false;
+}
+
 function onPress(event: PointerEvent): void {
   const isSecond = isQuickAndNear(event);
   const reach = event.pointerType === 'touch' ? REACH_OF_TAPS : REACH;
   isStray = pressedCover?.isConnected === false && isQuickAndNear(event, QUICK_MS, reach);
   const isBeside = event.clientX !== press?.clientX || event.clientY !== press.clientY;
   // On a page that is shown small, the next tick box of a form may be as near.
-  isSecondBeside = isSecond && isBeside && !isSecondBeside && controlOf(event) === controlOf(press!);
+  isSecondBeside = isSecond && isBeside && !isSecondBeside && isOnSameControl(press!, event);
   pressedCover = (event.target as Element).closest(COVERS);
   press = latest = event;
 }

@@ -45,8 +45,8 @@ test('a double click removes one redaction mark, and not the next too, which has
   // The browser counts only what is at the same place.
   for (const { clientX, detail } of [
     { clientX: 0, detail: 1 },
-    { clientX: 0, detail: 2 },
     { clientX: 5, detail: 1 },
+    { clientX: 5, detail: 2 },
   ]) {
     const [first] = await screen.findAllByText('Remove');
     fireEvent.pointerDown(first!, { clientX });
