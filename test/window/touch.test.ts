@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { pdfOfPages } from '../support/fixtures/pdfFile';
 import { PageList } from '../support/window/PageList';
 import { ToolWindow, type Place } from '../support/window/ToolWindow';
-import { button } from '../support/window/windowDriver';
+import { button, runCommand } from '../support/window/windowDriver';
 
 /** Places are the window's. What stays in its place is a tap. */
 async function fingerOn(page: Page): Promise<(from: Place, to?: Place) => Promise<void>> {
@@ -61,6 +61,11 @@ test('a finger scrolls past text and comments, and acts only on what it has tapp
   await page.getByText('All changes saved').waitFor();
 
   await button(page, 'Comment').click();
+  await runCommand(page, 'Marquee zoom');
+  await finger(await window.inWindow([100, 200]), await window.inWindow([300, 300]));
+  await expect.poll(async () => Number(await page.getByLabel('Zoom', { exact: true }).inputValue())).toBeGreaterThan(1);
+  await window.zoom(1);
+  await viewer.evaluate(element => element.scrollTo(0, 0));
   const [x, y] = await window.inWindow(ON_SQUARE);
   await finger([x, y]);
   await page.locator('.annot-frame').waitFor();
