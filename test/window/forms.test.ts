@@ -8,7 +8,7 @@ import { pageObject, pdfOfPages, stream } from '../support/fixtures/pdfFile';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { firstPagePixels } from '../support/window/placedItems';
 import { ToolWindow } from '../support/window/ToolWindow';
-import { answerPrompt, button, putFile, tabNames } from '../support/window/windowDriver';
+import { answerPrompt, button, putFile, runCommand, tabNames } from '../support/window/windowDriver';
 
 await startMuPDFInNode();
 
@@ -152,6 +152,13 @@ test('no letter is lost to printing, a switch of tabs or closing, Escape gives t
   for (const name of ['size: small', 'size: large']) await page.getByRole('radio', { name, exact: true }).waitFor();
   await radio.dblclick();
   expect(await radio.isChecked()).toBe(true);
+  await radio.click();
+  await expect.poll(() => radio.isChecked()).toBe(false);
+  await runCommand(page, 'Hand tool');
+  const { x, y, width, height } = (await radio.boundingBox())!;
+  await page.mouse.dblclick(x + width / 2, y + height / 2);
+  await expect.poll(() => radio.isChecked()).toBe(true);
+  await runCommand(page, 'Hand tool');
   await radio.click();
   await field(page, 'region').click();
   await pressAll(page, 'ArrowDown', 'Tab');

@@ -72,9 +72,13 @@ describe('a short document', () => {
     await expect.poll(() => reader.application.system.openedLinks).toEqual(['https://example.org/']);
 
     await reader.press('Hand tool');
-    const { x, y } = (await buttons.nth(0).boundingBox())!;
-    await reader.page.mouse.click(x + 5, y + 5);
-    await expect.poll(() => reader.currentPage()).toBe(4);
+    for (const delay of [0, 400]) {
+      await reader.page.keyboard.press('Home');
+      await expect.poll(() => reader.currentPage()).toBe(1);
+      const { x, y } = (await buttons.nth(0).boundingBox())!;
+      await reader.page.mouse.click(x + 5, y + 5, { delay });
+      await expect.poll(() => reader.currentPage()).toBe(4);
+    }
     await reader.press('Hand tool');
   });
 

@@ -2,6 +2,8 @@
 
 /** In pixels. */
 const REACH = 7;
+/** Within it no drag is meant, however long it takes: a hand is never quite still. */
+const STAYS_WITHIN = 4;
 /** Two taps of a finger lie further apart. */
 const REACH_OF_TAPS = 25;
 /** In milliseconds, from press to release. A drag over so short a way, as over a single digit, takes longer. */
@@ -26,6 +28,9 @@ function isQuickAndNear(event: MouseEvent | undefined, longest = QUICK_MS, reach
 
 /** Whether the pointer that is held, or just released, has so far only clicked. */
 export const isClick = () => isQuickAndNear(latest, CLICK_MS);
+
+/** Whether the press, however slow, has ended where it began: so a link is followed, and no text selected or page moved. */
+export const hasStayed = () => isClick() || isQuickAndNear(latest, Infinity, STAYS_WITHIN);
 
 /**
  * For what a double-click would switch on and off again. The browser counts only clicks at the same place. Who goes on clicking means

@@ -1,6 +1,6 @@
 // What the pointer does to the view as a whole: panning, and zooming by wheel or by a rectangle.
 import { useEffect, useEffectEvent, useRef, useState, type MouseEvent, type PointerEvent, type RefObject } from 'react';
-import { isClick } from '../../kit/presses';
+import { hasStayed, isSecondClick } from '../../kit/presses';
 import { setView, useApp } from '../../state/store';
 import type { Area, Position } from '../layout/rows';
 import { centreOf, panned, type Scene, type ZoomAnchor } from '../layout/scene';
@@ -90,8 +90,9 @@ export function useViewerPointer(
   }
 
   /** The hand tool takes the presses of the whole page, but links are still followed, and fields filled in. */
-  function onClick({ clientX, clientY, target, currentTarget }: MouseEvent) {
-    if (!useApp.getState().hand || !isClick() || target !== currentTarget) return;
+  function onClick(click: MouseEvent) {
+    const { clientX, clientY, target, currentTarget } = click;
+    if (!useApp.getState().hand || !hasStayed() || isSecondClick(click) || target !== currentTarget) return;
     const { classList } = scroller.current!;
     classList.remove('hand');
     const below = document.elementFromPoint(clientX, clientY);

@@ -1,16 +1,13 @@
 // A button over each link of a page. A press that moves selects the text below it; one that stays follows the link.
-import { memo, useRef, type MouseEvent } from 'react';
+import { memo, type MouseEvent } from 'react';
 import type { LinkInfo } from '../../../shared/operations/core';
 import { bridge } from '../../bridge';
 import { pctRect } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
-import { isClick } from '../../kit/presses';
+import { hasStayed } from '../../kit/presses';
 import { reportFailure } from '../../state/ui';
 import { beginSelecting } from '../text/textSelection';
 import { revealPage } from '../viewerHandle';
-
-/** In pixels: a hand is never quite still. */
-const STAYS_WITHIN = 4;
 
 /** The 0-based index that a link inside the document leads to, when it leads anywhere. */
 function targetOf({ page, uri }: LinkInfo): number | undefined {
@@ -42,17 +39,9 @@ function follow(docId: string, link: LinkInfo, click: MouseEvent): void {
 }
 
 export const LinkLayer = memo(function LinkLayer({ page, links }: { page: PageGeometry; links: LinkInfo[] }) {
-  const pressed = useRef({ x: 0, y: 0 });
-
-  function onMouseDown(press: MouseEvent): void {
-    pressed.current = { x: press.clientX, y: press.clientY };
-    beginSelecting(press);
-  }
-
   function onClick(click: MouseEvent, link: LinkInfo): void {
-    const { x, y } = pressed.current;
     const isByKey = click.detail === 0;
-    if (isByKey || isClick() || Math.hypot(click.clientX - x, click.clientY - y) <= STAYS_WITHIN) follow(page.docId, link, click);
+    if (isByKey || hasStayed()) follow(page.docId, link, click);
   }
 
   return links.map((link, index) => (
@@ -63,7 +52,7 @@ export const LinkLayer = memo(function LinkLayer({ page, links }: { page: PageGe
       style={pctRect(page, link.bounds)}
       title={tooltipOf(link)}
       aria-label={nameOf(link)}
-      onMouseDown={onMouseDown}
+      onMouseDown={beginSelecting}
       onClick={click => onClick(click, link)}
     />
   ));
